@@ -1,0 +1,45 @@
+#include "base/datetime.h"
+
+#include <chrono>
+#include <cmath>
+#include <ctime>
+
+using namespace std::chrono;
+
+namespace {
+
+constexpr qint64 dayMsec = 86'400'000;
+constexpr sys_days epoch = sys_days(year(1899) / 12 / 30);
+
+}  // namespace
+
+TDateTime Now() {
+    const auto now = system_clock::now();
+    const time_t seconds = system_clock::to_time_t(floor<std::chrono::seconds>(now));
+    tm local;
+    localtime_r(&seconds, &local);
+    const int msec = int(duration_cast<milliseconds>(now - floor<std::chrono::seconds>(now)).count());
+    return JoinDateTime({local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
+                         std::min(local.tm_sec, 59), msec});
+}
+
+// Before the epoch the day counts down while its fraction still counts up: -1.25 is 29.12.1899 06:00.
+TCivilTime SplitDateTime(TDateTime t) {
+    const double whole = std::trunc(t);
+    qint64 day = qint64(whole), ms = std::llrint(std::fabs(t - whole) * dayMsec);
+    if (ms == dayMsec) ms = 0, day += 1;
+    const year_month_day date(epoch + days(day));
+    return {int(date.year()),       int(unsigned(date.month())), int(unsigned(date.day())), int(ms / 3'600'000),
+            int(ms / 60'000 % 60), int(ms / 1000 % 60),         int(ms % 1000)};
+}
+
+TDateTime JoinDateTime(const TCivilTime& t) {
+    const auto date = sys_days(year(t.Year) / t.Month / t.Day);
+    const double whole = double((date - epoch).count());
+    const double part = double(((t.Hour * 60 + t.Minute) * 60 + t.Second) * qint64(1000) + t.Msec) / dayMsec;
+    return whole < 0 ? whole - part : whole + part;
+}
+
+int DayOfWeek(TDateTime t) {
+    return int(weekday(epoch + days(qint64(std::floor(t)))).iso_encoding());
+}

@@ -1,0 +1,16 @@
+// Moments as the plant stores them: days since 30.12.1899 as a double, local civil time. Plain calendar arithmetic, so
+// no hour is missing or doubled when the clocks change. A moment is rounded to the millisecond before it is split.
+#pragma once
+
+#include <QString>
+
+using TDateTime = double;
+
+struct TCivilTime {
+    int Year = 1899, Month = 12, Day = 30, Hour = 0, Minute = 0, Second = 0, Msec = 0;
+};
+
+TDateTime Now();
+TCivilTime SplitDateTime(TDateTime t);
+TDateTime JoinDateTime(const TCivilTime& t);
+int DayOfWeek(TDateTime t);                       // 1 Monday ... 7 Sunday

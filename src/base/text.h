@@ -1,0 +1,26 @@
+// Text in memory is QString. Files, frames and compiled programs hold one byte per character in the Windows-1251 code
+// page, old controllers in OEM 866; this is the only door between the two. All 256 byte values survive the way there
+// and back, since some string fields carry raw protocol frames.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QStringView>
+
+using namespace Qt::Literals::StringLiterals;
+
+QString From1251(QByteArrayView bytes);
+QByteArray To1251(QStringView text);              // a character that the page lacks becomes "?"
+bool Fits1251(QChar c);
+QString FromOem(QByteArrayView bytes);
+QByteArray ToOem(QStringView text);
+
+// Names are compared without case, Latin and Cyrillic alike, whatever the locale of the process.
+inline bool SameText(QStringView a, QStringView b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
+// a + CR LF + b; without the line end when either is empty.
+QString JoinLines(const QString& a, const QString& b);
+inline void AddLine(QString& text, const QString& line) { text = JoinLines(text, line); }
+
+QString MakeIdentifier(QString s);                // every character other than 0-9, A-Z, a-z and "_" becomes "_"
+bool IsIdentifierStr(QStringView s);

@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "base/bytes.h"
+#include "base/crc32.h"
+#include "base/format.h"
+#include "base/text.h"
+
+TEST(Text, EveryByteSurvivesBothPages) {
+    QByteArray all;
+    for (int i = 0; i < 256; ++i) all.append(char(i));
+    EXPECT_EQ(To1251(From1251(all)), all);
+    EXPECT_EQ(ToOem(FromOem(all)), all);
+    EXPECT_EQ(To1251(u"Ёж №1 ≠"), QByteArray("\xA8\xE6 \xB9" "1 ?"));
+}
+
+TEST(Format, PlacesOfAllKinds) {
+    EXPECT_EQ(Format(u"%s: %d (%.8X) %3.2f%% [%5d|%-3s]", u"Мотор"_s, -7, 0x3F, 2.5, 42, u"a"_s),
+              u"Мотор: -7 (0000003F) 2.50% [   42|a  ]"_s);
+    EXPECT_EQ(Format(u"%.2d.%.2d", 5, 11), u"05.11"_s);
+    EXPECT_THROW(Format(u"%s"), EError);
+    EXPECT_THROW(Format(u"%s", 1), EError);
+}
+
+TEST(CRC32, IsNotInverted) {
+    EXPECT_EQ(CalcCRC32(""), 0xFFFFFFFF);
+    EXPECT_EQ(CalcCRC32("abc"), 0xCADBBE3D);
+    EXPECT_EQ(CalcCRC32("123456789"), 0x340BC6D9);
+}
+
+TEST(Bytes, StringsAndReal48) {
+    TByteWriter w;
+    w.LongStr(u"Пуск");
+    w.ShortStr(QString(300, u'x'));
+    for (float v : {0.f, 1.f, -2.5f, 0.1f, 1e-20f}) w.Real48(v);
+    TByteReader r(w.Data());
+    EXPECT_EQ(r.LongStr(), u"Пуск"_s);
+    EXPECT_EQ(r.ShortStr().size(), 255);
+    for (float v : {0.f, 1.f, -2.5f, 0.1f, 1e-20f}) EXPECT_EQ(r.Real48(), v);
+    EXPECT_THROW(r.U8(), EInOutError);
+    EXPECT_THROW(TByteWriter().LongStr(QString(16385, u'x')), EAssert);
+}
