@@ -1,0 +1,172 @@
+#include "engine/field_types.h"
+
+#include "base/format.h"
+
+// One bit a property (TDataProperty); bits without a name there are used by block types and forms.
+const quint32 DataTypeProperties[DataTypeCount] = {
+    0x000000,  // 0
+    0x02E411,  // 1
+    0x01A411,  // 2
+    0x02E401,  // 3
+    0x01A401,  // 4
+    0x0A8057,  // 5
+    0x018057,  // 6
+    0x10806E,  // 7
+    0x01806E,  // 8
+    0x26807F,  // 9
+    0x0E805F,  // 10
+    0x05805F,  // 11
+    0x001500,  // 12
+    0x009104,  // 13
+    0x400904,  // 14
+    0x018904,  // 15
+    0x460915,  // 16
+    0x800306,  // 17
+    0x018306,  // 18
+    0x059006,  // 19
+    0x001180,  // 20
+    0x0181CE,  // 21
+    0x20806E,  // 22
+    0x0A8003,  // 23
+};
+
+const char16_t* const StorageNames[StorageCount] = {
+    u"Не задан",
+    u"Логическое",
+    u"Байт",
+    u"Слово",
+    u"Целое",
+    u"Дл. целое",
+    u"Вещественное",
+    u"Строка",
+    u"ФБ",
+};
+
+const char16_t* const StorageIdents[StorageCount] = {
+    u"fdtUnknown",
+    u"fdtBool",
+    u"fdtByte",
+    u"fdtWord",
+    u"fdtInt",
+    u"fdtLong",
+    u"fdtFloat",
+    u"fdtStr",
+    u"fdtFB",
+};
+
+const char16_t* const DataTypeNames[DataTypeCount] = {
+    u"Отсутствует",
+    u"Редактор",
+    u"Редактор СУ",
+    u"АвтоПроект",
+    u"АвтоПроект СУ",
+    u"Наладка",
+    u"Наладка СУ",
+    u"Директива-команда",
+    u"Директива СУ",
+    u"Сохраняемая директива",
+    u"Уставка",
+    u"Уставка СУ",
+    u"Вычисляемое",
+    u"Вычисляемое и на НУ и на СУ",
+    u"Статус",
+    u"Статус СУ",
+    u"Сохраняемый статус",
+    u"Аларм",
+    u"Аларм СУ",
+    u"ТЭП",
+    u"Рабочие данные (RW)",
+    u"RW уставки",
+    u"Директива-значение",
+    u"АвтоНастройка",
+};
+
+const char16_t* const RefKindNames[RefKindCount] = {
+    u"Нет ссылки",
+    u"Любой ФБ",
+    u"Дискретный вход",
+    u"Дискретный выход",
+    u"Аналоговый вход",
+    u"Аналоговый выход",
+    u"Логическое",
+    u"Байтовое",
+    u"Словное",
+    u"Целое",
+    u"Длинное целое",
+    u"Вещественное",
+    u"Строковые",
+    u"Логическое или число",
+    u"Логическое, число или ФБ",
+    u"Любая",
+};
+
+const char16_t* const RefKindPluralNames[RefKindCount] = {
+    u"Нет ссылок",
+    u"Любые ФБ",
+    u"Дискретные входы",
+    u"Дискретные выходы",
+    u"Аналоговые входы",
+    u"Аналоговые выходы",
+    u"Логические",
+    u"Байтовые",
+    u"Словные",
+    u"Целые",
+    u"Длинные целые",
+    u"Вещественные",
+    u"Строки",
+    u"Логические или числа",
+    u"Логические, числа или ФБ",
+    u"Любые поля",
+};
+
+const char16_t* const RefKindIdents[RefKindCount] = {
+    u"<None>",
+    u"PFB",
+    u"<BoolInp>",
+    u"<BoolOut>",
+    u"<FltInp>",
+    u"<FltOut>",
+    u"Boolean",
+    u"Byte",
+    u"Word",
+    u"Integer",
+    u"Long",
+    u"Float",
+    u"String",
+    u"<Calc>",
+    u"<FBCalc>",
+    u"<Any>",
+};
+
+const char16_t* const RefAccessNames[RefAccessCount] = {
+    u"Опциональная RO",
+    u"C признаком доверия",
+    u"С признаком имитации",
+    u"Обязательная RO",
+    u"Обязательная только на СУ",
+    u"Опциональная только на СУ",
+    u"Опциональная RW",
+    u"Обязательная RW",
+    u"Опциональная без значения",
+    u"Обязательная без значения",
+    u"Обязательная RW только на СУ",
+    u"Неиспользуемая",
+};
+
+bool IsOperatorWritableAccess(quint8 d) { return HasProperty(d, dpOperatorEdits) || HasProperty(d, dpSetByUpperLevel); }
+bool IsEditableAccess(quint8 d) { return IsOperatorWritableAccess(d) || HasProperty(d, dpDesignerEdits); }
+
+TSecureMode AccessLevelForType(quint8 d) {
+    if (HasProperty(d, dpOperatorEdits)) return smOper;
+    return HasProperty(d, dpSetByUpperLevel) ? smTuning : smEditor;
+}
+
+QString AddressText(TFBAddr a) { return Format(u"%d.%d.%d", a.Agr, a.Index, a.Field); }
+
+QString TypeKeyText(TFBKey key) {
+    QString s = QString::number(key.Kind) + u'.';
+    if (key.Type != 0 || key.Kind == 4 || key.Kind == 7) s += QString::number(key.Type);
+    else s += u'*';
+    if (key.Version != 0) s += u'.' + QString::number(key.Version);
+    return s;
+}
