@@ -1,0 +1,30 @@
+// Questions and notices for whoever sits at the screen. Code asks here and never opens a box itself: a window program
+// installs message boxes, a test installs a script of answers, and where nobody sits the safe answer is taken.
+// Only for the window thread; other threads tell through ShowEngineMessage (base/log.h).
+#pragma once
+
+#include <functional>
+
+#include <QString>
+
+enum TAskKind : quint8 { akInfo, akWarning, akError, akConfirm };
+
+enum TAnswer : quint8 { anOk = 1, anCancel = 2, anYes = 4, anNo = 8 };
+
+using TAskService = std::function<TAnswer(TAskKind kind, const QString& text, int buttons)>;
+
+// buttons is a sum of answers; the one returned is among them. Closing the box counts as the most careful of them.
+TAnswer Ask(TAskKind kind, const QString& text, int buttons = anOk);
+TAnswer CarefulAnswer(int buttons);
+TAskService SetAskService(TAskService service);  // returns the one before
+
+// Installs a service for the life of a scope.
+class TAskScope {
+public:
+    explicit TAskScope(TAskService service) : before(SetAskService(std::move(service))) {}
+    ~TAskScope() { SetAskService(std::move(before)); }
+    TAskScope(const TAskScope&) = delete;
+
+private:
+    TAskService before;
+};
