@@ -84,6 +84,12 @@ public:
         std::memcpy(data.data() + at, &v, sizeof v);
     }
 
+    // Takes back everything written from "size" on.
+    void Cut(qsizetype size) {
+        Assert(size >= 0 && size <= data.size());
+        data.truncate(size);
+    }
+
     qsizetype Pos() const { return data.size(); }
     const QByteArray& Data() const { return data; }
     QByteArray Release() { return std::move(data); }
