@@ -190,6 +190,8 @@ public:
     [[nodiscard]] bool Land(int jump, int target);
     [[nodiscard]] bool JumpBack(int target);
 
+    void Append(QByteArrayView instructions) { code.Bytes(instructions); }
+
     int Pos() const { return int(code.Pos()); }
     void Cut(int pos);
     void Clear() { Cut(0); }

@@ -25,8 +25,8 @@ enum TStMode : quint8 {
 
 // What the checks of one call share: those of later arguments compare with what the first one saw.
 struct TStCheck {
-    TDevice& Device;  // the controller whose program is being compiled
     const TStRow& Row;
+    TDevice* Device = nullptr;  // the controller whose program is being compiled
     TFB* First = nullptr;
     int Count = 0;  // elements of the first vector
 };
@@ -39,6 +39,7 @@ struct TStParam {
     quint16 FBKind = 0, FBType = 0;  // rkFB: 0 accepts any
     // Refuses the address of an argument with a text; empty accepts.
     QString (*Check)(TStCheck& check, TFBAddr address) = nullptr;
+    quint8 Field = 0;  // data procedures: the field that carries it
 };
 
 struct TStRow {
@@ -47,7 +48,8 @@ struct TStRow {
     TRefKind Result = rkNone;           // rkNone a procedure; rkFB, rkBool, rkInt, rkFloat or rkStr a function
     std::vector<TStParam> Params = {};  // in the order of the call
     void (*Run)(TStCall& call) = nullptr;
-    TFB* DataFB = nullptr;  // the block that implements a data procedure
+    TFB* DataFB = nullptr;   // the block that implements a data procedure
+    quint8 ResultField = 0;  // and its field with the result
 
     // "QXSTUlu" serves both levels, "QXSTStr/" and "QXSTRand//" the upper one only.
     bool OnLower() const;
