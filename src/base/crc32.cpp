@@ -1,6 +1,7 @@
 #include "base/crc32.h"
 
 #include <array>
+#include <zlib.h>
 
 namespace {
 
@@ -16,10 +17,11 @@ constexpr std::array<quint32, 256> table = [] {
 
 }  // namespace
 
-quint32 CRC32Step(quint8 byte, quint32 crc) { return table[(crc ^ byte) & 0xFF] ^ (crc >> 8); }
+quint32 CRC32Step(quint8 byte, quint32 crc) {
+    return table[(crc ^ byte) & 0xFF] ^ (crc >> 8);
+}
 
-quint32 CalcCRC32(QByteArrayView bytes) {
-    quint32 crc = 0xFFFFFFFF;
-    for (char b : bytes) crc = CRC32Step(quint8(b), crc);
-    return crc;
+// The library inverts at both ends.
+quint32 CalcCRC32(QByteArrayView bytes, quint32 crc) {
+    return ~quint32(crc32_z(~crc, reinterpret_cast<const Bytef*>(bytes.data()), size_t(bytes.size())));
 }

@@ -1,0 +1,32 @@
+// What a read of the hour archive gives: the project as it was at the start, and every event of the asked time.
+#pragma once
+
+#include <vector>
+
+#include <QByteArray>
+
+#include "base/datetime.h"
+
+// One value of one field, as the master server noted it.
+struct TArcEvent {
+    TDateTime Time = 0;  // of the time mark before it
+    quint16 GlobalId = 0;
+    quint16 Size = 0;  // bytes of the value
+    quint8 FieldIndex = 0;
+    quint8 EventType = 0;  // 0..15, as FieldAccessCategory tells it
+    quint32 Value = 0;     // up to four bytes; a longer value begins here in the pool
+};
+
+// Archives hold hundreds of thousands of events, nearly all with a value of a few bytes, so none has memory of its own.
+class TArcReadData {
+public:
+    QByteArray InitSection;         // of the first hour that was read
+    std::vector<TArcEvent> Events;  // in order of time
+
+    void AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);
+    QByteArrayView Value(const TArcEvent& event) const;
+    void Done() { *this = {}; }
+
+private:
+    std::vector<char> pool;
+};

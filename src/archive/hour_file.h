@@ -1,0 +1,78 @@
+// The history of the plant on disk: a file for each hour, in folders of years and months. It begins with the project
+// and all its values at that moment, so that every hour can be understood by itself; the changes follow.
+#pragma once
+
+#include <optional>
+
+#include <QString>
+
+#include "base/bytes.h"
+#include "base/datetime.h"
+
+// Folder of a moment, with its end separator: ROOT/Archive/2008/03-Mar/. With create, the folders of the whole year
+// are made. Empty when that fails.
+QString GetArcPath(const QString& root, bool create, TDateTime time);
+QString GetArcName(TDateTime time);  // 2008-03-15.07.HAR
+TDateTime HourStart(TDateTime time);
+TDateTime HourEnd(TDateTime time);  // the start of the next one: callers walk the archive with it
+
+constexpr int HourHeaderSize = 304;
+constexpr quint32 ArchiveVersion = 0x010B07D4;
+constexpr quint16 TimeMarkId = 0xFFFF;
+constexpr quint8 HiddenEventType = 13;  // never delivered by readers
+
+struct THourHeader {
+    quint32 Crc = 0;  // of everything behind the header
+    TDateTime FirstTime = 0, LastTime = 0;
+    qint32 InitLength = 0;
+
+    static THourHeader Read(QByteArrayView bytes);
+    QByteArray Write() const;
+};
+
+// The project and its values at the start of a file.
+struct TInitSection {
+    QByteArrayView Project, Slice;  // a project image and a package of field values
+
+    static TInitSection Read(QByteArrayView bytes);  // throws for another version: an outdated archive
+    QByteArray Write() const;
+};
+
+struct TArcRecord {
+    TDateTime Time = 0;
+    quint16 GlobalId = 0;
+    quint8 FieldIndex = 0, EventType = 0;
+    QByteArrayView Value;
+};
+
+// Walks the records behind the init section.
+class TArcRecords {
+public:
+    // A record takes the time of the last mark before it, which may stand in the hour before.
+    explicit TArcRecords(QByteArrayView stream, TDateTime time = 0) : in(stream), time(time) {}
+
+    // False at the end, and at a time mark that lies behind the moment until. Throws when a record is cut short.
+    bool Next(TArcRecord& record, TDateTime until = MaxTime);
+    TDateTime Time() const { return time; }
+
+    static constexpr TDateTime MaxTime = 1e9;
+
+private:
+    TByteReader in;
+    TDateTime time;
+};
+
+// A whole hour in memory.
+class THourFile {
+public:
+    // None when the file is missing, short or damaged.
+    static std::optional<THourFile> Load(const QString& fileName);
+
+    THourHeader Header;
+    QByteArrayView InitSection() const { return Body().first(Header.InitLength); }
+    QByteArrayView Records() const { return Body().sliced(Header.InitLength); }
+
+private:
+    QByteArrayView Body() const { return QByteArrayView(bytes).sliced(HourHeaderSize); }
+    QByteArray bytes;
+};

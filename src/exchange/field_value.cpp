@@ -1,0 +1,76 @@
+#include "exchange/field_value.h"
+
+#include <cmath>
+#include <limits>
+
+#include "base/bytes.h"
+#include "base/format.h"
+
+namespace {
+
+template <class T>
+quint32 Whole(double number) {
+    const double rounded = std::nearbyint(number);
+    if (!(rounded >= std::numeric_limits<T>::min() && rounded <= std::numeric_limits<T>::max()))
+        throw ERangeError(u"Значение %1 выходит за допустимые границы"_s.arg(number));
+    return std::make_unsigned_t<T>(T(rounded));
+}
+
+}  // namespace
+
+TFieldValue TFieldValue::Of(TStorage kind, double number) {
+    switch (kind) {
+        case fdtBool: return {kind, number != 0};
+        case fdtByte: return {kind, Whole<quint8>(number)};
+        case fdtWord: return {kind, Whole<quint16>(number)};
+        case fdtInt: return {kind, Whole<qint16>(number)};
+        case fdtLong: return {kind, Whole<qint32>(number)};
+        case fdtFloat: return {kind, std::bit_cast<quint32>(float(number))};
+        default: throw EAssert(u"Недопустимый тип данных"_s);
+    }
+}
+
+double TFieldValue::Number() const {
+    switch (Kind) {
+        case fdtInt: return qint16(Raw);
+        case fdtLong: return qint32(Raw);
+        case fdtFloat: return std::bit_cast<float>(Raw);
+        default: return Raw;
+    }
+}
+
+QString TFieldValue::ToText() const {
+    switch (Kind) {
+        case fdtBool: return Raw ? u"True"_s : u"False"_s;
+        case fdtFloat: return QString::number(Number(), 'g', 15);
+        case fdtStr: return Text;
+        default: return QString::number(qint64(Number()));
+    }
+}
+
+TFieldValue TFieldValue::Read(TStorage kind, const void* field) {
+    if (kind == fdtStr) return Of(*static_cast<const QString*>(field));
+    return {kind, ReadRaw(kind, field)};
+}
+
+void TFieldValue::Write(void* field) const {
+    if (Kind == fdtStr)
+        *static_cast<QString*>(field) = Text;
+    else
+        WriteRaw(Kind, field, Raw);
+}
+
+TFieldValue TFieldValue::FromBytes(TStorage kind, QByteArrayView bytes) {
+    TByteReader r(bytes);
+    if (kind == fdtStr) return Of(r.ShortStr());
+    return {kind, ReadRaw(kind, r.Take(StorageSize[kind]).data())};
+}
+
+QByteArray TFieldValue::ToBytes() const {
+    TByteWriter w;
+    if (Kind == fdtStr)
+        w.ShortStr(Text);
+    else
+        w.Bytes({reinterpret_cast<const char*>(&Raw), StorageSize[Kind]});
+    return w.Release();
+}

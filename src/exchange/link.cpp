@@ -1,0 +1,53 @@
+#include "exchange/link.h"
+
+#include <cerrno>
+#include <sys/socket.h>
+#include <sys/uio.h>
+
+#include "base/text.h"
+
+TLink::TLink(TSocket socket, const QString& peerIp) : PeerIp(peerIp), socket(std::move(socket)) {}
+
+qsizetype TLink::Write(std::span<iovec> parts) {
+    msghdr message{};
+    message.msg_iov = parts.data();
+    message.msg_iovlen = parts.size();
+    const ssize_t n = sendmsg(socket.Fd(), &message, MSG_NOSIGNAL);
+    if (n < 0 && errno != EAGAIN && errno != EINTR) throw ESocket(u"send"_s, errno);
+    if (n > 0) lastProgress = Moment();
+    return std::max<ssize_t>(n, 0);
+}
+
+void TLink::Send(qint32 command, TDateTime time, QByteArrayView payload) {
+    auto header = FrameHeader(command, payload.size(), time);
+    qsizetype taken = 0;
+    if (!Sending()) {
+        lastProgress = Moment();
+        iovec parts[] = {{header.data(), header.size()}, {const_cast<char*>(payload.data()), size_t(payload.size())}};
+        taken = Write(parts);
+        unsent.resize(0);
+        sent = 0;
+    }
+    if (taken < FrameHeaderSize) unsent.append(header.data() + taken, FrameHeaderSize - taken);
+    const qsizetype rest = std::max<qsizetype>(taken - FrameHeaderSize, 0);
+    unsent.append(payload.sliced(rest));
+}
+
+void TLink::Work(const std::function<void(const TFrame&)>& onFrame) {
+    while (Sending()) {
+        iovec rest[] = {{unsent.data() + sent, size_t(unsent.size() - sent)}};
+        const qsizetype n = Write(rest);
+        if (n == 0) break;
+        sent += n;
+    }
+    const std::span<char> room = reader.Room();
+    const ssize_t n = recv(socket.Fd(), room.data(), room.size(), 0);
+    if (n < 0 && (errno == EAGAIN || errno == EINTR)) return;
+    if (n <= 0) throw ESocket(u"recv"_s, n == 0 ? ECONNRESET : errno);
+    reader.Received(size_t(n));
+    TFrame frame;
+    while (reader.Next(frame)) {
+        lastReceive = Moment();
+        onFrame(frame);
+    }
+}

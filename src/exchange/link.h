@@ -1,0 +1,40 @@
+// One end of a connection between the master server and a workstation; both ends are this class. It never waits: its
+// owner polls the socket with all else that it waits for, then lets the link read and write what is possible.
+#pragma once
+
+#include <functional>
+
+#include "exchange/frame.h"
+#include "exchange/socket.h"
+
+class TLink {
+public:
+    TLink(TSocket socket, const QString& peerIp);
+
+    // The payload goes out at once as far as the peer takes it; the rest is kept for Work.
+    void Send(qint32 command, TDateTime time, QByteArrayView payload = {});
+
+    // Hands out every frame that has arrived whole and sends what is left over. Throws EFrame on damage and ESocket
+    // when the connection is gone; the link is of no further use then.
+    void Work(const std::function<void(const TFrame&)>& onFrame);
+
+    pollfd Poll() const { return {socket.Fd(), short(Sending() ? POLLIN | POLLOUT : POLLIN), 0}; }
+    bool Sending() const { return sent < unsent.size(); }
+
+    // When the peer has to be given up unless something happens before: it was silent, or takes nothing.
+    TMoment SilenceEnds() const { return lastReceive + SilenceLimit; }
+    TMoment SendingEnds() const { return Sending() ? lastProgress + SendLimit : Never; }
+    void RestartSilence() { lastReceive = Moment(); }
+
+    const QString PeerIp;
+    TMsec SilenceLimit{10'000}, SendLimit{3'000};
+
+private:
+    qsizetype Write(std::span<iovec> parts);
+
+    TSocket socket;
+    TFrameReader reader;
+    QByteArray unsent;
+    qsizetype sent = 0;
+    TMoment lastReceive = Moment(), lastProgress = lastReceive;
+};

@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "archive/arc_data.h"
+#include "archive/hour_writer.h"
+#include "base/text.h"
+#include "support/hex.h"
+
+namespace {
+
+const TDateTime noon = JoinDateTime({2008, 3, 15, 12});
+const QByteArray emptyController =
+    Hex("08445851 01 A9171500 0100 FF010000 0700 0000 0000 0000 1000 0000 0100 00 0400 44657631 0000 00000000 0000"
+        "AB171500 0100 FF010000 00 00 00 0000");
+const QByteArray notLinked = Hex("01000000 00000000 0100 0B 0E000000 00000000504CE340 01000000");
+
+QByteArray InitSection() {
+    return TInitSection{emptyController, notLinked}.Write();
+}
+
+QByteArray ReadFile(const QString& name) {
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+}  // namespace
+
+TEST(HourFile, IsWrittenToTheByteAndReadBack) {
+    QTemporaryDir root;
+    THourWriter writer(root.path(), InitSection);
+    writer.OpenHour(noon);
+    const TDateTime minute = noon + 60.0 / 86400;
+    writer.Add(minute, 1, 11, 0, Hex("00"));
+    writer.Save(minute);
+
+    const QString name = root.path() + u"/Archive/2008/03-Mar/2008-03-15.12.HAR"_s;
+    EXPECT_EQ(ReadFile(name).toHex(), (Hex("0000000000000000 96889BB8 00000000504CE340 065BB005504CE340 63000000") +
+                                       QByteArray(272, '\0') + Hex("00 D4070B01 3B000000 1B000000") + emptyController +
+                                       notLinked + Hex("FFFF 065BB005504CE340 0100 0B 00 0100 00"))
+                                          .toHex());
+
+    // The next hour has its own file, and a second writer goes on with the one that is there.
+    writer.Add(noon + 1.5 / 24, 1, 11, 0, Hex("01"));
+    writer.Save(noon + 1.5 / 24);
+    EXPECT_TRUE(QFile::exists(root.path() + u"/Archive/2008/03-Mar/2008-03-15.13.HAR"_s));
+    THourWriter restarted(root.path(), [] { return QByteArray(); });
+    restarted.Add(minute, 2, 3, 1, QByteArray("longer"));
+    restarted.Save(minute);
+
+    const auto file = THourFile::Load(name);
+    ASSERT_TRUE(file);
+    const TInitSection init = TInitSection::Read(file->InitSection());
+    EXPECT_EQ(init.Project, emptyController);
+    EXPECT_EQ(init.Slice, notLinked);
+    TArcReadData data;
+    TArcRecords records(file->Records());
+    for (TArcRecord r; records.Next(r);) data.AddEvent(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
+    ASSERT_EQ(data.Events.size(), 2u);
+    EXPECT_EQ(data.Value(data.Events[0]), Hex("00"));
+    EXPECT_EQ(data.Value(data.Events[1]), QByteArray("longer"));
+    EXPECT_EQ(data.Events[1].Time, minute);
+}
+
+TEST(HourFile, DamageIsNoticed) {
+    QTemporaryDir root;
+    THourWriter writer(root.path(), InitSection);
+    writer.Add(noon, 1, 11, 0, "12345678");
+    writer.Save(noon);
+    const QString name = GetArcPath(root.path(), false, noon) + GetArcName(noon);
+    const QByteArray good = ReadFile(name);
+    const auto load = [&](const QByteArray& bytes) {
+        QFile file(name);
+        return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() &&
+               THourFile::Load(name).has_value();
+    };
+    EXPECT_TRUE(load(good));
+    EXPECT_FALSE(load(good.first(303)));
+    EXPECT_FALSE(load(good.first(good.size() - 1)));
+    EXPECT_FALSE(load(QByteArray(good).replace(28, 4, Hex("FFFFFF7F"))));
+    EXPECT_FALSE(load(QByteArray(good).replace(28, 4, Hex("FFFFFFFF"))));
+
+    for (const char* section : {"00 D4070B02 01000000 00000000 00", "00 D4070B01 00000000 00000000",
+                                "00 D4070B01 02000000 00000000 00", "00 D4070B01 01000000 FFFFFFFF 00 00"})
+        EXPECT_THROW(TInitSection::Read(Hex(section)), EError) << section;
+    const QByteArray bytes = Hex("0100 0B 00 0200 00");
+    TArcRecords cut(bytes);
+    TArcRecord r;
+    EXPECT_THROW(cut.Next(r), EInOutError);
+}
+
+TEST(HourFile, WalkingTheArchiveNeverStandsStill) {
+    TDateTime t = JoinDateTime({2008, 1, 1});
+    for (int hours = 0; hours < 366 * 24; ++hours) {
+        const TCivilTime before = SplitDateTime(t);
+        t = HourEnd(t);
+        ASSERT_EQ(SplitDateTime(t).Hour, (before.Hour + 1) % 24) << hours;
+    }
+    EXPECT_EQ(SplitDateTime(t).Year, 2009);
+}
