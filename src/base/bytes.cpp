@@ -6,7 +6,8 @@
 #include "base/text.h"
 
 void TByteReader::ThrowEnd(qsizetype wanted) const {
-    throw EInOutError(Format(u"Неожиданный конец данных: позиция %d, нужно %d байт, всего %d."_s, pos, wanted, data.size()));
+    throw EInOutError(
+        Format(u"Неожиданный конец данных: позиция %d, нужно %d байт, всего %d."_s, pos, wanted, data.size()));
 }
 
 QByteArrayView TByteReader::LongBytes() {
@@ -14,8 +15,12 @@ QByteArrayView TByteReader::LongBytes() {
     Assert(n <= MaxLongStr, Format(u"Превышен максимальный размер строки (%d) при чтении. Len=%d"_s, MaxLongStr, n));
     return Take(n);
 }
-QString TByteReader::LongStr() { return From1251(LongBytes()); }
-QString TByteReader::ShortStr() { return From1251(ShortBytes()); }
+QString TByteReader::LongStr() {
+    return From1251(LongBytes());
+}
+QString TByteReader::ShortStr() {
+    return From1251(ShortBytes());
+}
 
 void TByteReader::SkipLongStr() {
     const int n = U16();

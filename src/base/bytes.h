@@ -32,16 +32,17 @@ public:
     qint32 I32() { return Get<qint32>(); }
 
     QByteArrayView Take(qsizetype n) {
-        if (n < 0 || n > data.size() - pos) [[unlikely]] ThrowEnd(n);
+        if (n < 0 || n > data.size() - pos) [[unlikely]]
+            ThrowEnd(n);
         pos += n;
         return data.sliced(pos - n, n);
     }
     void Skip(qsizetype n) { Take(n); }
     QByteArrayView Rest() { return Take(Left()); }
 
-    QString LongStr();                            // u16 length and its 1251 bytes, at most 16384
-    QString ShortStr();                           // u8 length and its 1251 bytes
-    QByteArrayView LongBytes();                   // the same two, undecoded
+    QString LongStr();           // u16 length and its 1251 bytes, at most 16384
+    QString ShortStr();          // u8 length and its 1251 bytes
+    QByteArrayView LongBytes();  // the same two, undecoded
     QByteArrayView ShortBytes() { return Take(U8()); }
     void SkipLongStr();
     float Real48();
@@ -51,7 +52,8 @@ public:
     qsizetype Size() const { return data.size(); }
     bool AtEnd() const { return pos == data.size(); }
     void Seek(qsizetype to) {
-        if (to < 0 || to > data.size()) [[unlikely]] ThrowEnd(to);
+        if (to < 0 || to > data.size()) [[unlikely]]
+            ThrowEnd(to);
         pos = to;
     }
 
@@ -74,7 +76,7 @@ public:
     void I32(qint32 v) { Put<qint32>(v); }
     void Bytes(QByteArrayView bytes) { data.append(bytes); }
     void LongStr(QStringView s);
-    void ShortStr(QStringView s);                 // cut to its first 255 bytes
+    void ShortStr(QStringView s);  // cut to its first 255 bytes
     void Real48(float v);
 
     // Overwrites what was written before: counts and lengths that are known only at the end.

@@ -29,8 +29,9 @@ TCivilTime SplitDateTime(TDateTime t) {
     qint64 day = qint64(whole), ms = std::llrint(std::fabs(t - whole) * dayMsec);
     if (ms == dayMsec) ms = 0, day += 1;
     const year_month_day date(epoch + days(day));
-    return {int(date.year()),       int(unsigned(date.month())), int(unsigned(date.day())), int(ms / 3'600'000),
-            int(ms / 60'000 % 60), int(ms / 1000 % 60),         int(ms % 1000)};
+    return {int(date.year()),    int(unsigned(date.month())), int(unsigned(date.day())),
+            int(ms / 3'600'000), int(ms / 60'000 % 60),       int(ms / 1000 % 60),
+            int(ms % 1000)};
 }
 
 TDateTime JoinDateTime(const TCivilTime& t) {

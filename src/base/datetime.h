@@ -13,4 +13,4 @@ struct TCivilTime {
 TDateTime Now();
 TCivilTime SplitDateTime(TDateTime t);
 TDateTime JoinDateTime(const TCivilTime& t);
-int DayOfWeek(TDateTime t);                       // 1 Monday ... 7 Sunday
+int DayOfWeek(TDateTime t);  // 1 Monday ... 7 Sunday

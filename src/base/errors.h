@@ -30,10 +30,20 @@ public:
     EAbort() : EError(QStringLiteral("Operation aborted")) {}
 };
 
-class ERangeError : public EError { using EError::EError; };       // a value or an index outside its limits
-class EZeroDivide : public EError { using EError::EError; };       // a field supplied the divisor 0
-class EInOutError : public EError { using EError::EError; };       // a file or a stream failed
+class ERangeError : public EError {
+    using EError::EError;
+};  // a value or an index outside its limits
+class EZeroDivide : public EError {
+    using EError::EError;
+};  // a field supplied the divisor 0
+class EConvertError : public EError {
+    using EError::EError;
+};  // a text that is no number, no date ...
+class EInOutError : public EError {
+    using EError::EError;
+};  // a file or a stream failed
 
 inline void Assert(bool ok, const QString& text = {}, std::source_location place = std::source_location::current()) {
-    if (!ok) [[unlikely]] throw EAssert(text, place);
+    if (!ok) [[unlikely]]
+        throw EAssert(text, place);
 }

@@ -21,7 +21,8 @@ QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) 
     const auto bad = [&] { return EError(u"Неверный формат сообщения: "_s + pattern.toString()); };
     const auto number = [&](int otherwise) {
         int n = otherwise;
-        for (; i < pattern.size() && pattern[i].isDigit(); ++i) n = (n == otherwise ? 0 : n * 10) + pattern[i].digitValue();
+        for (; i < pattern.size() && pattern[i].isDigit(); ++i)
+            n = (n == otherwise ? 0 : n * 10) + pattern[i].digitValue();
         return n;
     };
     while (i < pattern.size()) {
@@ -66,13 +67,20 @@ QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) 
             if (v < 0 && (kind == u'd' || kind == u'u')) s.prepend(u'-');
         } else {
             double v = 0;
-            if (std::holds_alternative<double>(value)) v = std::get<double>(value);
-            else if (std::holds_alternative<qint64>(value)) v = double(std::get<qint64>(value));
-            else throw bad();
-            if (kind == u'f' || kind == u'n') s = QString::number(v, 'f', precision < 0 ? 2 : precision);
-            else if (kind == u'g') s = QString::number(v, 'g', precision < 0 ? 15 : precision);
-            else if (kind == u'e') s = QString::number(v, 'E', precision < 0 ? 14 : precision - 1);
-            else throw bad();
+            if (std::holds_alternative<double>(value))
+                v = std::get<double>(value);
+            else if (std::holds_alternative<qint64>(value))
+                v = double(std::get<qint64>(value));
+            else
+                throw bad();
+            if (kind == u'f' || kind == u'n')
+                s = QString::number(v, 'f', precision < 0 ? 2 : precision);
+            else if (kind == u'g')
+                s = QString::number(v, 'g', precision < 0 ? 15 : precision);
+            else if (kind == u'e')
+                s = QString::number(v, 'E', precision < 0 ? 14 : precision - 1);
+            else
+                throw bad();
             if (kind == u'n') s = Grouped(s);
         }
         out += left ? s.leftJustified(width) : s.rightJustified(width);

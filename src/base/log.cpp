@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <mutex>
-
 #include <syslog.h>
 
 namespace {

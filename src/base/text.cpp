@@ -64,11 +64,21 @@ bool IsIdentifierChar(QChar c) {
 
 }  // namespace
 
-QString From1251(QByteArrayView bytes) { return Ansi().Decode(bytes); }
-QByteArray To1251(QStringView text) { return Ansi().Encode(text); }
-bool Fits1251(QChar c) { return Ansi().Has(c.unicode()); }
-QString FromOem(QByteArrayView bytes) { return Oem().Decode(bytes); }
-QByteArray ToOem(QStringView text) { return Oem().Encode(text); }
+QString From1251(QByteArrayView bytes) {
+    return Ansi().Decode(bytes);
+}
+QByteArray To1251(QStringView text) {
+    return Ansi().Encode(text);
+}
+bool Fits1251(QChar c) {
+    return Ansi().Has(c.unicode());
+}
+QString FromOem(QByteArrayView bytes) {
+    return Oem().Decode(bytes);
+}
+QByteArray ToOem(QStringView text) {
+    return Oem().Encode(text);
+}
 
 QString JoinLines(const QString& a, const QString& b) {
     if (a.isEmpty()) return b;
@@ -81,4 +91,6 @@ QString MakeIdentifier(QString s) {
     return s;
 }
 
-bool IsIdentifierStr(QStringView s) { return !s.isEmpty() && std::all_of(s.begin(), s.end(), IsIdentifierChar); }
+bool IsIdentifierStr(QStringView s) {
+    return !s.isEmpty() && std::all_of(s.begin(), s.end(), IsIdentifierChar);
+}

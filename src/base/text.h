@@ -10,17 +10,21 @@
 using namespace Qt::Literals::StringLiterals;
 
 QString From1251(QByteArrayView bytes);
-QByteArray To1251(QStringView text);              // a character that the page lacks becomes "?"
+QByteArray To1251(QStringView text);  // a character that the page lacks becomes "?"
 bool Fits1251(QChar c);
 QString FromOem(QByteArrayView bytes);
 QByteArray ToOem(QStringView text);
 
 // Names are compared without case, Latin and Cyrillic alike, whatever the locale of the process.
-inline bool SameText(QStringView a, QStringView b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+inline bool SameText(QStringView a, QStringView b) {
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
 
 // a + CR LF + b; without the line end when either is empty.
 QString JoinLines(const QString& a, const QString& b);
-inline void AddLine(QString& text, const QString& line) { text = JoinLines(text, line); }
+inline void AddLine(QString& text, const QString& line) {
+    text = JoinLines(text, line);
+}
 
-QString MakeIdentifier(QString s);                // every character other than 0-9, A-Z, a-z and "_" becomes "_"
+QString MakeIdentifier(QString s);  // every character other than 0-9, A-Z, a-z and "_" becomes "_"
 bool IsIdentifierStr(QStringView s);

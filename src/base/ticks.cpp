@@ -14,6 +14,8 @@ quint32 SystemTick() {
 TTickSource TickSource = SystemTick;
 
 void TTickTimer::Adjust(qint32 ticks) {
-    if (word == 0 || word == RunningBit) word = (word + quint32(ticks)) & TickMask;
-    else word = ((word & TickMask) + quint32(ticks)) | RunningBit;
+    if (word == 0 || word == RunningBit)
+        word = (word + quint32(ticks)) & TickMask;
+    else
+        word = ((word & TickMask) + quint32(ticks)) | RunningBit;
 }

@@ -8,7 +8,7 @@ constexpr quint32 TickMask = 0x7FFFFFFF;
 
 using TTickSource = quint32 (*)();
 extern TTickSource TickSource;
-quint32 SystemTick();                             // the machine's monotonic clock, what TickSource is at start
+quint32 SystemTick();  // the machine's monotonic clock, what TickSource is at start
 
 // Measures an interval. One word holds both the value and the running flag, since timers stand in stored records.
 class TTickTimer {
@@ -20,7 +20,7 @@ public:
     }
     void Reset() { word = 0; }
     void SetElapsed(qint32 ticks) { word = quint32(ticks) & TickMask; }
-    void Adjust(qint32 ticks);                    // a running timer's elapsed time drops by ticks
+    void Adjust(qint32 ticks);  // a running timer's elapsed time drops by ticks
     quint32 Elapsed() const { return Running() ? (TickSource() - word) & TickMask : word; }
     bool Running() const { return word & RunningBit; }
     bool IsZero() const { return word == 0; }

@@ -1,16 +1,18 @@
+#include "base/text.h"
+
 #include <gtest/gtest.h>
 
 #include "base/bytes.h"
 #include "base/crc32.h"
 #include "base/format.h"
-#include "base/text.h"
 
 TEST(Text, EveryByteSurvivesBothPages) {
     QByteArray all;
     for (int i = 0; i < 256; ++i) all.append(char(i));
     EXPECT_EQ(To1251(From1251(all)), all);
     EXPECT_EQ(ToOem(FromOem(all)), all);
-    EXPECT_EQ(To1251(u"Ёж №1 ≠"), QByteArray("\xA8\xE6 \xB9" "1 ?"));
+    EXPECT_EQ(To1251(u"Ёж №1 ≠"), QByteArray("\xA8\xE6 \xB9"
+                                             "1 ?"));
 }
 
 TEST(Format, PlacesOfAllKinds) {
