@@ -94,3 +94,10 @@ QString MakeIdentifier(QString s) {
 bool IsIdentifierStr(QStringView s) {
     return !s.isEmpty() && std::all_of(s.begin(), s.end(), IsIdentifierChar);
 }
+
+bool Equals1251(QStringView text, QByteArrayView bytes) {
+    if (text.size() != bytes.size()) return false;
+    for (qsizetype i = 0; i < text.size(); ++i)
+        if (text[i].unicode() != (bytes[i] >= 0 ? char16_t(bytes[i]) : page1251[quint8(bytes[i]) - 128])) return false;
+    return true;
+}

@@ -28,3 +28,6 @@ inline void AddLine(QString& text, const QString& line) {
 
 QString MakeIdentifier(QString s);  // every character other than 0-9, A-Z, a-z and "_" becomes "_"
 bool IsIdentifierStr(QStringView s);
+
+// Whether stored bytes spell this text; spares the decoding of names that are read only to be compared.
+bool Equals1251(QStringView text, QByteArrayView bytes);

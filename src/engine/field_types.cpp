@@ -31,27 +31,11 @@ const quint32 DataTypeProperties[DataTypeCount] = {
 };
 
 const char16_t* const StorageNames[StorageCount] = {
-    u"Не задан",
-    u"Логическое",
-    u"Байт",
-    u"Слово",
-    u"Целое",
-    u"Дл. целое",
-    u"Вещественное",
-    u"Строка",
-    u"ФБ",
+    u"Не задан", u"Логическое", u"Байт", u"Слово", u"Целое", u"Дл. целое", u"Вещественное", u"Строка", u"ФБ",
 };
 
 const char16_t* const StorageIdents[StorageCount] = {
-    u"fdtUnknown",
-    u"fdtBool",
-    u"fdtByte",
-    u"fdtWord",
-    u"fdtInt",
-    u"fdtLong",
-    u"fdtFloat",
-    u"fdtStr",
-    u"fdtFB",
+    u"fdtUnknown", u"fdtBool", u"fdtByte", u"fdtWord", u"fdtInt", u"fdtLong", u"fdtFloat", u"fdtStr", u"fdtFB",
 };
 
 const char16_t* const DataTypeNames[DataTypeCount] = {
@@ -120,22 +104,8 @@ const char16_t* const RefKindPluralNames[RefKindCount] = {
 };
 
 const char16_t* const RefKindIdents[RefKindCount] = {
-    u"<None>",
-    u"PFB",
-    u"<BoolInp>",
-    u"<BoolOut>",
-    u"<FltInp>",
-    u"<FltOut>",
-    u"Boolean",
-    u"Byte",
-    u"Word",
-    u"Integer",
-    u"Long",
-    u"Float",
-    u"String",
-    u"<Calc>",
-    u"<FBCalc>",
-    u"<Any>",
+    u"<None>", u"PFB",     u"<BoolInp>", u"<BoolOut>", u"<FltInp>", u"<FltOut>", u"Boolean",  u"Byte",
+    u"Word",   u"Integer", u"Long",      u"Float",     u"String",   u"<Calc>",   u"<FBCalc>", u"<Any>",
 };
 
 const char16_t* const RefAccessNames[RefAccessCount] = {
@@ -153,20 +123,28 @@ const char16_t* const RefAccessNames[RefAccessCount] = {
     u"Неиспользуемая",
 };
 
-bool IsOperatorWritableAccess(quint8 d) { return HasProperty(d, dpOperatorEdits) || HasProperty(d, dpSetByUpperLevel); }
-bool IsEditableAccess(quint8 d) { return IsOperatorWritableAccess(d) || HasProperty(d, dpDesignerEdits); }
+bool IsOperatorWritableAccess(quint8 d) {
+    return HasProperty(d, dpOperatorEdits) || HasProperty(d, dpSetByUpperLevel);
+}
+bool IsEditableAccess(quint8 d) {
+    return IsOperatorWritableAccess(d) || HasProperty(d, dpDesignerEdits);
+}
 
 TSecureMode AccessLevelForType(quint8 d) {
     if (HasProperty(d, dpOperatorEdits)) return smOper;
     return HasProperty(d, dpSetByUpperLevel) ? smTuning : smEditor;
 }
 
-QString AddressText(TFBAddr a) { return Format(u"%d.%d.%d", a.Agr, a.Index, a.Field); }
+QString AddressText(TFBAddr a) {
+    return Format(u"%d.%d.%d", a.Agr, a.Index, a.Field);
+}
 
 QString TypeKeyText(TFBKey key) {
     QString s = QString::number(key.Kind) + u'.';
-    if (key.Type != 0 || key.Kind == 4 || key.Kind == 7) s += QString::number(key.Type);
-    else s += u'*';
+    if (key.Type != 0 || key.Kind == 4 || key.Kind == 7)
+        s += QString::number(key.Type);
+    else
+        s += u'*';
     if (key.Version != 0) s += u'.' + QString::number(key.Version);
     return s;
 }

@@ -10,10 +10,18 @@ class TFB;
 
 // How a field's value is held in its block, in files and in packages.
 enum TStorage : quint8 {
-    fdtUnknown, fdtBool, fdtByte, fdtWord, fdtInt, fdtLong, fdtFloat, fdtStr, fdtFB,
+    fdtUnknown,
+    fdtBool,
+    fdtByte,
+    fdtWord,
+    fdtInt,
+    fdtLong,
+    fdtFloat,
+    fdtStr,
+    fdtFB,
 };
 constexpr int StorageCount = 9;
-constexpr int StorageSize[StorageCount] = {0, 1, 1, 2, 2, 4, 4, 0, 4};      // bytes in files; a string tells its own
+constexpr int StorageSize[StorageCount] = {0, 1, 1, 2, 2, 4, 4, 0, 4};  // bytes in files; a string tells its own
 
 // A Boolean field is a byte: files and peers may deliver 2, and the logic compares bytes.
 struct TBool {
@@ -28,28 +36,49 @@ static_assert(sizeof(TBool) == 1);
 // The role of a field in the control system. Its property word decides who may write it, where it is stored and over
 // which channel it travels.
 enum TDataType : quint8 {
-    dtNone, dtEditor, dtEditorSU, dtAutoProject, dtAutoProjectSU, dtTuning, dtTuningSU, dtCommand, dtCommandSU,
-    dtSavedDirective, dtSetPoint, dtSetPointSU, dtComputed, dtComputedBoth, dtStatus, dtStatusSU, dtSavedStatus,
-    dtAlarm, dtAlarmSU, dtTEP, dtWorkData, dtWorkSetPoint, dtValueDirective, dtAutoTuning,
+    dtNone,
+    dtEditor,
+    dtEditorSU,
+    dtAutoProject,
+    dtAutoProjectSU,
+    dtTuning,
+    dtTuningSU,
+    dtCommand,
+    dtCommandSU,
+    dtSavedDirective,
+    dtSetPoint,
+    dtSetPointSU,
+    dtComputed,
+    dtComputedBoth,
+    dtStatus,
+    dtStatusSU,
+    dtSavedStatus,
+    dtAlarm,
+    dtAlarmSU,
+    dtTEP,
+    dtWorkData,
+    dtWorkSetPoint,
+    dtValueDirective,
+    dtAutoTuning,
 };
 constexpr int DataTypeCount = 24;
 
 enum TDataProperty : quint8 {
-    dpStoredSU = 0,          // in the upper-level project file; a write there marks that file changed
-    dpArchive = 1,           // archived by default
-    dpTransfer = 2,          // sent to the upper level by default
+    dpStoredSU = 0,  // in the upper-level project file; a write there marks that file changed
+    dpArchive = 1,   // archived by default
+    dpTransfer = 2,  // sent to the upper level by default
     dpOperatorEdits = 3,
     dpDesignerEdits = 4,
-    dpCommand = 5,           // writing the field runs the command
+    dpCommand = 5,  // writing the field runs the command
     dpSetByUpperLevel = 6,
     dpAlarm = 9,
-    dpDesignOnly = 10,       // edited only in the designer, so its value is valid on every node
+    dpDesignOnly = 10,  // edited only in the designer, so its value is valid on every node
     dpDesignDataSU = 13,
     dpDesignDataNU = 14,
-    dpReadOnSU = 15,         // valid on the upper level for a block that runs on the lower one
+    dpReadOnSU = 15,  // valid on the upper level for a block that runs on the lower one
     dpNotOnNU = 16,
     dpStoredNU = 17,
-    dpFastWrite = 18,        // set points, commands, states: the contents of the settings file
+    dpFastWrite = 18,  // set points, commands, states: the contents of the settings file
     dpSetPointChannel = 19,
     dpCommandChannel = 20,
     dpValueChannel = 21,
@@ -70,19 +99,43 @@ TSecureMode AccessLevelForType(quint8 dataType);
 
 // What a reference may point at. rkFB designates a whole block, every other kind a field.
 enum TRefKind : quint8 {
-    rkNone, rkFB, rkBoolIn, rkBoolOut, rkFloatIn, rkFloatOut, rkBool, rkByte, rkWord, rkInt, rkLong, rkFloat, rkStr,
-    rkCalc, rkFBCalc, rkAny,
+    rkNone,
+    rkFB,
+    rkBoolIn,
+    rkBoolOut,
+    rkFloatIn,
+    rkFloatOut,
+    rkBool,
+    rkByte,
+    rkWord,
+    rkInt,
+    rkLong,
+    rkFloat,
+    rkStr,
+    rkCalc,
+    rkFBCalc,
+    rkAny,
 };
 constexpr int RefKindCount = 16;
 
 enum TRefAccess : quint8 {
-    acOptional, acTrusted, acSimulated, acRequired, acRequiredSU, acOptionalSU, acOptionalRW, acRequiredRW,
-    acOptionalNoValue, acRequiredNoValue, acRequiredRWSU, acUnused,
+    acOptional,
+    acTrusted,
+    acSimulated,
+    acRequired,
+    acRequiredSU,
+    acOptionalSU,
+    acOptionalRW,
+    acRequiredRW,
+    acOptionalNoValue,
+    acRequiredNoValue,
+    acRequiredRWSU,
+    acUnused,
 };
 constexpr int RefAccessCount = 12;
 
-extern const char16_t* const StorageNames[StorageCount];            // "Логическое", "Слово", …
-extern const char16_t* const StorageIdents[StorageCount];           // "fdtBool", "fdtWord", …
+extern const char16_t* const StorageNames[StorageCount];   // "Логическое", "Слово", …
+extern const char16_t* const StorageIdents[StorageCount];  // "fdtBool", "fdtWord", …
 extern const char16_t* const DataTypeNames[DataTypeCount];
 extern const char16_t* const RefKindNames[RefKindCount];
 extern const char16_t* const RefKindPluralNames[RefKindCount];
@@ -96,8 +149,20 @@ struct TFBKey {
 };
 
 enum TFBKind : quint16 {
-    fkUlu = 1, fkPoint = 2, fkCalc = 5, fkAggregate = 6, fkController = 7, fkModule = 9, fkDispatcher = 10,
-    fkMonitor = 11, fkLink = 12, fkPort = 13, fkVector = 18, fkArchitecture = 19, fkTypeGroup = 20, fkParamVector = 21,
+    fkUlu = 1,
+    fkPoint = 2,
+    fkCalc = 5,
+    fkAggregate = 6,
+    fkController = 7,
+    fkModule = 9,
+    fkDispatcher = 10,
+    fkMonitor = 11,
+    fkLink = 12,
+    fkPort = 13,
+    fkVector = 18,
+    fkArchitecture = 19,
+    fkTypeGroup = 20,
+    fkParamVector = 21,
 };
 
 // Where a block or one of its fields stands in the project. Inside one controller: aggregate 1..63, member (0 the
@@ -105,15 +170,19 @@ enum TFBKind : quint16 {
 struct TFBAddr {
     static constexpr quint8 SameAgr = 254, Global = 253, Controller = 255;
 
-    quint8 Agr = 0;
-    quint16 Index = 0;
-    quint8 Field = 0;
+    quint32 Agr : 8 = 0;
+    quint32 Index : 16 = 0;
+    quint32 Field : 8 = 0;
 
-    static constexpr TFBAddr FromRaw(quint32 raw) { return {quint8(raw), quint16(raw >> 8), quint8(raw >> 24)}; }
-    constexpr quint32 Raw() const { return Agr | quint32(Index) << 8 | quint32(Field) << 24; }
+    constexpr TFBAddr() = default;
+    constexpr TFBAddr(int agr, int index, int field = 0)
+        : Agr(quint8(agr)), Index(quint16(index)), Field(quint8(field)) {}
+    static constexpr TFBAddr FromRaw(quint32 raw) { return {int(raw & 0xFF), int(raw >> 8 & 0xFFFF), int(raw >> 24)}; }
+    constexpr quint32 Raw() const { return Agr | Index << 8 | quint32(Field) << 24; }
     constexpr explicit operator bool() const { return Raw() != 0; }
-    constexpr bool operator==(const TFBAddr&) const = default;
+    constexpr bool operator==(const TFBAddr& a) const { return Raw() == a.Raw(); }
 };
+static_assert(sizeof(TFBAddr) == 4);
 
-QString AddressText(TFBAddr a);                   // "2.15.0"
-QString TypeKeyText(TFBKey key);                  // "13.*", "7.0", "6.1.2"
+QString AddressText(TFBAddr a);   // "2.15.0"
+QString TypeKeyText(TFBKey key);  // "13.*", "7.0", "6.1.2"

@@ -1,0 +1,5 @@
+// Enters every type of function block and the catalogue that names them; each program calls it once, first of all.
+#pragma once
+
+void RegisterBlocks();
+void RegisterBlockCatalogue();                    // the names and type groups alone

@@ -1,0 +1,96 @@
+#include "engine/aggregate.h"
+
+#include "engine/project.h"
+
+TTypeDesc TAgr::Describe() {
+    return {{fkAggregate, 1},
+            fbNoFlags,
+            {F<&TAgr::ClearCond>(u"ClearCond"_s, u"Сбрасывать флаг выполнения агрегата"_s, dtEditor)},
+            {R<&TAgr::ExecFlag>(rkBool, u"Cond"_s, u"Флаг выполнения агрегата"_s, acOptional)}};
+}
+
+void TAgr::Constructed() {
+    if (Device()) MasterId = Device()->GlobalId();
+}
+
+const TRefInfo* TAgr::RefInfo(int n) const {
+    static const TRefInfo writable = [] {
+        TRefInfo info = *StaticInfo().Ref(1);
+        info.Access = acOptionalRW;
+        return info;
+    }();
+    return n == 1 && ClearCond ? &writable : TFBObj::RefInfo(n);
+}
+
+void TAgr::Done() {
+    DestroyMembers();
+    SetMasterAgr(0);
+    TFBObj::Done();
+}
+
+void TAgr::Start() {
+    for (const TFBPtr& fb : members)
+        if (fb) Guarded(u"TFB.Start", fb.get(), [&] { fb->Start(); });
+}
+
+void TAgr::Serve() {
+    if (ExecFlag) {
+        if (!*ExecFlag) return;
+        if (ClearCond) *ExecFlag = false;
+    }
+    for (const TFBPtr& fb : members) {
+        if (!fb) continue;
+        const int flags = fb->Flags;
+        if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || SimulateOnSU))) continue;
+        Guarded(u"TFb.Serve", fb.get(), [&] { fb->Serve(); });
+    }
+}
+
+void TAgr::SetChildCount(int n) {
+    n = std::max(n, FixedMemberCount());
+    Assert(n <= MaxMembers, u"Слишком много ФБ в агрегате"_s);
+    if (!members.empty() && n == ChildCount()) return;
+    while (ChildCount() > FixedMemberCount()) members.pop_back();
+    members.resize(size_t(n));
+    NamesChanged();
+}
+
+void TAgr::SetMember(int n, TFBPtr fb) {
+    Assert(n > 0 && n <= ChildCount());
+    members[size_t(n - 1)] = std::move(fb);
+    NamesChanged();
+}
+
+int TAgr::MemberIndexByName(QStringView name) const {
+    if (!nameIndexValid) {
+        nameIndex.clear();
+        nameIndex.reserve(ChildCount());
+        for (int n = ChildCount(); n > 0; --n)
+            if (const TFB* fb = Member(n)) nameIndex.insert(fb->Name().toCaseFolded(), n);
+        nameIndexValid = true;
+    }
+    return nameIndex.value(name.toString().toCaseFolded(), 0);
+}
+
+QString TAgr::MemberName(int n) const {
+    if (n == 0) return u"<Нет>"_s;
+    const TFB* fb = Member(n);
+    return fb ? fb->Name() : QString();
+}
+
+void TAgr::SetMasterAgr(quint16 id) {
+    TProject* project = Project();
+    const auto masterOf = [&](int master) {
+        return project ? dynamic_cast<TAgr*>(project->FBByGlobalId(master)) : nullptr;
+    };
+    if (TAgr* old = masterOf(MasterId)) std::erase(old->SlaveIds, GlobalId());
+    MasterId = id;
+    if (TAgr* master = masterOf(id)) master->SlaveIds.push_back(GlobalId());
+}
+
+void TAgr::DestroyMembers() {
+    // Each slot is empty before its block goes, so nobody finds it half gone.
+    for (TFBPtr& slot : members) const TFBPtr fb = std::move(slot);
+    members.clear();
+    NamesChanged();
+}

@@ -1,0 +1,480 @@
+#include "engine/fb.h"
+
+#include "base/format.h"
+#include "base/log.h"
+#include "base/scoped.h"
+#include "engine/field_vector.h"
+#include "engine/naming.h"
+#include "engine/project.h"
+
+quint8 NodeRole = nrNone;
+quint8 SecurityLevel = smOper;
+bool SimulateOnSU = false;
+TBool SimPrj;
+TDisplayHooks DisplayHooks;
+
+const TTypeInfo& TFB::StaticInfo() {
+    static const TTypeInfo none;
+    return none;
+}
+
+TTypeDesc TFBObj::Describe() {
+    return {{}, fbNoFlags, {F<&TFBObj::Command>(u"Command"_s, u"Команда"_s, dtCommand)}, {}};
+}
+
+void TFBDone::operator()(TFB* fb) const {
+    try {
+        fb->Done();
+    } catch (const EError& e) {
+        LogMessage(u"Удаление ФБ: "_s + e.Message, llError);  // the rest of its owner must still go
+    }
+    delete fb;
+}
+
+// ── Life ────────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TFB::Construct(TDevice* device, TFBAddr place, const TTypeInfo& info) {
+    type = &info;
+    Kind = info.Key.Kind, Type = info.Key.Type, Version = info.Key.Version;
+    Flags = quint16(info.Flags);
+    AgrNo = quint8(place.Agr), Index = quint16(place.Index);
+    dev = device;
+    devNo = device ? device->Index : 0;
+    OwnFieldCount = int(info.Fields.size());
+    Refs.resize(info.Refs.size());
+    Constructed();
+}
+
+void TFB::InitFields() {
+    if (globalId == 0 && dev) SetGlobalId(0);
+    if (States.empty() && FieldCount() > 0) InitFieldStates();
+}
+
+void TFB::InitFieldStates() {
+    States.resize(size_t(FieldCount()));
+    for (int n = 1; n <= FieldCount(); ++n) InitFieldState(n);
+}
+
+void TFB::InitFieldState(int n) {
+    const TDataType d = FieldDataType(n);
+    const bool suppressed = (HasProperty(d, dpStatusChannel) || HasProperty(d, dpAlarmChannel)) &&
+                            (Flags & (fbLowerOnly | fbMiddleOnly | fbLink)) == fbLowerOnly;
+    TFieldState& s = States[size_t(n - 1)];
+    s = {HasProperty(d, dpArchive) && !suppressed, HasProperty(d, dpTransfer) && !suppressed, AccessLevelForType(d)};
+}
+
+void TFB::Done() {
+    if (!ext.empty() && Project() && Project()->ExtensionCount != 0) {
+        // From the last to the first, so that the numbers of the others hold while the vectors let go.
+        while (!ext.empty()) {
+            const size_t before = ext.size();
+            if (TFBVect* vector = FieldVectorOf(*Project(), ext.back().VectorId))
+                vector->DetachKey(*this, ext.back().VectorKey);
+            if (ext.size() == before) ext.pop_back();
+        }
+    }
+    ext.clear();
+    States.clear();
+    if (TProject* project = Project()) project->Release(*this);
+    Refs.clear();
+}
+
+// ── Place and identity ──────────────────────────────────────────────────────────────────────────────────────────────
+
+TProject* TFB::Project() const {
+    return dev ? dev->OwnerProject() : nullptr;
+}
+TAgr* TFB::Aggregate() const {
+    return dev ? dev->Agr(AgrNo) : nullptr;
+}
+
+void TFB::SetGlobalId(quint16 id) {
+    if (TProject* project = Project())
+        project->Register(*this, id);
+    else
+        globalId = id;
+}
+
+void TFB::SetName(const QString& s) {
+    name = s;
+    if (Index != 0 && dev)
+        if (TAgr* agr = Aggregate()) agr->NamesChanged();
+}
+
+quint16* TFB::StatusWordAddr(int i) {
+    switch (i) {
+        case 0: return &MenuMask;
+        case 1: return &MenuMaskTabl;
+        case 2: return &SureMenuMask;
+        default: return nullptr;
+    }
+}
+
+const TFieldInfo& TFB::StatusWordInfo(int i) {
+    static const TFieldInfo info[3] = {
+        {u"MenuMask"_s, u"Маска меню обычных команд"_s, 0, dtStatusSU, fdtWord},
+        {u"MenuMaskTabl"_s, u"Маска меню табличных команд"_s, 0, dtStatusSU, fdtWord},
+        {u"SureMenuMask"_s, u"Маска меню для команд с подтверждением"_s, 0, dtStatusSU, fdtWord},
+    };
+    Assert(i >= 0 && i < 3);
+    return info[i];
+}
+
+// ── Fields ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+const TFieldInfo* TFB::FldInfoByIndex(int n) const {
+    if (n <= OwnFieldCount) return n > 0 ? OwnFieldInfo(n) : nullptr;
+    const size_t k = size_t(n - OwnFieldCount - 1);
+    return k < ext.size() ? &ext[k].Info : nullptr;
+}
+
+void* TFB::FieldAddr(int n) {
+    if (n <= OwnFieldCount) return n > 0 ? OwnFieldAddr(n) : nullptr;
+    const size_t k = size_t(n - OwnFieldCount - 1);
+    return k < ext.size() ? ext[k].Value : nullptr;
+}
+
+void* TFB::OwnFieldAddr(int n) {
+    const TFieldRow* row = type->Field(n);
+    return row ? row->At(*this) : nullptr;
+}
+
+TTarget TFB::Field(int n) {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    return {this, info, FieldAddr(n), info ? info->Storage : FieldStorageKind(n)};
+}
+
+const TFieldInfo* TFB::FieldInfoByName(QStringView fieldName) const {
+    for (int n = 1; n <= FieldCount(); ++n) {
+        const TFieldInfo* info = FldInfoByIndex(n);
+        Assert(info && info->Number == n, u"Неверный индекс поля"_s);
+        if (SameText(info->Name, fieldName)) return info;
+    }
+    return nullptr;
+}
+
+int TFB::FieldNumberByName(QStringView fieldName) const {
+    for (int n = 1; n <= FieldCount(); ++n)
+        if (const TFieldInfo* info = FldInfoByIndex(n); info && SameText(info->Name, fieldName)) return n;
+    return 0;
+}
+
+QString TFB::FieldName(int n) const {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    return info ? info->Name : QString();
+}
+QString TFB::FieldHint(int n) const {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    return info ? info->Caption : QString();
+}
+TDataType TFB::FieldDataType(int n) const {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    return info ? info->DataType : dtNone;
+}
+TStorage TFB::FieldStorageKind(int n) const {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    return info ? info->Storage : fdtUnknown;
+}
+
+TFB* TFB::ExtFieldVector(int n, int* sourceField) const {
+    const size_t k = size_t(n - OwnFieldCount - 1);
+    if (n <= OwnFieldCount || k >= ext.size() || !Project()) return nullptr;
+    TFBVect* vector = FieldVectorOf(*Project(), ext[k].VectorId);
+    if (!vector) return nullptr;
+    if (sourceField) {
+        // The records of one element stand together: their distance from the first is the offset within the element.
+        size_t first = k;
+        while (first > 0 && ext[first - 1].VectorKey == ext[k].VectorKey) --first;
+        *sourceField = vector->FieldOfKey(ext[k].VectorKey) + int(k - first);
+    }
+    return vector;
+}
+
+quint32 TFB::ExtFieldProperty(int n) const {
+    int source = 0;
+    const TFB* vector = ExtFieldVector(n, &source);
+    return vector ? vector->ExtFieldProperty(source) : 0;
+}
+
+void TFB::SetOwnFieldCount(int n) {
+    Assert(n >= 0 && n + int(ext.size()) <= 255, u"В ФБ больше 255 полей"_s);
+    if (!States.empty() || n > 0) {
+        const int old = std::min(OwnFieldCount, int(States.size()));
+        if (n < old)
+            States.erase(States.begin() + n, States.begin() + old);
+        else
+            States.insert(States.begin() + old, size_t(n - old), TFieldState{});
+    }
+    const bool moved = n != OwnFieldCount;
+    OwnFieldCount = n;
+    if (moved)
+        for (size_t k = 0; k < ext.size(); ++k) ext[k].Info.Number = quint8(OwnFieldCount + int(k) + 1);
+}
+
+// ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+bool TFB::SetFieldValue(int n, const void* value) {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    const TStorage storage = info ? info->Storage : FieldStorageKind(n);
+    const TDataType d = info ? info->DataType : dtNone;
+    void* p = FieldAddr(n);
+    Assert(p, Format(u"Нет значения у поля %d в ФБ %s", n, DescribeFB(this)));
+    if (storage == fdtStr) {
+        *static_cast<QString*>(p) = value ? *static_cast<const QString*>(value) : QString();
+    } else if (storage == fdtFB) {
+        const TFB* fb = value ? *static_cast<TFB* const*>(value) : nullptr;
+        *static_cast<TFB**>(p) = fb && Project() ? Project()->FBByGlobalId(fb->GlobalId()) : nullptr;
+    } else {
+        CopyFieldValue(value, p, storage);
+    }
+
+    if (NodeRole != nrClient && info && HasProperty(d, dpCommand)) RunCommand(*info);
+    if (NodeRole == nrRunner || NodeRole == nrServer) {
+        if (HasProperty(d, dpSetPointChannel)) Flags |= fbSetPointsChanged;
+        if (dev && HasProperty(d, dpStoredSU)) dev->SUChanged = true;
+        if (dev && HasProperty(d, dpStoredNU)) dev->NUChanged = true;
+    }
+    return false;
+}
+
+void TFB::RunCommand(const TFieldInfo& info) {
+    Assert(dev, u"Команда ФБ без контроллера"_s);
+    const TScoped simulated(SimulateOnSU, dev->IsSimulatedOnSU());
+    if (info.DataType == dtCommandSU || SimulateOnSU || !HasFlag(fbLowerOnly)) {
+        ExecCommand(info.Number);
+        return;
+    }
+    CommandToNU(info.Number);
+    if (NodeRole == nrRunner || NodeRole == nrServer) {
+        if (HasProperty(info.DataType, dpCommandChannel))
+            Flags |= fbCommandsChanged;
+        else if (HasProperty(info.DataType, dpValueChannel))
+            Flags |= fbDirectivesChanged;
+    }
+}
+
+bool TFB::IsFieldZero(int n) const {
+    const void* p = FieldAddr(n);
+    if (!p) return true;
+    switch (FieldStorageKind(n)) {
+        case fdtBool: return *static_cast<const quint8*>(p) != 1;
+        case fdtByte:
+        case fdtWord:
+        case fdtInt:
+        case fdtLong: return IntegerValue(p, FieldStorageKind(n)) == 0;
+        case fdtFloat: return *static_cast<const float*>(p) == 0;
+        case fdtStr: return static_cast<const QString*>(p)->isEmpty();
+        default: return true;
+    }
+}
+
+void TFB::ResetTEPs() {
+    for (int n = 1; n <= OwnFieldCount; ++n)
+        if (FieldDataType(n) == dtTEP) ResetTEPField(n);
+}
+
+bool TFB::FieldValueValid(const TFieldInfo* info) const {
+    if ((dev && dev->IsSimulatedOnSU()) || FBOnlyOnMiddleLevel(this) || NodeRole == nrClient) return true;
+
+    const bool outputModule = Kind == fkModule && (Type == 2 || Type == 4 || Type == 6);
+    const bool lower = HasFlag(fbLowerOnly), link = HasFlag(fbLink), noLink = dev && dev->NotLink;
+    const bool serving = NodeRole == nrRunner || NodeRole == nrServer;
+    if (!info) {
+        Assert(link);
+        return serving && ((Type == 1 && lower && !noLink) || (outputModule && !lower));
+    }
+    const TDataType d = info->DataType;
+    const bool valid = !(lower || outputModule) || HasProperty(d, dpReadOnSU) ||
+                       (link && !noLink && (HasProperty(d, dpStatusChannel) || HasProperty(d, dpAlarmChannel)));
+    return valid && (serving || FieldTransferFlag(info->Number) || HasProperty(d, dpDesignOnly));
+}
+
+bool TFB::CanOperatorSetField(int n) const {
+    const bool serving = NodeRole == nrRunner || NodeRole == nrServer;
+    const TFieldInfo* info = FldInfoByIndex(n);
+    if (!info) {
+        const bool outputModule = Kind == fkModule && (Type == 2 || Type == 4 || Type == 6);
+        return serving && outputModule && ((dev && dev->IsSimulatedOnSU()) || !HasFlag(fbLowerOnly)) &&
+               FieldValueValid(nullptr);
+    }
+    const quint8 level =
+        n <= int(States.size()) ? States[size_t(n - 1)].Level : quint8(AccessLevelForType(info->DataType));
+    return SecurityLevel >= level && IsEditableAccess(info->DataType) &&
+           (serving || FieldTransferFlag(n) || HasProperty(info->DataType, dpDesignOnly)) &&
+           info->Storage != fdtUnknown && info->Storage != fdtFB && FieldValueValid(info);
+}
+
+bool TFB::CanSetField(int n) const {
+    if (NodeRole != nrRunner && NodeRole != nrServer) return false;
+    const TFieldInfo* info = FldInfoByIndex(n);
+    if (!info) return CanOperatorSetField(n);
+    const bool sentUp = HasProperty(info->DataType, dpStatusChannel) || HasProperty(info->DataType, dpAlarmChannel);
+    if (!(dev && dev->IsSimulatedOnSU()) && HasFlag(fbLowerOnly) && sentUp) return false;
+    return info->Storage != fdtUnknown && info->Storage != fdtFB && FieldValueValid(info);
+}
+
+QString TFB::FieldValueText(int n) const {
+    const void* p = FieldAddr(n);
+    if (!p) return u"<Nil>"_s;
+    if (const QString named = ValueNameHooked(n, p); !named.isEmpty()) return named;
+    switch (const TStorage storage = FieldStorageKind(n)) {
+        case fdtUnknown: return {};
+        case fdtBool: return *static_cast<const quint8*>(p) ? u"True"_s : u"False"_s;
+        case fdtFloat: return QString::number(double(*static_cast<const float*>(p)), 'g', 15);
+        case fdtStr: return *static_cast<const QString*>(p);
+        case fdtFB: {
+            const TFB* fb = *static_cast<TFB* const*>(p);
+            return fb && dev ? dev->RefToText({TFBAddr::Global, fb->GlobalId(), 0}) : u"<Nil>"_s;
+        }
+        default: return QString::number(IntegerValue(p, storage));
+    }
+}
+
+QString TFB::ValueName(int n, const void* value) const {
+    int source = 0;
+    if (const TFB* vector = ExtFieldVector(n, &source)) return vector->ValueNameHooked(source, value);
+    const TFieldInfo* info = FldInfoByIndex(n);
+    if (!info) return {};
+    if (info->Values) return info->Values->Text(IntegerValue(value, info->Storage));
+    if (info == CommandFieldInfo() && info->Storage == fdtLong)
+        return CommandName(qint32(IntegerValue(value, fdtLong)), 0);
+    if (HasProperty(info->DataType, dpAlarm) && info->Storage == fdtBool) {
+        const int v = *static_cast<const quint8*>(value);
+        if (v == 1) return info->Caption;
+        if (v == 0) return u"ОТСУТСТВУЕТ "_s + info->Caption.toLower();
+    }
+    return {};
+}
+
+QString TFB::ValueIdent(int n, const void* value) const {
+    int source = 0;
+    if (const TFB* vector = ExtFieldVector(n, &source)) return vector->ValueIdentHooked(source, value);
+    const TFieldInfo* info = FldInfoByIndex(n);
+    if (!info) return {};
+    if (info->Values) {
+        const qint64 v = IntegerValue(value, info->Storage);
+        return info->Values->Idents.empty() ? info->Values->Text(v) : info->Values->Ident(v);
+    }
+    if (info == CommandFieldInfo() && info->Storage == fdtLong)
+        return CommandName(qint32(IntegerValue(value, fdtLong)), 2);
+    return {};
+}
+
+QString TFB::ValueNameHooked(int n, const void* value) const {
+    QString text = ValueName(n, value);
+    if (DisplayHooks.ValueName) DisplayHooks.ValueName(*this, n, value, text);
+    return text;
+}
+QString TFB::ValueIdentHooked(int n, const void* value) const {
+    QString text = ValueIdent(n, value);
+    if (DisplayHooks.ValueIdent) DisplayHooks.ValueIdent(*this, n, value, text);
+    return text;
+}
+
+quint8 TFB::FieldAlarmState(int n) const {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    Assert(info && HasProperty(info->DataType, dpAlarm), u"Состояние тревоги спрошено не у тревоги"_s);
+    if (IntegerValue(FieldAddr(n), info->Storage) == 0) return 1;
+    if (info->AlarmLevel) return info->AlarmLevel;
+    return info->Storage == fdtWord ? 4 : 5;
+}
+
+quint8 TFB::AlarmLevel(int n) const {
+    quint8 level = IsFieldZero(n) ? quint8(1) : FieldAlarmState(n);
+    if (DisplayHooks.AlarmLevel) DisplayHooks.AlarmLevel(*this, n, FieldAddr(n), level);
+    return level;
+}
+
+// ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+QString TFB::CommandList(int mode) const {
+    if (mode == 1 || type->Commands.empty()) return {};
+    QStringList list;
+    for (const TCommandRow& c : type->Commands) list << (mode == 2 ? c.Ident : c.Caption);
+    return list.join(u';');
+}
+
+QString TFB::CommandName(qint32 value, int mode) const {
+    if (value == 0) return mode == 2 ? u"NoCmd"_s : u"<Нет команды>"_s;
+    return value > 0 ? CommandList(mode).section(u';', value - 1, value - 1) : QString();
+}
+
+// ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TFB::SetNRefs(int n) {
+    Assert(n == RefCount(), Format(u"Количество ссылок %d вместо %d", n, RefCount()));
+}
+
+const TRefInfo* TFB::RefInfo(int n) const {
+    return type->Ref(n);
+}
+
+void TFB::SetRefTrustMode(int n, int mode) {
+    Assert(n >= 1 && n <= 16 && mode >= 0 && mode <= 3);
+    if (RefTrustMode(n) == mode) return;
+    const int shift = 2 * n - 2;
+    RefModes = (RefModes & ~(3u << shift)) | quint32(mode) << shift;
+    InitRefs();
+    Flags |= fbTrustChanged;
+}
+
+TTarget TFB::RefTarget(int n) const {
+    return dev ? dev->Resolve(RefAt(n)) : TTarget();
+}
+
+TTarget TFB::RefTargetByMode(int n) const {
+    Assert(n > 0, u"Ссылки считаются с единицы"_s);
+    // Wide enough for a value of any storage kind.
+    static constexpr quint8 no[8] = {}, yes[8] = {1};
+    switch (RefTrustMode(n)) {
+        case 1: return {};
+        case 2: return {nullptr, nullptr, const_cast<quint8*>(no), fdtBool};
+        case 3: return {nullptr, nullptr, const_cast<quint8*>(yes), fdtBool};
+        default: return RefTarget(n);
+    }
+}
+
+bool TFB::RefIsWordField(int n) const {
+    const TStorage s = RefTarget(n).Storage;
+    return s == fdtByte || s == fdtWord;
+}
+
+void TFB::InitRefs() {
+    for (const TRefRow& row : type->Refs)
+        if (row.Bind) row.Bind(*this, row.ByMode ? RefTargetByMode(row.Number) : RefTarget(row.Number));
+}
+
+// ── Life in the cycle and stored form ───────────────────────────────────────────────────────────────────────────────
+
+void TFB::PresServe() {}
+void TFB::LoadExtra(TByteReader& block, quint32) {
+    Assert(block.AtEnd(), u"Лишние данные у ФБ "_s + DescribeFB(this));
+}
+void TFB::SaveExtra(TByteWriter&, quint32) {}
+
+void FBExceptionReport(QStringView where, TFB* fb) {
+    if (fb && fb->Faulted) return;
+    if (fb) fb->Faulted = true;
+    QString message;
+    bool silent = false;
+    try {
+        throw;
+    } catch (const EAbort& e) {
+        message = e.Message, silent = true;
+    } catch (const EError& e) {
+        message = e.Message;
+    } catch (const std::exception& e) {
+        message = QString::fromUtf8(e.what());
+    } catch (...) {
+        message = u"Неизвестная ошибка"_s;
+    }
+    QString name;
+    try {
+        name = fb && fb->Project() ? fb->Project()->GetFullFBName(fb) : u"<Nil>"_s;
+    } catch (...) {
+        name = u"<Exception>"_s;
+    }
+    const QString text = Format(u"%s: %s (ФБ = %s)", where, message, name);
+    LogMessage(text, llError);
+    if (!silent) ShowEngineMessage(text);
+}

@@ -1,0 +1,243 @@
+// A function block: the unit of control logic. A controller, an aggregate, a motor and a calculator are all blocks with
+// a place in the project, numbered fields, references to other blocks and a serve operation that the cycle calls.
+#pragma once
+
+#include <memory>
+
+#include "base/bytes.h"
+#include "engine/declare.h"
+
+class TAgr;
+class TCalcRecord;
+class TDevice;
+class TProject;
+
+// What the running program is for the project.
+enum TNodeRole : quint8 { nrNone = 0, nrRunner = 1, nrServer = 2, nrServer2 = 3, nrClient = 4 };
+extern quint8 NodeRole;
+extern quint8 SecurityLevel;  // TSecureMode of whoever sits at the screen
+extern bool SimulateOnSU;     // everything runs here: the controller being served is simulated
+extern TBool SimPrj;          // the system's permission to simulate; no block writes it
+
+struct TFieldState {
+    TBool Archive, Transfer;
+    quint8 Level = 0;       // lowest TSecureMode that may edit the field
+    quint8 StateFlags = 0;  // bits 0..2: archive, transfer, level differ from the type's own
+    quint32 NotifyHandle = 0;
+};
+
+// A field that a vector block has grafted onto this one; the value lives in the vector.
+struct TExtField {
+    TFieldInfo Info;
+    quint16 VectorId = 0;
+    quint32 VectorKey = 0;
+    void* Value = nullptr;
+};
+
+class TFB {
+public:
+    TFB() = default;
+    TFB(const TFB&) = delete;
+    virtual ~TFB() = default;
+    static const TTypeInfo& StaticInfo();  // no rows: every type's description ends here
+
+    // ── Life. The maker calls Construct once, the owner Done before the end (TFBPtr does).
+    void Construct(TDevice* dev, TFBAddr place, const TTypeInfo& type);
+    virtual void Constructed() {}  // defaults that depend on the place
+    virtual void Done();
+    void InitFields();  // takes a GlobalId and gives the fields their states
+
+    // ── Place and identity
+    quint16 Kind = 0, Type = 0, Version = 0;
+    quint16 Flags = 0;
+    quint16 Index = 0;
+    quint8 AgrNo = 0;
+    quint8 Group = 0;  // display group inside the aggregate
+    TBool Ok;          // served at least once and ready
+    TBool Faulted;     // its fault has been reported; silent until it serves again
+    quint16 GlobalId() const { return globalId; }
+    quint16 DevNo() const { return devNo; }
+    void SetGlobalId(quint16 id);
+    TFBKey Key() const { return {Kind, Type, Version}; }
+    bool HasFlag(int flag) const { return Flags & flag; }
+    TDevice* Device() const { return dev; }  // nil only for a block outside any project
+    TProject* Project() const;
+    TAgr* Aggregate() const;
+    const QString& Name() const { return name; }
+    void SetName(const QString& s);
+    const QString& DisplayName() const { return Comment.isEmpty() ? name : Comment; }
+    QString Comment;
+    quint16 MenuMask = 65535, MenuMaskTabl = 0, SureMenuMask = 0;
+    quint16* StatusWordAddr(int i);
+    static const TFieldInfo& StatusWordInfo(int i);
+    const TTypeInfo& TypeInfo() const { return *type; }
+
+    // ── Fields
+    int FieldCount() const { return OwnFieldCount + int(ext.size()); }
+    int OwnFieldCount = 0;
+    const TFieldInfo* FldInfoByIndex(int n) const;
+    void* FieldAddr(int n);
+    const void* FieldAddr(int n) const { return const_cast<TFB*>(this)->FieldAddr(n); }
+    TTarget Field(int n);
+    const TFieldInfo* FieldInfoByName(QStringView name) const;
+    virtual int FieldNumberByName(QStringView name) const;
+    QString FieldName(int n) const;
+    virtual QString FieldHint(int n) const;
+    TDataType FieldDataType(int n) const;
+    virtual TStorage FieldStorageKind(int n) const;
+    const std::vector<TExtField>& ExtFields() const { return ext; }
+    TFB* ExtFieldVector(int n, int* sourceField) const;  // the vector behind an extension field
+    virtual quint32 ExtFieldProperty(int n) const;
+
+    std::vector<TFieldState> States;
+    bool FieldArchiveFlag(int n) const { return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Archive; }
+    bool FieldTransferFlag(int n) const { return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Transfer; }
+    virtual void InitFieldState(int n);
+    void InitFieldStates();
+    virtual bool FieldEnabled(int) const { return true; }
+    virtual void FieldExtraInfo(int, int) {}  // the flags of a field were changed by hand
+
+    // ── Values. A value is passed by its address; strings are QString, block references TFB*.
+    virtual bool SetFieldValue(int n, const void* value);
+    bool IsFieldZero(int n) const;
+    virtual bool IsTEPField(int n) const { return FieldDataType(n) == dtTEP; }
+    virtual void ResetTEPField(int) {}
+    virtual void ResetTEPs();
+    virtual bool FieldValueValid(const TFieldInfo* info) const;  // nil: an I/O channel
+    bool CanOperatorSetField(int n) const;
+    bool CanSetField(int n) const;
+    QString FieldValueText(int n) const;
+    virtual QString ValueName(int n, const void* value) const;
+    virtual QString ValueIdent(int n, const void* value) const;
+    QString ValueNameHooked(int n, const void* value) const;
+    QString ValueIdentHooked(int n, const void* value) const;
+    virtual quint8 FieldAlarmState(int n) const;
+    quint8 AlarmLevel(int n) const;
+
+    // ── Commands
+    virtual const TFieldInfo* CommandFieldInfo() const { return nullptr; }
+    virtual QString CommandList(int mode) const;  // 0 captions, 1 table commands, 2 identifiers; ";" between
+    QString CommandName(qint32 value, int mode) const;
+    void RunCommand(const TFieldInfo& info);
+    virtual void ExecCommand(int) {}
+    virtual void CommandToNU(int) {}
+
+    // ── References
+    std::vector<TFBAddr> Refs;
+    quint32 RefModes = 0;     // two bits a reference, 1..16
+    quint16 RefLockMask = 0;  // bit n-1: reference n is for smEditor alone
+    int RefCount() const { return int(Refs.size()); }
+    TFBAddr RefAt(int n) const { return n > 0 && n <= RefCount() ? Refs[size_t(n - 1)] : TFBAddr(); }
+    virtual void SetNRefs(int n);
+    virtual const TRefInfo* RefInfo(int n) const;
+    virtual int EditableRefCount() const { return -1; }
+    int RefTrustMode(int n) const { return n >= 1 && n <= 16 ? int(RefModes >> (2 * n - 2) & 3) : 0; }
+    void SetRefTrustMode(int n, int mode);
+    bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
+    TTarget RefTarget(int n) const;        // what reference n names
+    TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
+    bool RefIsWordField(int n) const;
+    virtual void PreInitRefs() {}
+    virtual void InitRefs();  // binds every row; types add what a row cannot say
+
+    // ── Life in the cycle
+    virtual int ChildCount() const { return 0; }
+    virtual void SetChildCount(int n) { Assert(n == 0); }
+    virtual void Start() {}
+    virtual void PresServe();
+    virtual void Serve() {}
+    // The gate of most types: a block of the lower level stands still here unless everything is simulated.
+    bool RunsElsewhere() const { return HasFlag(fbLowerOnly) && !SimulateOnSU; }
+
+    // ── Stored form (flags: TStreamFlag of engine/image.h). Extra data comes and goes as one block whose length the
+    // stream keeps, so no type can read past its own.
+    virtual void LoadExtra(TByteReader& block, quint32 flags);
+    virtual void SaveExtra(TByteWriter& block, quint32 flags);
+    virtual void BeforeLoadFields(TByteReader&, quint32) {}
+    virtual void BeforeSaveFields(TByteWriter&, quint32) {}
+    virtual void LoadSettingsExtra(TByteReader&) {}
+    virtual void SaveSettingsExtra(TByteWriter&) {}
+    void CopyFrom(TFB& source);
+    virtual bool CodeFitsOnline() const { return false; }
+
+    // ── What people are told
+    virtual QString GetExtraText(int) const { return {}; }
+    virtual QString CheckConfig() { return {}; }  // one line a finding
+    virtual QString MessageInfo(int) const { return {}; }
+    virtual QString AuxText() const { return {}; }
+    virtual void AuxAction() {}
+    virtual void GetTableRef(quint8& kind, quint32& ref) { kind = 0, ref = 0; }
+    virtual TCalcRecord* GetCalc() { return nullptr; }
+    virtual void AddBuildOptions(QStringList&) {}  // of the lower-level program that this block needs
+
+protected:
+    virtual const TFieldInfo* OwnFieldInfo(int n) const { return type->Field(n); }
+    virtual void* OwnFieldAddr(int n);
+    // Own fields come or go at the end; grafted fields stay behind them and are found again by their vectors.
+    void SetOwnFieldCount(int n);
+
+private:
+    friend class TFBVect;
+    friend class TProject;
+
+    const TTypeInfo* type = nullptr;
+    TDevice* dev = nullptr;
+    quint16 globalId = 0, devNo = 0;
+    QString name;
+    std::vector<TExtField> ext;
+};
+
+struct TFBDone {
+    void operator()(TFB* fb) const;
+};
+template <class T>
+using TFBOwner = std::unique_ptr<T, TFBDone>;
+using TFBPtr = TFBOwner<TFB>;
+
+// Joins a type's own rows with those of its base.
+template <class T, class Base>
+class TFBType : public Base {
+public:
+    static const TTypeInfo& StaticInfo() {
+        static const TTypeInfo info = TTypeInfo::Join(Base::StaticInfo(), T::Describe());
+        return info;
+    }
+};
+
+// The base of most types: field 1 takes commands.
+class TFBObj : public TFBType<TFBObj, TFB> {
+public:
+    qint32 Command = 0;
+    static TTypeDesc Describe();
+    const TFieldInfo* CommandFieldInfo() const override { return FldInfoByIndex(1); }
+};
+
+// Readers of a value by its storage kind, for texts and comparisons.
+qint64 IntegerValue(const void* value, TStorage storage);
+double NumberValue(const void* value, TStorage storage);
+QString ValueToText(const void* value, TStorage storage);
+bool FieldValuesEqual(const void* a, const void* b, TStorage storage);
+void CopyFieldValue(const void* source, void* target, TStorage storage);
+qint32 ClampToStorageKind(qint32 value, TStorage storage);
+
+// Changes of texts and levels that one modifier block may install over those of the types.
+struct TDisplayHooks {
+    void (*ValueName)(const TFB&, int n, const void* value, QString& text) = nullptr;
+    void (*ValueIdent)(const TFB&, int n, const void* value, QString& text) = nullptr;
+    void (*AlarmLevel)(const TFB&, int n, const void* value, quint8& level) = nullptr;
+};
+extern TDisplayHooks DisplayHooks;
+
+// Called in a catch block: says which block failed and why, once until it serves again, and lets the plant go on.
+void FBExceptionReport(QStringView where, TFB* fb);
+
+template <class Fn>
+void Guarded(QStringView where, TFB* fb, Fn&& fn) {
+    try {
+        fn();
+        if (fb && fb->Faulted) [[unlikely]]
+            fb->Faulted = false;
+    } catch (...) {
+        FBExceptionReport(where, fb);
+    }
+}

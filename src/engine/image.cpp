@@ -1,0 +1,293 @@
+// The project image. Structure sections make every block, value sections fill them, so a reference always finds its
+// target. A record that cannot be read is shown once; only the node that runs the plant then goes on without the block.
+#include "engine/image.h"
+
+#include "base/format.h"
+#include "base/log.h"
+#include "engine/catalogue.h"
+#include "engine/naming.h"
+#include "engine/project.h"
+#include "engine/registry.h"
+
+namespace {
+
+constexpr quint16 ownFlags = 0x0012, storedFlags = 0xC00D;  // what the type decides, what the file decides
+
+class TSectionReader {
+public:
+    TSectionReader(TDevice& dev, TByteReader& file) : dev(dev), file(file), flags(file.U32()) {
+        Assert(!(flags & sfForeign));
+    }
+    void Read() {
+        for (int left = file.U16(); left > 0; --left) Record();
+    }
+
+private:
+    bool Values() const { return flags & sfValues; }
+
+    void Record() {
+        const qsizetype start = file.Pos();
+        const int agrBefore = previousAgr;
+        TFBAddr key;
+        TFB* fb = nullptr;
+        try {
+            key = ReadKey();
+            fb = dev.FBByAddr(key);
+            if (fb && key.Agr != TFBAddr::Controller)
+                Assert(fb->AgrNo == key.Agr && fb->Index == key.Index,
+                       u"Wrong Ref="_s + AddressText(key) + u" FB "_s + NameWithType(*fb));
+            if (Values())
+                ReadValues(fb);
+            else
+                ReadStructure(key, fb);
+        } catch (const EAbort&) {
+            throw;
+        } catch (const EError& e) {
+            ShowEngineMessage(Format(u"На %s проходе не удалось загрузить %s из-за ошибки:\r\n<%s>.",
+                                     Values() ? u"втором" : u"первом",
+                                     fb ? DescribeFB(fb) : u"ФБ "_s + AddressText(key), e.Message));
+            if (NodeRole != nrRunner) throw EAbort();
+            file.Seek(start);
+            previousAgr = agrBefore;
+            ReadKey();
+            if (Values())
+                SkipValues();
+            else
+                SkipStructure();
+        }
+    }
+
+    TFBAddr ReadKey() {
+        TFBAddr key = TFBAddr::FromRaw(file.U32());
+        Assert(key.Field == 0, u"Неверный адрес ФБ "_s + AddressText(key));
+        if (key.Agr == TFBAddr::Controller) {
+            Assert(key.Index == dev.Index, u"Неверный номер контроллера "_s + AddressText(key));
+            previousAgr = 0;
+            return key;
+        }
+        if (key.Agr == 0 || key.Agr == TFBAddr::SameAgr) key.Agr = quint8(previousAgr);
+        Assert(key.Agr >= 1 && key.Agr <= MaxAggregates, u"Неверный номер агрегата "_s + AddressText(key));
+        previousAgr = key.Agr;
+        return key;
+    }
+
+    void ReadStructure(TFBAddr key, TFB*& fb) {
+        const TFBKey type{file.U16(), file.U16(), file.U16()};
+        const int children = file.U16();
+        const quint16 stored = file.U16();
+        const quint16 master = type.Kind == fkAggregate && (flags & sfMasters) ? file.U16() : 0;
+
+        if (fb && fb->Key() != type) {
+            Assert(fb != &dev, u"Неверный тип контроллера "_s + TypeKeyText(type));
+            ReportFixedMember(key, *fb, type);
+            fb = nullptr;
+        }
+        if (!fb) fb = Create(key, type);
+
+        fb->Flags = (fb->Flags & ownFlags) | (stored & storedFlags);
+        if (children != fb->ChildCount()) fb->SetChildCount(children);
+        quint16 id = 0;
+        if (flags & sfGlobalIds) {
+            file.SkipLongStr();
+            id = file.U16();
+        }
+        fb->SetGlobalId(id);
+        fb->InitFields();
+
+        TAgr* agr = type.Kind == fkAggregate ? static_cast<TAgr*>(fb) : nullptr;
+        if (agr && (flags & sfMasters)) agr->MasterId = master;
+        if (flags & sfGroups) {
+            fb->Group = file.U8();
+            if (agr) ReadGroupNames(*agr);
+        }
+        if (agr && (flags & sfAgrTexts)) agr->AgrTexts = file.LongStr().split(u"\r\n"_s, Qt::SkipEmptyParts);
+        if (flags & sfNames) {
+            fb->SetName(file.LongStr());
+            fb->Comment = file.LongStr();
+        } else {
+            fb->SetName(DefaultFBName(*fb));
+        }
+        if (flags & sfTrustModes) fb->RefModes = flags & sfWideModes ? file.U32() : file.U16();
+        if (flags & (sfAccessMask | sfStateLevels)) fb->RefLockMask = flags & sfWideModes ? file.U16() : file.U8();
+        if (flags & sfAccessMask) {
+            const quint64 mask = file.Get<quint64>();
+            for (int n = 1; n <= std::min(fb->FieldCount(), 64); ++n)
+                fb->States[size_t(n - 1)].Level =
+                    mask >> (n - 1) & 1 ? smEditor : AccessLevelForType(fb->FieldDataType(n));
+        }
+        if (flags & sfRefsFirst) fb->BeforeLoadFields(file, flags);
+    }
+
+    void ReportFixedMember(TFBAddr key, const TFB& fb, TFBKey stored) const {
+        const TAgr* agr = key.Index ? dev.Agr(key.Agr) : nullptr;
+        if (!agr || agr->FixedMemberCount() < int(key.Index)) return;
+        ShowEngineMessage(
+            Format(u"Неверный тип ФБ %s (%s) в табличном агрегате %s.\r\nДолжен быть тип %s, а в проекте "
+                   u"записан тип %s\r\nНе забудьте реконструировать ФБ!",
+                   dev.Name() + u'.' + fb.Name(), AddressText(key), dev.Name() + u'.' + agr->Name(),
+                   FBTypeText(fb.Key()), FBTypeText(stored)));
+    }
+
+    TFB* Create(TFBAddr key, TFBKey type) {
+        TAgr* owner = key.Index ? dev.Agr(key.Agr) : nullptr;
+        Assert(key.Agr != TFBAddr::Controller && (key.Index == 0 || (owner && int(key.Index) <= owner->ChildCount())),
+               u"Нет места для ФБ "_s + AddressText(key));
+        Assert((key.Index == 0) == (type.Kind == fkAggregate), u"Неверный тип ФБ "_s + TypeKeyText(type));
+        TFBPtr made = CreateRegisteredFB(dev, key, type);
+        TFB* fb = made.get();
+        if (owner)
+            owner->SetMember(key.Index, std::move(made));
+        else
+            dev.SetAgr(key.Agr, TFBOwner<TAgr>(static_cast<TAgr*>(made.release())));
+        return fb;
+    }
+
+    // The first group is always there; older files hold it among the names.
+    void ReadGroupNames(TAgr& agr) {
+        agr.GroupNames.resize(1);
+        for (int left = file.U8(), i = 0; left > 0; --left, ++i) {
+            const QString name = file.LongStr();
+            if (i > 0 || name != agr.GroupNames[0]) agr.GroupNames << name;
+        }
+    }
+
+    void ReadValues(TFB* fb) {
+        if (!fb) return SkipValues();
+        if (!(flags & sfRefsFirst)) fb->BeforeLoadFields(file, flags);
+        LoadFBFields(file, *fb, flags);
+        if (fb->Kind == fkAggregate && (flags & sfMasters)) {
+            TAgr& agr = static_cast<TAgr&>(*fb);
+            agr.SetMasterAgr(agr.MasterId);
+        }
+        fb->InitRefs();
+        LoadExtraBlock(file, *fb, flags);
+    }
+
+    // ── Passing over a record whose block is missing
+    void SkipPreBlock() {
+        if (!file.AtEnd() && TByteReader(file).U8() == 255) ReadPreBlock(file);
+    }
+
+    void SkipStructure() {
+        const int kind = file.U16();
+        file.Skip(8);
+        const bool agr = kind == fkAggregate;
+        if (agr && (flags & sfMasters)) file.Skip(2);
+        if (flags & sfGlobalIds) file.SkipLongStr(), file.Skip(2);
+        if (flags & sfGroups) {
+            file.Skip(1);
+            if (agr)
+                for (int left = file.U8(); left > 0; --left) file.SkipLongStr();
+        }
+        if (agr && (flags & sfAgrTexts)) file.SkipLongStr();
+        if (flags & sfNames) file.SkipLongStr(), file.SkipLongStr();
+        if (flags & sfTrustModes) file.Skip(flags & sfWideModes ? 4 : 2);
+        if (flags & (sfAccessMask | sfStateLevels)) file.Skip(flags & sfWideModes ? 2 : 1);
+        if (flags & sfAccessMask) file.Skip(8);
+        if (flags & sfRefsFirst) SkipPreBlock();
+    }
+
+    void SkipValues() {
+        if (!(flags & sfRefsFirst)) SkipPreBlock();
+        for (int left = file.U8(); left > 0; --left) {
+            file.Skip(4);
+            if (flags & sfRefNames) file.SkipLongStr();
+            if (flags & sfRefTexts) file.SkipLongStr();
+        }
+        const int fields = file.U8();
+        if (fields > 0 && !(flags & sfNames)) {
+            ShowEngineMessage(u"Невозможно пропустить значения полей ФБ в файле данных нижнего уровня"_s);
+            throw EAbort();
+        }
+        for (int left = fields; left > 0; --left) {
+            file.Skip(1);
+            file.SkipLongStr();
+            const int kind = file.U8();
+            if (kind >= StorageCount)
+                throw EError(u"Невозможно пропустить значения полей ФБ из-за неверного типа данных"_s);
+            if (kind == fdtStr)
+                file.SkipLongStr();
+            else
+                file.Skip(kind == fdtFloat && (flags & sfReal48) ? 6 : StorageSize[kind]);
+        }
+        if (flags & sfNames) file.Skip(file.U8() * (flags & sfStateLevels ? 4 : 2));
+        file.Skip(file.U16());
+    }
+
+    TDevice& dev;
+    TByteReader& file;
+    const quint32 flags;
+    int previousAgr = 0;
+};
+
+// ── Writing ─────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void WriteStructure(TByteWriter& file, TFB& fb) {
+    file.U16(fb.Kind);
+    file.U16(fb.Type);
+    file.U16(fb.Version);
+    file.U16(quint16(fb.ChildCount()));
+    file.U16(fb.Flags & (ownFlags | storedFlags));
+    const TAgr* agr = fb.Kind == fkAggregate ? static_cast<const TAgr*>(&fb) : nullptr;
+    if (agr) file.U16(agr->MasterId);
+    file.U16(0);
+    file.U16(fb.GlobalId());
+    file.U8(fb.Group);
+    if (agr) {
+        file.U8(quint8(agr->GroupNames.size() - 1));
+        for (const QString& name : agr->GroupNames.mid(1)) file.LongStr(name);
+        file.LongStr(agr->AgrTexts.join(u"\r\n"_s));
+    }
+    file.LongStr(fb.Name());
+    file.LongStr(fb.Comment);
+    file.U32(fb.RefModes);
+    file.U16(fb.RefLockMask);
+    fb.BeforeSaveFields(file, sfProject);
+}
+
+void WriteSection(TByteWriter& file, TDevice& dev, quint32 flags) {
+    file.U32(flags);
+    const qsizetype countAt = file.Pos();
+    file.U16(0);
+    int count = 0;
+    dev.ForEachFB([&](TFB& fb) {
+        // A member names its aggregate only through the record before it.
+        const bool member = fb.Kind != fkController && fb.Index != 0;
+        file.U32(TFBAddr(member ? 0 : fb.AgrNo, fb.Index).Raw());
+        if (flags & sfValues) {
+            SaveFBFields(file, fb, flags);
+            SaveExtraBlock(file, fb, flags);
+        } else {
+            WriteStructure(file, fb);
+        }
+        ++count;
+    });
+    Assert(count <= 0xFFFF, u"Слишком много ФБ в контроллере "_s + dev.Name());
+    file.PutAt<quint16>(countAt, quint16(count));
+}
+
+}  // namespace
+
+void ReadProjectImage(TProject& project, TByteReader& file) {
+    if (file.Left() < 4 || file.U32() != ImageMagic) {
+        ShowEngineMessage(u"Неверный формат QXP-файла"_s);
+        throw EAbort();
+    }
+    const int count = file.U8();
+    Assert(count >= 1 && count <= MaxControllers, Format(u"Неверное количество контроллеров: %d", count));
+    for (int i = 1; i <= count; ++i) TSectionReader(project.AddDevice(i), file).Read();
+    for (int i = 1; i <= count; ++i) {
+        TSectionReader(*project.Dev(i), file).Read();
+        project.Dev(i)->LayoutHash = project.Dev(i)->CalcLayoutHash();
+    }
+}
+
+QByteArray WriteProjectImage(TProject& project) {
+    TByteWriter file;
+    file.U32(ImageMagic);
+    const int count = project.ControllerCount();
+    file.U8(quint8(count));
+    for (int i = 1; i <= count; ++i) WriteSection(file, *project.Dev(i), sfProject);
+    for (int i = 1; i <= count; ++i) WriteSection(file, *project.Dev(i), sfProject | sfValues);
+    return file.Release();
+}

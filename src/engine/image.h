@@ -1,0 +1,52 @@
+// The stored form of a project: its image (.QXP, and the same bytes from the master server) and the stream of one
+// block's references and fields, which copying and the link to the controllers use too.
+#pragma once
+
+#include "engine/fb.h"
+
+constexpr quint32 ImageMagic = 0x51584408, SettingsMagic = 0x51585301;
+
+// What a stream holds; the word stands at the head of every section.
+enum TStreamFlag : quint32 {
+    sfNames = 1u << 0,   // upper level: names, storage kinds and field states are stored
+    sfValues = 1u << 1,  // references and values; otherwise the structure
+    sfLowerLevel = 1u << 2,
+    sfRefTexts = 1u << 3,  // each reference is followed by the text of its target
+    sfReal48 = 1u << 4,
+    sfGroups = 1u << 5,
+    sfGlobalIds = 1u << 7,
+    sfRefsFirst = 1u << 8,  // the type's own block stands at the end of the structure, before any value
+    sfTrustModes = 1u << 9,
+    sfRefNames = 1u << 10,
+    sfAccessMask = 1u << 11,
+    sfMasters = 1u << 12,
+    sfRawRefs = 1u << 13,  // references as they are, not led back through extension vectors
+    sfDesignData = 1u << 14,
+    sfNoSameAgr = 1u << 15,
+    sfStateLevels = 1u << 16,
+    sfWideModes = 1u << 18,
+    sfLink = 1u << 19,
+    sfAgrTexts = 1u << 20,
+    sfForeign = 1u << 22,  // never set in an image
+    sfProject = sfNames | sfRefTexts | sfGroups | sfGlobalIds | sfRefsFirst | sfTrustModes | sfRefNames | sfMasters |
+                sfStateLevels | sfWideModes | sfAgrTexts,
+};
+
+void ReadProjectImage(TProject& project, TByteReader& file);
+QByteArray WriteProjectImage(TProject& project);
+
+void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags);
+void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags);
+
+void ReadFieldValue(TByteReader& file, TStorage storage, void* value, quint32 flags, TProject* project);
+void WriteFieldValue(TByteWriter& file, TStorage storage, const void* value, quint32 flags);
+void ReadFieldState(TByteReader& file, TFieldState& state, quint32 flags, TDataType type);
+void WriteFieldState(TByteWriter& file, const TFieldState& state, quint32 flags);
+
+// A type's own block before its fields: 255, a length, and what the type writes.
+TByteReader ReadPreBlock(TByteReader& file);
+void WritePreBlock(TByteWriter& file, QByteArrayView block);
+
+// The extra data of a type: a length and what the type writes.
+void LoadExtraBlock(TByteReader& file, TFB& fb, quint32 flags);
+void SaveExtraBlock(TByteWriter& file, TFB& fb, quint32 flags);

@@ -1,0 +1,103 @@
+// A project: up to 15 controllers that know each other's blocks by GlobalId. A program may hold several (the running
+// one, one that is being loaded, one from an archive); a thread works on the one it is bound to.
+#pragma once
+
+#include <span>
+
+#include <QHash>
+
+#include "base/datetime.h"
+#include "engine/device.h"
+
+class TShiftList;
+
+class TProject {
+public:
+    TProject() = default;
+    ~TProject() { Clear(); }
+    TProject(const TProject&) = delete;
+
+    // ── Contents
+    TDevice* Dev(int n) const { return n > 0 && n <= MaxControllers ? devs[size_t(n)].get() : nullptr; }
+    TDevice& AddDevice(int n);
+    int ControllerCount() const;
+    int CountFBs() const;
+    void Clear();
+    template <class Fn>
+    void ForEachFB(Fn&& fn) {
+        for (int d = 1; d <= MaxControllers; ++d)
+            if (TDevice* dev = Dev(d)) dev->ForEachFB(fn);
+    }
+
+    // ── Finding blocks
+    TFB* FBByGlobalId(int id) const { return id > 0 && id < int(byId.size()) ? byId[size_t(id)] : nullptr; }
+    int MaxGlobalId() const { return maxGlobalId; }
+    TDevice* ControllerByName(QStringView name) const;
+    QString GetFullFBName(const TFB* fb) const;
+    TFB* FindFBByPath(QStringView path) const;  // "Controller.Aggregate.Block"
+    TFBAddr TextToFBRef(TDevice* from, QStringView text) const;
+    TFBAddr TextToFieldRef(TDevice* from, QStringView text) const;
+
+    // ── References. Whoever changes several at once brackets them with BeginUpdate and EndUpdate.
+    void InitAllRefs();
+    void RefChanged(TFB& fb, int n);
+    void BeginUpdate() { ++updateLock; }
+    void EndUpdate();
+    void FixVectorRefs();
+    // Fields of fb were deleted (m = 0), inserted (n = 0), moved from n to m, or exchanged: everybody's references
+    // follow.
+    bool RenumberFieldRefs(TFB& fb, int n, int m, bool exchange = false, bool initRefs = true);
+    bool RemapRefsAfterLayoutChange(TFB& fb, const TFB& newLayout);
+
+    bool CheckMasterAgrChain(int id) const;
+    void CheckMasterAgrs();
+
+    // ── Running
+    void Start();
+    void ResetTEPs();
+    TDateTime StartTime = 0;
+    TShiftList* Shifts = nullptr;
+    int CurrentShift = -1;
+
+    // ── Files
+    QString FileName;  // full path of the project file last loaded
+    void LoadFromFile(const QString& name);
+    void Load(QByteArrayView image);  // shows what is wrong and throws EAbort; then the project is empty
+    QByteArray Save();
+    QString GetName() const;
+    QString GetSettingsFileName() const;
+    bool IsQXLFile() const;
+    void LoadSettings();
+    void SaveSettings();
+    quint32 SettingsStamp = 0;
+    quint8 SettingsMode = 0;  // 1 the settings file is ignored, 2 its age is not tested
+
+    int ExtensionCount = 0;  // keys given to grafted elements; 0: nothing is grafted
+
+private:
+    friend class TFB;
+    void Register(TFB& fb, quint16 id);
+    void Release(TFB& fb);
+    void MarkRefChanged(TFB& fb, int n);
+
+    std::array<TFBOwner<TDevice>, MaxControllers + 1> devs;
+    std::vector<TFB*> byId;
+    int maxGlobalId = 0;
+    int updateLock = 0;
+    bool refsChanged = false, refInitBusy = false, refInitAgain = false;
+};
+
+// The project of the calling thread: the one it is bound to, otherwise the program's own.
+TProject* GetProject();
+TProject& GlobalProject();
+void BindThreadToProject(TProject* project);
+
+class TProjectScope {
+public:
+    explicit TProjectScope(TProject* project);
+    ~TProjectScope();
+    TProjectScope(const TProjectScope&) = delete;
+
+private:
+    TProject* before;
+};

@@ -1,0 +1,100 @@
+// Names across controllers, and references that follow fields which change their numbers.
+#include "base/log.h"
+#include "engine/project.h"
+
+TDevice* TProject::ControllerByName(QStringView name) const {
+    for (int n = 1; n <= MaxControllers; ++n)
+        if (Dev(n) && SameText(Dev(n)->Name(), name)) return Dev(n);
+    return nullptr;
+}
+
+QString TProject::GetFullFBName(const TFB* fb) const {
+    if (!fb) return u"<Nil>"_s;
+    const TDevice* dev = fb->Device();
+    if (!dev) return u"<Error>"_s;
+    return fb == dev ? dev->Name() : dev->Name() + u'.' + dev->FBName(fb);
+}
+
+TFB* TProject::FindFBByPath(QStringView path) const {
+    const qsizetype dot = path.indexOf(u'.');
+    TDevice* dev = ControllerByName(dot < 0 ? path : path.left(dot));
+    return dev && dot >= 0 ? dev->FindByPath(path.mid(dot + 1)) : dev;
+}
+
+namespace {
+
+TFBAddr GlobalAddr(const TFB* fb, int field = 0) {
+    return fb ? TFBAddr(TFBAddr::Global, fb->GlobalId(), field) : TFBAddr();
+}
+
+}  // namespace
+
+TFBAddr TProject::TextToFBRef(TDevice* from, QStringView text) const {
+    const qsizetype dot = text.indexOf(u'.');
+    TDevice* dev = ControllerByName(dot < 0 ? text : text.left(dot));
+    if (!dev) return from ? from->ParseFBRef(text) : TFBAddr();
+    if (dot < 0) return GlobalAddr(dev);
+    const QStringView rest = text.mid(dot + 1);
+    return dev == from ? dev->ParseFBRef(rest) : GlobalAddr(dev->FindByPath(rest));
+}
+
+TFBAddr TProject::TextToFieldRef(TDevice* from, QStringView text) const {
+    const qsizetype dot = text.indexOf(u'.');
+    TDevice* dev = ControllerByName(dot < 0 ? text : text.left(dot));
+    if (!dev) return from ? from->ParseFieldRef(text) : TFBAddr();
+    if (dot < 0) return GlobalAddr(dev);
+    const TFBAddr a = dev->ParseFieldRef(text.mid(dot + 1));
+    return dev == from || !a ? a : GlobalAddr(dev->FBByAddr(a), int(a.Field));
+}
+
+bool TProject::RenumberFieldRefs(TFB& target, int n, int m, bool exchange, bool initRefs) {
+    const auto renumbered = [&](int field) {
+        if (m == 0) return field == n ? 0 : field > n ? field - 1 : field;
+        if (n == 0) return field >= m ? field + 1 : field;
+        if (field == n) return m;
+        return exchange && field == m ? n : field;
+    };
+    bool any = false;
+    std::vector<TFB*> referrers;
+    ForEachFB([&](TFB& fb) {
+        bool touched = false;
+        for (TFBAddr& a : fb.Refs) {
+            if (a.Field == 0 || fb.Device()->FBByAddr(a) != &target) continue;
+            const int field = int(a.Field), now = renumbered(field);
+            touched |= now != field || field == n;
+            if (now == 0)
+                a = {};
+            else
+                a.Field = quint8(now);
+        }
+        if (touched) referrers.push_back(&fb);
+        any |= touched;
+    });
+    if (initRefs)
+        for (TFB* fb : referrers) fb->InitRefs();
+    return any;
+}
+
+bool TProject::RemapRefsAfterLayoutChange(TFB& fb, const TFB& layout) {
+    // All moves at once: a field that takes another's number must not be moved again with it.
+    std::vector<int> map(size_t(fb.OwnFieldCount) + 1);
+    bool changed = false;
+    for (int n = 1; n <= fb.OwnFieldCount; ++n) {
+        map[size_t(n)] = SameText(fb.FieldName(n), layout.FieldName(n)) ? n : layout.FieldNumberByName(fb.FieldName(n));
+        changed |= map[size_t(n)] != n;
+    }
+    if (!changed) return false;
+    bool any = false;
+    ForEachFB([&](TFB& referrer) {
+        for (TFBAddr& a : referrer.Refs) {
+            if (a.Field == 0 || int(a.Field) > fb.OwnFieldCount || referrer.Device()->FBByAddr(a) != &fb) continue;
+            const int now = map[a.Field];
+            any |= now != int(a.Field);
+            if (now == 0)
+                a = {};
+            else
+                a.Field = quint8(now);
+        }
+    });
+    return any;
+}

@@ -1,0 +1,84 @@
+#include "engine/registry.h"
+
+#include <cstdlib>
+#include <map>
+
+#include "base/format.h"
+#include "base/log.h"
+#include "engine/catalogue.h"
+#include "engine/device.h"
+
+namespace {
+
+std::map<TFBKey, TFBTypeReg>& Types() {
+    static std::map<TFBKey, TFBTypeReg> types;
+    return types;
+}
+
+struct TGroupMember {
+    quint16 Kind, Type, Group;
+};
+std::vector<TGroupMember> groupMembers;
+
+}  // namespace
+
+void RegisterFBType(const TFBTypeReg& reg) {
+    if (!Types().emplace(reg.Key, reg).second) {
+        ShowEngineMessage(
+            Format(u"ФБ %d.%d.%d пытается зарегистрироваться второй раз", reg.Key.Kind, reg.Key.Type, reg.Key.Version));
+        std::exit(5);
+    }
+}
+
+const TFBTypeReg* FindFBType(TFBKey key) {
+    const auto it = Types().find(key);
+    return it == Types().end() ? nullptr : &it->second;
+}
+
+std::vector<const TFBTypeReg*> AllFBTypes() {
+    std::vector<const TFBTypeReg*> all;
+    for (const auto& [key, reg] : Types()) all.push_back(&reg);
+    return all;
+}
+
+TFBPtr MakeSampleFB(const TFBTypeReg& reg) {
+    TFBPtr fb(reg.Make());
+    fb->Construct(nullptr, {}, *reg.Info);
+    return fb;
+}
+
+TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key) {
+    const TFBTypeReg* reg = FindFBType(key);
+    if (!reg)
+        throw EAssert(
+            Format(u"Незарегистрированный тип %s Ref=%d,%d,%d", TypeKeyText(key), place.Agr, place.Index, place.Field));
+    TFBPtr fb(reg->Make());
+    fb->Construct(&dev, place, *reg->Info);
+    Assert(reg->NoKeyCheck || fb->Key() == key);
+
+    if (!IsForLowerLevel(*fb)) fb->Flags |= fbMiddleOnly;
+    const bool outputModule = fb->Kind == fkModule && (fb->Type == 2 || fb->Type == 4 || fb->Type == 6);
+    if ((fb->Flags & (fbLink | fbLowerOnly | fbMiddleOnly)) == fbLink && !outputModule) fb->Flags |= fbLowerOnly;
+    return fb;
+}
+
+void AddFBTypeToGroup(int kind, int type, int group) {
+    groupMembers.push_back({quint16(kind), quint16(type), quint16(group)});
+}
+
+void AddFBTypeOrGroupToGroup(int kind, int type, int group) {
+    if (kind != fkTypeGroup) return AddFBTypeToGroup(kind, type, group);
+    for (size_t i = 0, n = groupMembers.size(); i < n; ++i)
+        if (groupMembers[i].Group == type) AddFBTypeToGroup(groupMembers[i].Kind, groupMembers[i].Type, group);
+}
+
+bool FBInTypeGroup(const TFB& fb, int group) {
+    for (const TGroupMember& m : groupMembers)
+        if (m.Group == group && m.Kind == fb.Kind && (m.Type == 0 || m.Type == fb.Type)) return true;
+    return false;
+}
+
+bool FBMatchesKindType(const TFB& fb, int kind, int type) {
+    if (kind == fkTypeGroup && FBInTypeGroup(fb, type)) return true;
+    return (kind == 0 || kind == fb.Kind) && (type == 0 || type == fb.Type);
+}

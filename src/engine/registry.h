@@ -1,0 +1,37 @@
+// The types of function blocks by key. A project file knows only the key; the registry makes the block. Types enter by
+// explicit calls at program start, never by themselves: linkers drop what nobody calls.
+#pragma once
+
+#include "engine/fb.h"
+
+struct TFBTypeReg {
+    TFBKey Key;
+    const TTypeInfo* Info;
+    TFB* (*Make)();
+    bool NoKeyCheck;  // blocks made for this key carry another one
+};
+
+void RegisterFBType(const TFBTypeReg& reg);
+template <class T>
+void RegisterFBType() {
+    RegisterFBType({T::StaticInfo().Key, &T::StaticInfo(), [] { return static_cast<TFB*>(new T); }, false});
+}
+// The same type under a second key, kept for the projects that hold it.
+template <class T>
+void RegisterFBAlias(TFBKey key) {
+    RegisterFBType({key, &T::StaticInfo(), [] { return static_cast<TFB*>(new T); }, true});
+}
+
+const TFBTypeReg* FindFBType(TFBKey key);
+std::vector<const TFBTypeReg*> AllFBTypes();  // in the order of their keys
+
+// A block as its constructor leaves it, outside any project.
+TFBPtr MakeSampleFB(const TFBTypeReg& reg);
+// A block at its place in a controller, with the marks that tell on which level it runs.
+TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key);
+
+// Type groups: a reference may ask for "any drive" instead of one type. Type 0 stands for every type of the kind.
+void AddFBTypeToGroup(int kind, int type, int group);
+void AddFBTypeOrGroupToGroup(int kind, int type, int group);  // kind 20: the members that group `type` has now
+bool FBInTypeGroup(const TFB& fb, int group);
+bool FBMatchesKindType(const TFB& fb, int kind, int type);

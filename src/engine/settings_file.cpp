@@ -1,0 +1,124 @@
+// The settings file beside a project: what operators have set, kept over a restart of the node that serves the plant.
+#include <cmath>
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QStringList>
+
+#include "base/format.h"
+#include "base/log.h"
+#include "engine/image.h"
+#include "engine/project.h"
+
+namespace {
+
+constexpr int freshSeconds = 180;
+
+quint32 UtcSecondsStamp() {
+    return 0;
+}
+void SafeSave(const QString& name, const QByteArray& data) {
+    QSaveFile f(name);
+    if (f.open(QIODevice::WriteOnly)) f.write(data), f.commit();
+}
+
+bool IsServing() {
+    return NodeRole == nrRunner || NodeRole == nrServer;
+}
+
+// Controller i is bit number 2^i of a 256-bit set, so only the first seven can be named.
+struct TControllerSet {
+    std::array<quint8, 32> Bytes{};
+    static bool CanHold(int i) { return i <= 7; }
+    void Add(int i) { Bytes[size_t((1 << i) / 8)] |= quint8(1 << ((1 << i) % 8)); }
+    bool Has(int i) const { return CanHold(i) && Bytes[size_t((1 << i) / 8)] >> ((1 << i) % 8) & 1; }
+};
+
+// The day number of the stamp repeats or skips a day at two ends of a year: a shift of exactly one day is no age.
+bool IsFresh(quint32 stamp, quint32 now) {
+    for (const qint64 shift : {0, 86400, -86400})
+        if (const qint64 age = qint64(now) - stamp + shift; age >= 0 && age <= freshSeconds) return true;
+    return false;
+}
+
+void ReadSettings(TProject& project, TByteReader& file) {
+    if (file.Left() < 4 || file.U32() != SettingsMagic) {
+        ShowEngineMessage(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName());
+        throw EAbort();
+    }
+    const bool stamped = file.U8() & 1;
+    if (stamped && !IsFresh(file.U32(), project.SettingsStamp) && project.SettingsMode != 2) {
+        ShowEngineMessage(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
+        throw EAbort();
+    }
+    const int count = file.U8();
+    TControllerSet set;
+    std::memcpy(set.Bytes.data(), file.Take(32).data(), 32);
+    file.Get<double>();
+
+    QStringList changed;
+    for (int i = 1; i <= count; ++i) {
+        if (!set.Has(i)) continue;
+        const TDevice* dev = project.Dev(i);
+        if (file.U32() != (dev ? dev->LayoutHash : 0) || !dev) {
+            ShowEngineMessage(u"Поля ФБ несоответствуют файлу сеттингов, вероятно из-за изменений в программах ФБ"_s);
+            throw EAbort();
+        }
+        if (stamped && file.I32() != dev->QxcCrc32) changed << dev->Name();
+    }
+    if (!changed.isEmpty()) {
+        ShowEngineMessage(u"Настройки контроллеров "_s + changed.join(u", "_s) +
+                          u" изменились, поэтому уставки не могут быть прочитаны"_s);
+        throw EAbort();
+    }
+    for (int i = 1; i <= count; ++i)
+        if (set.Has(i) && !project.Dev(i)->LoadSettings(file)) break;
+}
+
+}  // namespace
+
+void TProject::SaveSettings() {
+    if (!IsServing() || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
+    SettingsStamp = UtcSecondsStamp();
+    TControllerSet set;
+    std::vector<TDevice*> included;
+    for (int i = 1; i <= ControllerCount(); ++i)
+        if (TControllerSet::CanHold(i) && Dev(i)->SaveSettingsPeriod != 0) {
+            set.Add(i);
+            included.push_back(Dev(i));
+        }
+    if (included.empty()) return;
+
+    TByteWriter file;
+    file.U32(SettingsMagic);
+    file.U8(1);
+    file.U32(SettingsStamp);
+    file.U8(quint8(ControllerCount()));
+    file.Bytes({set.Bytes.data(), 32});
+    file.Put<double>(StartTime);
+    for (const TDevice* dev : included) {
+        file.U32(dev->LayoutHash);
+        file.I32(dev->QxcCrc32);
+    }
+    for (TDevice* dev : included) dev->SaveSettings(file, SettingsStamp);
+    SafeSave(GetSettingsFileName(), file.Data());
+}
+
+void TProject::LoadSettings() {
+    if (!IsServing() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
+    const QString name = GetSettingsFileName();
+    QFile disk(name);
+    if (!disk.open(QIODevice::ReadOnly)) return;
+    SettingsStamp = UtcSecondsStamp();
+    const QByteArray bytes = disk.readAll();
+    disk.close();
+    try {
+        TByteReader file(bytes);
+        ReadSettings(*this, file);
+    } catch (const EError& e) {
+        // A refused file goes, or the same refusal would meet the next start.
+        QFile::remove(name);
+        if (!dynamic_cast<const EAbort*>(&e)) ShowEngineMessage(u"Ошибка при загрузке настроек"_s);
+    }
+}

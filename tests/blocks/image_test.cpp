@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "base/crc32.h"
+#include "blocks/cement/portion_queue.h"
+#include "blocks/register.h"
+#include "engine/project.h"
+#include "engine/registry.h"
+#include "support/scene.h"
+
+namespace {
+
+// Controller D1, aggregate A that runs while the constant True is, member Q: a portion queue with two portions, one
+// marked.
+const QByteArray image =
+    Hex("0844585101a91715000300"
+        "ff010000070000000000010010000000010000020044310000000000000000"
+        "0100000006000100000001000000010000000200000000000100410000000000000000"
+        "000100000e001c0000000000010000000300000100510000000000000000"
+        "ab1715000200"
+        "0100000001ff0000020400436f6e6404005472756501020900436c656172436f6e64"
+        "01000201010000000004000000"
+        "0001000001000000000600566563746f720000020208004e53616d706c65730202"
+        "0307004e5072656347420201030101000000010400000104000000");
+
+struct Image : testing::Test {
+    static void SetUpTestSuite() {
+        if (AllFBTypes().empty()) RegisterBlocks();
+    }
+    TCollectedMessages messages;
+    TProject project;
+};
+
+void ExpectQueue(const TProject& project) {
+    auto* queue = dynamic_cast<TFBPortion*>(project.FindFBByPath(u"D1.A.Q"));
+    ASSERT_TRUE(queue);
+    EXPECT_EQ(queue->NSamples, 2);
+    EXPECT_EQ(queue->NPrecGB, 1);
+    EXPECT_EQ(queue->GlobalId(), 3);
+    EXPECT_TRUE(queue->Aggregate()->ExecFlag);
+    EXPECT_EQ(project.Dev(1)->RefToText(queue->Aggregate()->RefAt(1)), u"True"_s);
+}
+
+}  // namespace
+
+TEST_F(Image, LoadsAndWritesEqualValues) {
+    ASSERT_EQ(image.size(), 220);
+    ASSERT_EQ(CalcCRC32(image), 0xCB9FF9F9);
+    project.Load(image);
+    ExpectQueue(project);
+    TProject again;
+    again.Load(project.Save());
+    ExpectQueue(again);
+    EXPECT_TRUE(messages.Texts.isEmpty()) << messages.Texts.join(u'\n').toStdString();
+}
+
+TEST_F(Image, CutAnywhereIsRefusedAndLeavesNothing) {
+    for (qsizetype n = 0; n < image.size(); ++n) {
+        messages.Texts.clear();
+        EXPECT_THROW(project.Load(image.first(n)), EAbort) << n;
+        EXPECT_EQ(messages.Texts.size(), 1) << n << messages.Texts.join(u'\n').toStdString();
+        EXPECT_EQ(project.CountFBs(), 0) << n;
+        EXPECT_FALSE(project.FBByGlobalId(3)) << n;
+    }
+}
+
+TEST_F(Image, EveryDamagedByteIsSurvived) {
+    for (qsizetype at = 4; at < image.size(); ++at)
+        for (const int value : {0, 1, 0x7F, 0xFF}) {
+            QByteArray damaged = image;
+            damaged[at] = char(value);
+            try {
+                project.Load(damaged);
+            } catch (const EAbort&) {
+                EXPECT_EQ(project.CountFBs(), 0);
+            }
+        }
+}
