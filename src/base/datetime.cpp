@@ -34,6 +34,10 @@ TCivilTime SplitDateTime(TDateTime t) {
             int(ms % 1000)};
 }
 
+bool IsCivilDate(int y, int m, int d) {
+    return y > 0 && y < 10000 && m > 0 && d > 0 && (year(y) / m / d).ok();
+}
+
 TDateTime JoinDateTime(const TCivilTime& t) {
     const auto date = sys_days(year(t.Year) / t.Month / t.Day);
     const double whole = double((date - epoch).count());

@@ -12,5 +12,6 @@ struct TCivilTime {
 
 TDateTime Now();
 TCivilTime SplitDateTime(TDateTime t);
+bool IsCivilDate(int year, int month, int day);
 TDateTime JoinDateTime(const TCivilTime& t);
 int DayOfWeek(TDateTime t);  // 1 Monday ... 7 Sunday

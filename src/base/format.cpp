@@ -1,6 +1,7 @@
 #include "base/format.h"
 
 #include "base/errors.h"
+#include "base/pattern.h"
 #include "base/text.h"
 
 namespace {
@@ -76,7 +77,7 @@ QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) 
             if (kind == u'f' || kind == u'n')
                 s = QString::number(v, 'f', precision < 0 ? 2 : precision);
             else if (kind == u'g')
-                s = QString::number(v, 'g', precision < 0 ? 15 : precision);
+                s = FormatGeneral(v, precision < 0 ? 15 : precision);
             else if (kind == u'e')
                 s = QString::number(v, 'E', precision < 0 ? 14 : precision - 1);
             else

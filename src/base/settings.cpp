@@ -13,6 +13,7 @@
 #include "base/format.h"
 #include "base/ini.h"
 #include "base/log.h"
+#include "base/pattern.h"
 #include "base/text_stream.h"
 
 // One file of settings, as it was read and as it shall be.
@@ -150,7 +151,7 @@ double TSettings::GetFloat(QStringView name, double otherwise) const {
     return ok ? v : otherwise;
 }
 void TSettings::SetFloat(QStringView name, double value) {
-    SetStr(name, QString::number(value, 'g', 15).replace(u'.', file->Decimal));
+    SetStr(name, FormatGeneral(value, 15, {file->Decimal}));
 }
 
 QByteArray TSettings::GetBytes(QStringView name, const QByteArray& otherwise) const {

@@ -5,8 +5,14 @@
 
 #include <QString>
 
+inline std::ostream& operator<<(std::ostream& out, QStringView s) {
+    return out << s.toUtf8().constData();
+}
 inline void PrintTo(const QString& s, std::ostream* out) {
-    *out << '"' << s.toStdString() << '"';
+    *out << '"' << s << '"';
+}
+inline void PrintTo(QStringView s, std::ostream* out) {
+    *out << '"' << s << '"';
 }
 inline void PrintTo(const QByteArray& bytes, std::ostream* out) {
     *out << '"' << std::hex;
