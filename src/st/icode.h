@@ -209,7 +209,7 @@ struct TICInstr {
     quint8 A = 0, B = 0;  // ioParam and ioCount: A; ioTwo: both in their order
     quint16 Distance = 0;
     qint32 Long = 0;  // also the bits of a float constant
-    QByteArrayView Str;
+    QByteArrayView Str = {};
     int Pos = 0, End = 0;  // where it begins, where the next one begins
 };
 TICInstr ReadICInstr(QByteArrayView code, int pos);

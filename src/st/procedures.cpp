@@ -43,7 +43,7 @@ void CheckRow(const TStRow& row) {
         Assert(p.Mode == pmRef || p.Mode == pmValue || p.Mode == pmFloatReg);
         Assert(p.Mode != pmValue || p.Kind == rkBool || p.Kind == rkInt || p.Kind == rkFloat || p.Kind == rkStr);
         Assert(p.Mode != pmFloatReg || (p.Kind == rkFloat && !row.OnLower()));
-        if (p.Mode == pmValue && p.Kind == rkFloat) {
+        if (p.IsFloatValue()) {
             floatAfter = &p;
         } else if (++others <= 3 && floatAfter) {
             throw EAssert(
@@ -79,6 +79,13 @@ const TStRow* FindStProc(QStringView name, quint32 context) {
 
 const TStRow* FindStSlot(int slot) {
     return slot >= 0 && slot < StSlotCount ? Table().Slots[slot] : nullptr;
+}
+
+QString StSlotModule(int slot) {
+    if (slot <= 5) return u"//QX71FlOY"_s;  // the controller's float routines
+    if (slot == slElements) return u"QXFBPrVc"_s;
+    const TStRow* row = FindStSlot(slot);
+    return row ? row->Module : QString();
 }
 
 const std::vector<const TStRow*>& StProcs() {

@@ -40,6 +40,8 @@ struct TStParam {
     // Refuses the address of an argument with a text; empty accepts.
     QString (*Check)(TStCheck& check, TFBAddr address) = nullptr;
     quint8 Field = 0;  // data procedures: the field that carries it
+
+    bool IsFloatValue() const { return Kind == rkFloat && Mode != pmRef; }
 };
 
 struct TStRow {
@@ -98,6 +100,7 @@ void RegisterSt(std::vector<TStRow> rows);
 // Without regard to case; then what the data procedures of the project answer. "context" is theirs.
 const TStRow* FindStProc(QStringView name, quint32 context = 0);
 const TStRow* FindStSlot(int slot);           // the first row of a slot, nullptr for an empty one
+QString StSlotModule(int slot);               // what 16-bit code that uses the slot needs on its controller
 const std::vector<const TStRow*>& StProcs();  // in the order of registration, the order of the help list
 
 // Set once by the data procedures.
