@@ -8,18 +8,19 @@
 
 std::function<const TStRow*(QStringView, quint32)> StProcFindHook;
 
-namespace {
-
 // Rows live until the program ends: compiled programs and the help list point at them.
-struct TTable {
+struct TStTable {
     std::vector<std::unique_ptr<const TStRow>> Own;
     std::vector<const TStRow*> Rows;
     const TStRow* Slots[StSlotCount] = {};
 };
 
-TTable& Table() {
-    static TTable table;
-    return table;
+namespace {
+
+TStTable*& Current() {
+    static TStTable own;
+    static TStTable* current = &own;
+    return current;
 }
 
 void CheckRow(const TStRow& row) {
@@ -56,13 +57,19 @@ void CheckRow(const TStRow& row) {
 
 }  // namespace
 
+TStTableScope::TStTableScope() : before(std::exchange(Current(), new TStTable)) {}
+
+TStTableScope::~TStTableScope() {
+    delete std::exchange(Current(), before);
+}
+
 bool TStRow::OnLower() const {
     const QString lower = Module.mid(Module.indexOf(u'/') + 1);
     return !lower.isEmpty() && lower != u"/";
 }
 
 void RegisterSt(std::vector<TStRow> rows) {
-    TTable& table = Table();
+    TStTable& table = *Current();
     for (TStRow& row : rows) {
         CheckRow(row);
         const TStRow* kept = table.Own.emplace_back(std::make_unique<const TStRow>(std::move(row))).get();
@@ -72,13 +79,13 @@ void RegisterSt(std::vector<TStRow> rows) {
 }
 
 const TStRow* FindStProc(QStringView name, quint32 context) {
-    for (const TStRow* row : Table().Rows)
+    for (const TStRow* row : Current()->Rows)
         if (SameText(row->Name, name)) return row;
     return StProcFindHook ? StProcFindHook(name, context) : nullptr;
 }
 
 const TStRow* FindStSlot(int slot) {
-    return slot >= 0 && slot < StSlotCount ? Table().Slots[slot] : nullptr;
+    return slot >= 0 && slot < StSlotCount ? Current()->Slots[slot] : nullptr;
 }
 
 QString StSlotModule(int slot) {
@@ -89,5 +96,5 @@ QString StSlotModule(int slot) {
 }
 
 const std::vector<const TStRow*>& StProcs() {
-    return Table().Rows;
+    return Current()->Rows;
 }

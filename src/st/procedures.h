@@ -8,6 +8,7 @@
 
 #include <QString>
 
+#include "base/errors.h"
 #include "st/cell.h"
 
 class TDevice;
@@ -57,6 +58,11 @@ struct TStRow {
     bool OnLower() const;
 };
 
+// What ends the run of a program: a fault of its own or of a procedure that it called.
+class EStFault : public EError {
+    using EError::EError;
+};
+
 constexpr int StSlotCount = 98;
 enum TStSlot : quint8 {
     slElements = 21,  // no procedure: where a vector keeps the address of its elements
@@ -77,7 +83,7 @@ public:
     virtual TCell Cell(int i) = 0;  // a field by reference; a vector's element has its number as Field
     virtual qint32 Int(int i) = 0;  // by value, or the variable's value
     bool Bool(int i) { return Int(i) & 0xFF; }
-    virtual float Float(int i) = 0;
+    virtual double Float(int i) = 0;
     virtual QString Str(int i) = 0;
 
     virtual void SetInt(int i, qint32 v) = 0;  // into a variable, at its width
@@ -102,6 +108,17 @@ const TStRow* FindStProc(QStringView name, quint32 context = 0);
 const TStRow* FindStSlot(int slot);           // the first row of a slot, nullptr for an empty one
 QString StSlotModule(int slot);               // what 16-bit code that uses the slot needs on its controller
 const std::vector<const TStRow*>& StProcs();  // in the order of registration, the order of the help list
+
+// An empty table in the place of the program's own for the life of a scope: tests bring their own procedures.
+class TStTableScope {
+public:
+    TStTableScope();
+    ~TStTableScope();
+    TStTableScope(const TStTableScope&) = delete;
+
+private:
+    struct TStTable* before;
+};
 
 // Set once by the data procedures.
 extern std::function<const TStRow*(QStringView name, quint32 context)> StProcFindHook;

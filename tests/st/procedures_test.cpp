@@ -27,6 +27,7 @@ QString Refusal(TStRow row) {
 }
 
 TEST(StProcedures, AFloatByValueStandsBeforeTheLastThreeOthers) {
+    TStTableScope table;
     const struct {
         const char16_t* Params;
         bool Accepted;
@@ -41,6 +42,7 @@ TEST(StProcedures, AFloatByValueStandsBeforeTheLastThreeOthers) {
 }
 
 TEST(StProcedures, NamesAreUniqueWithoutCaseAndBlocksComeOnlyFromTheUpperLevel) {
+    TStTableScope table;
     EXPECT_EQ(Refusal({.Slot = 91, .Name = u"Найти"_s, .Module = u"Test/"_s, .Result = rkFB}), QString());
     ASSERT_NE(FindStProc(u"НАЙТИ"), nullptr);
     EXPECT_FALSE(FindStProc(u"НАЙТИ")->OnLower());

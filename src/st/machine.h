@@ -1,0 +1,25 @@
+// Runs linked calculator code. Native 32-bit code cannot run in this process and must not, since it comes from projects
+// and servers: each instruction is carried out here, and every place that it reads or writes is checked. What a program
+// does wrong ends its run with EStFault; the plant's data outside its parameters cannot suffer.
+#pragma once
+
+#include <span>
+
+#include "st/procedures.h"
+#include "st/program.h"
+
+// Runs the program with the given parameters, entry 0 the result's place, and returns EAX: an operator list leaves its
+// Boolean in the low byte.
+quint32 RunProgram(const TProgram& program, std::span<const TCell> params);
+
+// Programs run programs: a data procedure, the serving of a block. Both limits hold for the whole nest.
+constexpr int MaxRunDepth = 64;
+constexpr qint64 MaxRunSteps = 100'000'000;
+
+// The elements of a vector block; Kind fdtUnknown for any other.
+struct TStElements {
+    TStorage Kind = fdtUnknown;
+    void* Data = nullptr;  // by Kind an array of TBool, quint8 ... float, QString, TFB*
+    int Count = 0;
+};
+extern TStElements (*StElementsOf)(TFB* fb);

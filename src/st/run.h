@@ -1,0 +1,47 @@
+// The processor of one run: registers and memory, the float stack and the flags.
+#pragma once
+
+#include "st/run_memory.h"
+
+// Eight places in a ring, as in the x87: a place may be freed in the middle of use, and values keep their 80 bits.
+class TFloatStack {
+public:
+    void Push(long double v) {
+        top = (top - 1) & 7;
+        if (used >> top & 1) [[unlikely]]
+            Fault();
+        used |= quint8(1 << top);
+        values[top] = v;
+    }
+    long double& Top(int below = 0) {
+        const int at = (top + below) & 7;
+        if (!(used >> at & 1)) [[unlikely]]
+            Fault();
+        return values[at];
+    }
+    long double Pop() {
+        const long double v = Top();
+        Free();
+        top = (top + 1) & 7;
+        return v;
+    }
+    void Free() { used &= quint8(~(1 << top)); }
+
+private:
+    [[noreturn]] static void Fault();
+
+    long double values[8];
+    quint8 used = 0;
+    int top = 0;
+};
+
+class TRun : public TRunMemory {
+public:
+    using TRunMemory::TRunMemory;
+    quint32 Execute(const TProgram& program);
+
+    TFloatStack Floats;
+
+private:
+    void CallProcedure(int slot);
+};
