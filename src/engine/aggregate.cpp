@@ -61,6 +61,13 @@ void TAgr::SetMember(int n, TFBPtr fb) {
     NamesChanged();
 }
 
+TFB* TAgr::AddMember(TFBPtr fb) {
+    Assert(ChildCount() < MaxMembers, u"Слишком много ФБ в агрегате"_s);
+    members.push_back(std::move(fb));
+    NamesChanged();
+    return members.back().get();
+}
+
 int TAgr::MemberIndexByName(QStringView name) const {
     if (!nameIndexValid) {
         nameIndex.clear();

@@ -388,10 +388,14 @@ quint8 TFB::AlarmLevel(int n) const {
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TFB::CommandList(int mode) const {
-    if (mode == 1 || type->Commands.empty()) return {};
+    if (mode == 1) return {};
     QStringList list;
-    for (const TCommandRow& c : type->Commands) list << (mode == 2 ? c.Ident : c.Caption);
-    return list.join(u';');
+    bool any = false;
+    for (const TCommandRow& c : type->Commands) {
+        list << (mode == 2 ? c.Ident : c.Caption);
+        any |= !list.last().isEmpty();
+    }
+    return any ? list.join(u';') : QString();
 }
 
 QString TFB::CommandName(qint32 value, int mode) const {
@@ -451,6 +455,10 @@ void TFB::LoadExtra(TByteReader& block, quint32) {
     Assert(block.AtEnd(), u"Лишние данные у ФБ "_s + DescribeFB(this));
 }
 void TFB::SaveExtra(TByteWriter&, quint32) {}
+
+void TFB::Define(const QString& what, const QString&) {
+    throw EError(Format(u"%s не знает определения @%s", DescribeFB(this), what));
+}
 
 void FBExceptionReport(QStringView where, TFB* fb) {
     if (fb && fb->Faulted) return;

@@ -158,6 +158,8 @@ public:
     virtual void LoadSettingsExtra(TByteReader&) {}
     virtual void SaveSettingsExtra(TByteWriter&) {}
     void CopyFrom(TFB& source);
+    // What a project text says of this type beyond fields and references: "@program", "@field", "@condition".
+    virtual void Define(const QString& what, const QString& text);
     virtual bool CodeFitsOnline() const { return false; }
 
     // ── What people are told

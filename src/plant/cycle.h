@@ -1,0 +1,24 @@
+// Drives a project as the node that runs it: started once, then one cycle of every controller per step.
+#pragma once
+
+#include "engine/project.h"
+
+class TPlantCycle {
+public:
+    explicit TPlantCycle(TProject& project);  // starts it
+    void Step();
+
+private:
+    TProject& project;
+};
+
+// The clock that scenarios step by hand.
+class TSteppedClock {
+public:
+    TSteppedClock();
+    ~TSteppedClock();
+    static quint32 Tick;
+
+private:
+    TTickSource before;
+};

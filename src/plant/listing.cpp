@@ -1,0 +1,61 @@
+#include "plant/listing.h"
+
+#include "base/format.h"
+#include "engine/catalogue.h"
+#include "engine/naming.h"
+#include "engine/registry.h"
+
+void PrintTypes(QTextStream& out) {
+    for (const TFBTypeReg* reg : AllFBTypes()) {
+        const QString key = Format(u"%d.%d.%d", reg->Key.Kind, reg->Key.Type, reg->Key.Version);
+        const TCatalogueEntry* entry = FindFBRegistrationByKey(reg->Key);
+        const TFBPtr fb = MakeSampleFB(*reg);
+        const QStringView none;
+        out << "T\t" << key << '\t' << (entry ? entry->Name : none) << '\t' << (entry ? entry->Caption : none) << '\t'
+            << fb->Flags << '\t' << fb->FieldCount() << '\t' << fb->RefCount() << '\n';
+        for (int n = 1; n <= fb->FieldCount(); ++n)
+            if (const TFieldInfo* f = fb->FldInfoByIndex(n))
+                out << "F\t" << key << '\t' << n << '\t' << f->Name << '\t' << f->Caption << '\t' << int(f->DataType)
+                    << '\t' << int(f->Storage) << '\n';
+        for (int n = 1; n <= fb->RefCount(); ++n)
+            if (const TRefInfo* r = fb->RefInfo(n))
+                out << "R\t" << key << '\t' << n << '\t' << int(r->Kind) << '\t' << r->Name << '\t' << r->Caption
+                    << '\t' << r->TargetKind << '\t' << r->TargetType << '\t' << int(r->Access) << '\n';
+        for (int mode = 0; mode < 3; ++mode)
+            if (const QString list = fb->CommandList(mode); !list.isEmpty())
+                out << "C\t" << key << '\t' << mode << '\t' << list << '\n';
+    }
+}
+
+namespace {
+
+void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
+    for (int n = 1; n <= fb.FieldCount(); ++n) {
+        const TFieldInfo* info = fb.FldInfoByIndex(n);
+        if (!info) continue;
+        const void* value = fb.FieldAddr(n);
+        out << indent << '.' << info->Name << " = "
+            << (value && info->Storage == fdtStr ? u'"' + *static_cast<const QString*>(value) + u'"'
+                                                 : fb.FieldValueText(n))
+            << '\n';
+    }
+    for (int n = 1; n <= fb.RefCount(); ++n) {
+        static const char* const modes[] = {"", " !None", " !False", " !True"};
+        out << indent << '>' << GetRefName(fb, n) << " = " << fb.Device()->RefToText(fb.RefAt(n))
+            << modes[fb.RefTrustMode(n)] << '\n';
+    }
+}
+
+}  // namespace
+
+void PrintProject(QTextStream& out, TProject& project, bool fields) {
+    project.ForEachFB([&](TFB& fb) {
+        const int depth = fb.Kind == fkController ? 0 : fb.Index == 0 ? 1 : 2;
+        const QString indent(depth * 2, u' ');
+        out << indent << fb.Name() << " : " << TypeKeyText(fb.Key()) << ' ' << FBTypeText(fb.Key()) << " ("
+            << fb.GlobalId() << ')';
+        if (!fb.Comment.isEmpty()) out << " \"" << fb.Comment << '"';
+        out << '\n';
+        if (fields) PrintFields(out, fb, indent + u"  "_s);
+    });
+}

@@ -1,0 +1,9 @@
+// What the bench tool prints of types and projects.
+#pragma once
+
+#include <QTextStream>
+
+#include "engine/project.h"
+
+void PrintTypes(QTextStream& out);  // a row a line, parted by tabs, for comparison with other tables
+void PrintProject(QTextStream& out, TProject& project, bool fields);

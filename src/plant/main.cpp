@@ -1,0 +1,90 @@
+// The bench tool: builds, shows, checks and serves projects without a window.
+#include <cstdio>
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QSaveFile>
+
+#include "base/log.h"
+#include "blocks/register.h"
+#include "plant/listing.h"
+#include "plant/plant_text.h"
+#include "plant/scenario.h"
+
+namespace {
+
+QTextStream& Out() {
+    static QTextStream out(stdout);
+    return out;
+}
+
+int Types(const QStringList&) {
+    PrintTypes(Out());
+    return 0;
+}
+
+int Build(const QStringList& args) {
+    TProject project;
+    BuildPlant(project, ReadLines(args[0]), args[0]);
+    QSaveFile file(args[1]);
+    if (!file.open(QIODevice::WriteOnly) || file.write(project.Save()) < 0 || !file.commit())
+        throw EInOutError(args[1] + u": "_s + file.errorString());
+    return 0;
+}
+
+int Show(const QStringList& args) {
+    const bool fields = args.contains(u"--fields"_s);
+    QStringList files = args;
+    files.removeAll(u"--fields"_s);
+    TProject project;
+    const TProjectScope bound(&project);
+    LoadPlant(project, files.value(0));
+    PrintProject(Out(), project, fields);
+    return 0;
+}
+
+int Check(const QStringList& args) {
+    TScenarioResult all;
+    for (const QString& file : args) {
+        const TScenarioResult one = RunScenario(file, [](const QString& line) { Out() << line << Qt::endl; });
+        all.Passed += one.Passed;
+        all.Failed += one.Failed;
+    }
+    Out() << all.Passed << " passed, " << all.Failed << " failed" << Qt::endl;
+    return all.Failed ? 1 : 0;
+}
+
+struct TToolCommand {
+    const char* Name;
+    int LeastArgs;
+    const char* Usage;
+    int (*Run)(const QStringList&);
+};
+
+const TToolCommand commands[] = {
+    {"types", 0, "plant types                          every type of block with its fields, references and commands",
+     Types},
+    {"build", 2, "plant build SRC.plant OUT.QXP        builds plant text to a project image", Build},
+    {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},
+    {"check", 1, "plant check FILE.scn...              runs scenarios", Check},
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    QCoreApplication app(argc, argv);
+    const QStringList args = app.arguments().mid(1);
+    for (const TToolCommand& c : commands) {
+        if (args.isEmpty() || args[0] != QLatin1StringView(c.Name) || args.size() <= c.LeastArgs) continue;
+        RegisterBlocks();
+        try {
+            return c.Run(args.mid(1));
+        } catch (const EAbort&) {  // already told
+        } catch (const EError& e) {
+            std::fprintf(stderr, "%s\n", e.Message.toUtf8().constData());
+        }
+        return 1;
+    }
+    for (const TToolCommand& c : commands) std::fprintf(stderr, "%s\n", c.Usage);
+    return 2;
+}

@@ -1,0 +1,285 @@
+#include "plant/plant_text.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include "base/format.h"
+#include "base/log.h"
+#include "base/scoped.h"
+#include "engine/catalogue.h"
+#include "engine/naming.h"
+#include "engine/registry.h"
+
+namespace {
+
+int Indent(const QString& line) {
+    int n = 0;
+    while (n < line.size() && line[n].isSpace()) ++n;
+    return n;
+}
+
+struct TPlaced {  // something to set on a block when its turn comes
+    TFB* FB;
+    int Line;
+    QString What, Text;
+};
+
+class TBuilder {
+public:
+    TBuilder(TProject& project, const QStringList& lines, const QString& fileName)
+        : project(project), lines(lines), fileName(fileName) {}
+
+    void Build() {
+        project.Clear();
+        const TProjectScope bound(&project);
+        const TScoped role(NodeRole, quint8(nrClient));
+        const TScoped level(SecurityLevel, quint8(smEditor));
+        const TScoped upper(SimulateOnSU, true);
+        for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
+        if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
+
+        for (const TPlaced& d : definitions) Guard(d.Line, [&] { d.FB->Define(d.What, d.Text); });
+        for (const TPlaced& r : references) Guard(r.Line, [&] { SetReference(r); });
+        project.InitAllRefs();
+        for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
+        project.InitAllRefs();
+    }
+
+private:
+    template <class Fn>
+    void Guard(qsizetype line, Fn&& fn) const {
+        try {
+            fn();
+        } catch (const EPlantText&) {
+            throw;
+        } catch (const EError& e) {
+            throw EPlantText(Format(u"%s:%d: %s", fileName, line + 1, e.Message));
+        }
+    }
+
+    void ReadLine() {
+        const QString line = WithoutComment(lines[at]).trimmed();
+        if (line.isEmpty()) return;
+        static const QRegularExpression head(u"^(project|controller|aggregate)\\s+(.+)$"_s);
+        static const QRegularExpression assignment(u"^([.>])\\s*([^=]+?)\\s*=\\s*(.*)$"_s);
+        if (line[0] == u'@') return ReadDefinition(line.mid(1));
+        if (const auto m = assignment.match(line); m.hasMatch()) {
+            Assert(current, u"nothing to set this on"_s);
+            (m.captured(1) == u"." ? fields : references).push_back({current, int(at), m.captured(2), m.captured(3)});
+        } else if (const auto h = head.match(line); h.hasMatch()) {
+            if (h.captured(1) == u"controller")
+                AddController(h.captured(2));
+            else if (h.captured(1) == u"aggregate")
+                AddBlock(h.captured(2), true);
+        } else {
+            AddBlock(line, false);
+        }
+    }
+
+    void ReadDefinition(const QString& line) {
+        Assert(current, u"nothing to define this for"_s);
+        const int first = int(at), indent = Indent(lines[at]);
+        const QString word = line.section(QRegularExpression(u"\\s+"_s), 0, 0);
+        QString text = line.mid(word.size()).trimmed();
+        QStringList block;
+        while (at + 1 < lines.size() && (lines[at + 1].trimmed().isEmpty() || Indent(lines[at + 1]) > indent))
+            block << lines[++at];
+        while (!block.isEmpty() && block.last().trimmed().isEmpty()) block.removeLast();
+        if (!block.isEmpty()) {
+            int common = Indent(block.first());
+            for (const QString& b : block)
+                if (!b.trimmed().isEmpty()) common = std::min(common, Indent(b));
+            for (QString& b : block) b = b.mid(common);
+            text = text.isEmpty() ? block.join(u"\r\n"_s) : text + u"\r\n"_s + block.join(u"\r\n"_s);
+        }
+        definitions.push_back({current, first, word, text});
+    }
+
+    static QString CheckedName(const QString& name) {
+        Assert(!name.isEmpty() && !name.contains(u'.'), u"not a name: "_s + name);
+        return name;
+    }
+
+    // "Name : TYPE upper "comment"", each part after the name optional.
+    struct THead {
+        QString Name, Type, Comment;
+        bool Upper;
+    };
+    static THead ParseHead(const QString& text) {
+        static const QRegularExpression form(u"^([^:\"]*?)\\s*(?::\\s*([^\\s\"]+)\\s*(upper)?)?\\s*(\".*\")?$"_s);
+        const auto m = form.match(text);
+        Assert(m.hasMatch(), u"not understood: "_s + text);
+        return {CheckedName(m.captured(1)), m.captured(2),
+                m.captured(4).isEmpty() ? QString() : Unquoted(m.captured(4)), !m.captured(3).isEmpty()};
+    }
+
+    void AddController(const QString& text) {
+        const THead head = ParseHead(text);
+        const int n = project.ControllerCount() + 1;
+        Assert(n <= MaxControllers, u"too many controllers"_s);
+        dev = &project.AddDevice(n);
+        agr = nullptr;
+        current = dev;
+        dev->SetName(head.Name);
+        dev->Comment = head.Comment;
+        if (head.Upper) dev->Flags |= fbMiddleOnly;
+    }
+
+    void AddBlock(const QString& text, bool aggregate) {
+        const THead head = ParseHead(text);
+        Assert(dev && (aggregate || agr),
+               aggregate ? u"an aggregate needs a controller"_s : u"a block needs an aggregate"_s);
+        Assert(aggregate || !head.Type.isEmpty(), u"not understood: "_s + text);
+        const TFBKey key = head.Type.isEmpty() ? TFBKey{fkAggregate, 1} : TypeByName(head.Type);
+        Assert((key.Kind == fkAggregate) == aggregate, u"no place for this type here: "_s + head.Type);
+
+        TFB* fb;
+        if (aggregate) {
+            const int n = dev->ChildCount() + 1;
+            Assert(n <= MaxAggregates && !dev->AgrByName(head.Name), u"no place for aggregate "_s + head.Name);
+            TFBPtr made = CreateRegisteredFB(*dev, {n, 0}, key);
+            agr = static_cast<TAgr*>(made.release());
+            dev->SetAgr(n, TFBOwner<TAgr>(agr));
+            fb = agr;
+        } else {
+            Assert(!agr->MemberByName(head.Name), u"a second block of this name: "_s + head.Name);
+            fb = agr->AddMember(CreateRegisteredFB(*dev, {agr->AgrNo, agr->ChildCount() + 1}, key));
+        }
+        fb->InitFields();
+        fb->SetName(head.Name);
+        fb->Comment = head.Comment;
+        if (head.Upper) {
+            fb->Flags = quint16((fb->Flags | fbMiddleOnly) & ~fbLowerOnly);
+            fb->InitFieldStates();
+        }
+        current = fb;
+    }
+
+    static TFBKey TypeByName(const QString& name) {
+        if (const TCatalogueEntry* entry = FindFBRegistrationByName(name)) return entry->Key;
+        const QStringList parts = name.split(u'/');
+        bool kindOk = false, typeOk = false;
+        const TFBKey key{parts[0].toUShort(&kindOk), parts.value(1).toUShort(&typeOk), parts.value(2).toUShort()};
+        Assert(kindOk && typeOk, u"no such type: "_s + name);
+        return key;
+    }
+
+    static int RefNumber(TFB& fb, const QString& name) {
+        bool isNumber = false;
+        const int n = name.toInt(&isNumber);
+        if (isNumber) {
+            Assert(n > 0 && n <= 255, u"no such reference: "_s + name);
+            if (n > fb.RefCount()) fb.SetNRefs(n);
+            return n;
+        }
+        for (int i = 1; i <= fb.RefCount(); ++i)
+            if (const TRefInfo* info = fb.RefInfo(i); info && SameText(info->Name, name)) return i;
+        throw EError(Format(u"%s has no reference %s", DescribeFB(&fb), name));
+    }
+
+    void SetReference(const TPlaced& r) const {
+        const int n = RefNumber(*r.FB, r.What);
+        QString target = r.Text;
+        if (const qsizetype mark = target.lastIndexOf(u'!'); mark >= 0) {
+            static const QStringList modes{u"Value"_s, u"None"_s, u"False"_s, u"True"_s};
+            const qsizetype mode = modes.indexOf(target.mid(mark + 1).trimmed());
+            Assert(mode >= 0 && n <= 16, u"no such trust mode: "_s + target.mid(mark));
+            r.FB->RefModes = (r.FB->RefModes & ~(3u << (2 * n - 2))) | quint32(mode) << (2 * n - 2);
+            target = target.left(mark).trimmed();
+        }
+        if (target.isEmpty()) return;
+        TDevice* owner = r.FB->Device();
+        const TRefInfo* info = r.FB->RefInfo(n);
+        const bool block = info && info->Kind == rkFB;
+        const TFBAddr a = block ? project.TextToFBRef(owner, target) : project.TextToFieldRef(owner, target);
+        Assert(a && (block || a.Field), u"nothing is called "_s + target);
+        r.FB->Refs[size_t(n - 1)] = a;
+    }
+
+    static void SetField(const TPlaced& f) {
+        const int n = f.FB->FieldNumberByName(f.What);
+        Assert(n, Format(u"%s has no field %s", DescribeFB(f.FB), f.What));
+        SetFieldFromText(*f.FB, n, f.Text);
+    }
+
+    TProject& project;
+    const QStringList& lines;
+    const QString& fileName;
+    qsizetype at = 0;
+    TDevice* dev = nullptr;
+    TAgr* agr = nullptr;
+    TFB* current = nullptr;
+    std::vector<TPlaced> definitions, references, fields;
+};
+
+}  // namespace
+
+void SetFieldFromText(TFB& fb, int n, const QString& text) {
+    const TFieldInfo* info = fb.FldInfoByIndex(n);
+    const TStorage storage = info ? info->Storage : fb.FieldStorageKind(n);
+    if (storage == fdtStr) {
+        const QString value = Unquoted(text);
+        fb.SetFieldValue(n, &value);
+        return;
+    }
+    if (storage == fdtFB) {
+        TFB* value = fb.Project()->FindFBByPath(text);
+        fb.SetFieldValue(n, &value);
+        return;
+    }
+    bool ok = false;
+    if (storage == fdtFloat) {
+        const float value = text.toFloat(&ok);
+        Assert(ok, u"not a number: "_s + text);
+        fb.SetFieldValue(n, &value);
+        return;
+    }
+    qint64 value = text.toLongLong(&ok, 0);
+    if (!ok && (text == u"True" || text == u"False")) ok = true, value = text == u"True";
+    for (qint32 named = 0; !ok && named < 256; ++named)
+        if (SameText(fb.ValueIdent(n, &named), text)) ok = true, value = named;
+    Assert(ok, u"not a value of this field: "_s + text);
+    constexpr qint64 limits[][2] = {{0, 0}, {0, 255}, {0, 255}, {0, 65535}, {-32768, 32767}, {INT32_MIN, UINT32_MAX}};
+    Assert(storage != fdtUnknown && value >= limits[storage][0] && value <= limits[storage][1],
+           u"out of range: "_s + text);
+    fb.SetFieldValue(n, &value);
+}
+
+void BuildPlant(TProject& project, const QStringList& lines, const QString& fileName) {
+    TBuilder(project, lines, fileName).Build();
+}
+
+void LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName) {
+    TProject written;
+    BuildPlant(written, lines, fileName);
+    project.Load(written.Save());
+}
+
+void LoadPlant(TProject& project, const QString& fileName) {
+    if (!fileName.endsWith(u".plant", Qt::CaseInsensitive)) return project.LoadFromFile(fileName);
+    LoadPlantText(project, ReadLines(fileName), fileName);
+    project.FileName = QFileInfo(fileName).absoluteFilePath();
+}
+
+QStringList ReadLines(const QString& fileName) {
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly)) throw EPlantText(fileName + u": "_s + file.errorString());
+    return QString::fromUtf8(file.readAll()).split(QRegularExpression(u"\r?\n"_s));
+}
+
+QString WithoutComment(const QString& line) {
+    bool quoted = false;
+    for (qsizetype i = 0; i < line.size(); ++i) {
+        if (line[i] == u'"')
+            quoted = !quoted;
+        else if (line[i] == u'#' && !quoted)
+            return line.left(i);
+    }
+    return line;
+}
+
+QString Unquoted(QString text) {
+    Assert(text.size() >= 2 && text.startsWith(u'"') && text.endsWith(u'"'), u"not a text in quotes: "_s + text);
+    return text.mid(1, text.size() - 2).replace(u"\"\""_s, u"\""_s);
+}

@@ -1,0 +1,40 @@
+// A project in plain words, for engineers, tests and the demo plant:
+//
+//     project Demo
+//     controller K1
+//       aggregate Mill                     # ": TYPE" names another aggregate type
+//         Level : PIAPoint                 # factory name or kind/type; "upper" after it: only on the upper level
+//           .XBL = 10                      # a field
+//         M1 : PMotor "Главный привод"     # the comment, shown instead of the name
+//           >S1 = Mill.Relay.XI            # a reference by name or number
+//           >RS = !True                    # its trust mode: !None, !False, !True; a target may stand before it
+//         Calc : PFBDataCalc
+//           @field Sum Float               # what only this type understands (TFB::Define)
+//           @program                       # lines indented deeper belong to it, as they stand
+//             Sum := A + B;
+//
+// Everything is set in the order in which it can be: definitions, references, then the fields as an editor sets them,
+// so that values which hang together follow each other and no command runs.
+#pragma once
+
+#include <QStringList>
+
+#include "engine/project.h"
+
+// Names the file and the line.
+class EPlantText : public EError {
+    using EError::EError;
+};
+
+void BuildPlant(TProject& project, const QStringList& lines, const QString& fileName);
+
+// Loads an image, or builds plant text and loads what its image holds, so that both forms give the same project.
+void LoadPlant(TProject& project, const QString& fileName);
+void LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName);
+
+QStringList ReadLines(const QString& fileName);
+QString WithoutComment(const QString& line);
+QString Unquoted(QString text);  // "say ""yes""" is say "yes"
+
+// Sets a field from its written form: a number, True, False, a quoted text, the name of a value, the path of a block.
+void SetFieldFromText(TFB& fb, int n, const QString& text);

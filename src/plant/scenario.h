@@ -1,0 +1,22 @@
+// A scenario: a small project in plant text, a line "---", then what happens and what must come of it, by the plant's
+// own clock of 1/100 s:
+//
+//     cycle 10                            # ticks between cycles
+//     20    Mill.M1.Command = 3           # the write, the cycle of tick 20, then the checks
+//     20    Mill.M1.State == 1
+//     60    Mill.Level.XBL ~= 10          # floats, within 1e-4 of the larger value; < and > stand for themselves
+//     80    message "Деление на ноль"     # the engine has told this since the last check of its kind
+//
+// A message that nobody expects is a failed check too.
+#pragma once
+
+#include <functional>
+
+#include <QString>
+
+struct TScenarioResult {
+    int Passed = 0, Failed = 0;
+};
+
+// Calls tell with a line for each failed check. A scenario that cannot be read is one failure.
+TScenarioResult RunScenario(const QString& fileName, const std::function<void(const QString&)>& tell);

@@ -1,0 +1,76 @@
+#include "engine/project.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/registry.h"
+#include "support/scene.h"
+
+namespace {
+
+// Two controllers; the first has aggregate 3 "Mill" with members "M1" and "M2".
+struct Addresses : testing::Test {
+    Addresses() {
+        if (!FindFBType({fkAggregate, 1})) RegisterFBType<TAgr>();
+        for (int n : {1, 2}) project.AddDevice(n);
+        for (TDevice* dev : {project.Dev(1), project.Dev(2)}) {
+            mill = static_cast<TAgr*>(CreateRegisteredFB(*dev, {3, 0}, {fkAggregate, 1}).release());
+            dev->SetAgr(3, TFBOwner<TAgr>(mill));
+            mill->InitFields();
+            mill->SetName(u"Mill"_s);
+        }
+    }
+    TProject project;
+    TDevice& dev = project.AddDevice(1);
+    TAgr* mill = nullptr;  // of the second controller
+};
+
+}  // namespace
+
+TEST_F(Addresses, ResolveAndSpell) {
+    EXPECT_EQ(dev.FBByAddr({255, 7}), &dev);
+    EXPECT_EQ(dev.FBByAddr({3, 0}), dev.AgrByName(u"mill"));
+    EXPECT_EQ(dev.FBByAddr({3, 9000}), nullptr);
+    EXPECT_EQ(dev.RefToText({}), u"<Nil>"_s);
+    EXPECT_EQ(dev.RefToText({12, 4, 3}), u"<Error: 12.4.3>"_s);
+    EXPECT_EQ(dev.RefToText({255, 0, 2}), u"True"_s);
+
+    // A field of another controller is named and held across the project.
+    const TFBAddr far = project.TextToFieldRef(&dev, u"Dev2.Mill.ClearCond");
+    EXPECT_EQ(far, TFBAddr(253, mill->GlobalId(), 2));
+    EXPECT_EQ(dev.RefToText(far), u"Dev2.Mill.ClearCond"_s);
+    EXPECT_EQ(dev.Resolve(far).Value, &mill->ClearCond);
+    EXPECT_EQ(project.TextToFieldRef(&dev, u"Dev1.Mill.ClearCond"), TFBAddr(3, 0, 2));
+    EXPECT_EQ(project.TextToFieldRef(&dev, u"Dev2.Mill.Nothing"), TFBAddr());
+}
+
+TEST_F(Addresses, FieldsThatMoveTakeTheirReferencesAlong) {
+    TAgr& agr = *dev.Agr(3);
+    agr.Refs[0] = {253, mill->GlobalId(), 2};
+    EXPECT_TRUE(project.RenumberFieldRefs(*mill, 2, 1));
+    EXPECT_EQ(agr.Refs[0].Field, 1u);
+    EXPECT_TRUE(project.RenumberFieldRefs(*mill, 1, 0));
+    EXPECT_FALSE(agr.Refs[0]);
+}
+
+TEST(Controller, LayoutHashOfAnEmptyOne) {
+    TProject project;
+    EXPECT_EQ(project.AddDevice(1).CalcLayoutHash(), 0xB550279D);
+}
+
+// What a write does depends on what this program is for the plant.
+TEST_F(Addresses, WritesRunCommandsOnlyWhereThePlantRuns) {
+    const auto write = [this](int role, int n, auto value) {
+        NodeRole = quint8(role);
+        dev.SetFieldValue(n, &value);
+        NodeRole = nrNone;
+    };
+    dev.Flags |= fbMiddleOnly;
+    write(nrClient, 1, qint32(3));
+    EXPECT_EQ(dev.Command, 3);  // a workstation only stores it
+    write(nrServer, 1, qint32(3));
+    EXPECT_EQ(dev.Command, 0);  // saved at once: the controller is simulated
+    EXPECT_FALSE(dev.Flags & fbSetPointsChanged);
+    write(nrServer, 16, quint8(1));
+    EXPECT_TRUE(dev.Flags & fbSetPointsChanged);
+    EXPECT_TRUE(dev.SUChanged && dev.NUChanged);
+}
