@@ -5,6 +5,7 @@
 #include <QStandardPaths>
 
 #include "base/errors.h"
+#include "base/settings.h"
 #include "base/text.h"
 
 namespace {
@@ -59,4 +60,57 @@ QStringList DataFolders() {
 }
 void SetDataFolder(const QString& folder) {
     dataFolder = QDir(folder).absolutePath();
+}
+
+QString FindFile(const QString& path) {
+    if (QFileInfo::exists(path)) return path;
+    const QStringList parts = QDir::cleanPath(path).split(u'/');
+    QString found = path.startsWith(u'/') ? u"/"_s : QString();
+    for (qsizetype i = path.startsWith(u'/') ? 1 : 0; i < parts.size(); ++i) {
+        QString next = parts[i];
+        if (!QFileInfo::exists(found + next))
+            for (const QString& name :
+                 QDir(found.isEmpty() ? u"."_s : found).entryList(QDir::AllEntries | QDir::Hidden))
+                if (SameText(name, next)) {
+                    next = name;
+                    break;
+                }
+        found += next;
+        if (i + 1 < parts.size()) found += u'/';
+    }
+    return found;
+}
+
+std::optional<QString> MappedPath(QStringView stored) {
+    const TSettings folders = MachineSettings(u"SOFTWARE\\Velkor\\Folders");
+    QString best;
+    for (const QString& name : folders.Names()) {
+        const bool ends = name.endsWith(u'\\') || stored.size() == name.size() || stored.mid(name.size(), 1) == u'\\';
+        if (name.size() > best.size() && stored.startsWith(name, Qt::CaseInsensitive) && ends) best = name;
+    }
+    if (best.isEmpty()) return {};
+    return FindFile(
+        QDir::cleanPath(folders.GetStr(best) + u'/' + stored.mid(best.size()).toString().replace(u'\\', u'/')));
+}
+
+QString ResolvePath(QStringView stored, const QString& folder) {
+    QString path = stored.trimmed().toString();
+    const bool drive = path.size() > 1 && path[0].isLetter() && path[1] == u':';
+    if (drive || path.startsWith(u"\\\\"))
+        if (const auto mapped = MappedPath(path)) return *mapped;
+    if (drive) path.remove(0, 2);
+    path.replace(u'\\', u'/');
+    if (path.startsWith(u'/')) return FindFile(QDir::cleanPath(path));
+    if (!folder.isEmpty()) return FindFile(QDir::cleanPath(folder + u'/' + path));
+    QString first;
+    for (const QString& data : DataFolders()) {
+        const QString found = FindFile(QDir::cleanPath(data + u'/' + path));
+        if (QFileInfo::exists(found)) return found;
+        if (first.isEmpty()) first = found;
+    }
+    return first;
+}
+
+QString StoredPath(const QString& path, const QString& folder) {
+    return QDir(folder).relativeFilePath(path).replace(u'/', u'\\');
 }

@@ -1,0 +1,53 @@
+#include "base/disk_file.h"
+
+#include <unistd.h>
+
+#include <QFile>
+#include <QFileInfo>
+
+#include "base/errors.h"
+#include "base/folders.h"
+#include "base/log.h"
+#include "base/text.h"
+
+namespace {
+
+QString WithExtension(const QString& fileName, const QString& extension) {
+    const qsizetype folder = fileName.lastIndexOf(u'/') + 1, point = fileName.lastIndexOf(u'.');
+    return FindFile(point > folder ? fileName.left(point) + extension : fileName + extension);
+}
+
+[[noreturn]] void Fail(const QFile& file) {
+    throw EInOutError(u"Файл %1: %2"_s.arg(file.fileName(), file.errorString()));
+}
+
+void Rename(const QString& from, const QString& to) {
+    QFile file(from);
+    if (QFile::exists(to) && !QFile::remove(to)) throw EInOutError(u"Файл %1 не удаляется"_s.arg(to));
+    if (!file.rename(to)) Fail(file);
+}
+
+}  // namespace
+
+void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& backup) {
+    const QString fileName = FindFile(name);
+    QFile file(WithExtension(fileName, u".TMP"_s));
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() ||
+        fsync(file.handle()) != 0)
+        Fail(file);
+    file.close();
+    if (QFile::exists(fileName)) Rename(fileName, WithExtension(fileName, backup));
+    Rename(file.fileName(), fileName);
+}
+
+QByteArray ReadDiskFile(const QString& name) {
+    QFile file(FindFile(name));
+    if (!file.exists()) file.setFileName(WithExtension(file.fileName(), u".BAK"_s));
+    if (!file.open(QIODevice::ReadOnly)) {
+        ShowEngineMessage(u"File "_s + name + u" not open."_s);
+        throw EAbort();
+    }
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFile::NoError) Fail(file);
+    return bytes;
+}

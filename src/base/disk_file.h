@@ -1,0 +1,13 @@
+// Files whose loss would hurt: projects, frames, menus. The new bytes are written beside the file under ".TMP", then
+// the file becomes the backup and the new one takes its name; until all bytes stand on the disk the old file is not
+// touched.
+#pragma once
+
+#include <QByteArrayView>
+#include <QString>
+
+// Throws EInOutError with the file's name. The backup's name has the extension given, in place of the file's own.
+void WriteDiskFile(const QString& fileName, QByteArrayView bytes, const QString& backup = QStringLiteral(".BAK"));
+
+// Reads the backup when the file itself is missing. When there is neither, says so and throws EAbort.
+QByteArray ReadDiskFile(const QString& fileName);

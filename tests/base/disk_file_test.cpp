@@ -1,0 +1,71 @@
+#include "base/disk_file.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include "base/errors.h"
+#include "base/folders.h"
+#include "base/log.h"
+#include "base/settings.h"
+#include "base/text.h"
+
+namespace {
+
+struct DiskFile : testing::Test {
+    QTemporaryDir dir;
+    QString Path(const QString& name) const { return dir.filePath(name); }
+    void Make(const QString& name) {
+        QDir().mkpath(QFileInfo(Path(name)).path());
+        ASSERT_TRUE(QFile(Path(name)).open(QIODevice::WriteOnly));
+    }
+};
+
+TEST_F(DiskFile, KeepsTheVersionBefore) {
+    for (const char* text : {"1", "2", "3"}) WriteDiskFile(Path(u"a.QXP"_s), text);
+    EXPECT_EQ(QDir(dir.path()).entryList(QDir::Files), (QStringList{u"a.BAK"_s, u"a.QXP"_s}));
+    EXPECT_EQ(ReadDiskFile(Path(u"A.qxp"_s)), "3");
+    QFile::remove(Path(u"a.QXP"_s));
+    EXPECT_EQ(ReadDiskFile(Path(u"a.QXP"_s)), "2");
+}
+
+TEST_F(DiskFile, FailedWriteTouchesNothing) {
+    WriteDiskFile(Path(u"a.QXP"_s), "1");
+    QDir(dir.path()).mkdir(u"a.TMP"_s);
+    EXPECT_THROW(WriteDiskFile(Path(u"a.QXP"_s), "2"), EInOutError);
+    EXPECT_EQ(ReadDiskFile(Path(u"a.QXP"_s)), "1");
+}
+
+TEST_F(DiskFile, MissingOneIsToldOnce) {
+    QStringList told;
+    const TMessageScope sink([&](const QString& text) { told += text; });
+    EXPECT_THROW(ReadDiskFile(u"/none/a.QXP"_s), EAbort);
+    EXPECT_EQ(told, QStringList{u"File /none/a.QXP not open."_s});
+}
+
+TEST_F(DiskFile, StoredPathsAreFoundHere) {
+    SetSettingsFolder(dir.path());
+    Make(u"Kadrs/Мельница.dk"_s);
+    Make(u"archive/2008/x.HAR"_s);
+    MachineSettings(u"SOFTWARE\\Velkor\\Folders").SetStr(u"\\\\SRV\\QMV", Path(u"archive"_s));
+    MachineSettings(u"SOFTWARE\\Velkor\\Folders").SetStr(u"D:", dir.path());
+
+    const QString frame = Path(u"Kadrs/Мельница.dk"_s);
+    EXPECT_EQ(ResolvePath(u"KADRS\\МЕЛЬНИЦА.DK", dir.path()), frame);
+    EXPECT_EQ(ResolvePath(u"..\\kadrs\\мельница.dk", Path(u"archive"_s)), frame);
+    EXPECT_EQ(ResolvePath(u"d:\\kadrs\\мельница.dk"), frame);
+    EXPECT_EQ(ResolvePath(u"C:"_s + QString(frame).replace(u'/', u'\\')), frame);
+    EXPECT_EQ(ResolvePath(u"\\\\srv\\qmv\\2008\\X.har"), Path(u"archive/2008/x.HAR"_s));
+    EXPECT_FALSE(MappedPath(u"\\\\SRV\\QMV2\\"));
+    EXPECT_EQ(ResolvePath(u"kadrs\\New.dk", dir.path()), Path(u"Kadrs/New.dk"_s));
+
+    SetDataFolder(dir.path());
+    EXPECT_EQ(ResolvePath(u"kadrs\\мельница.dk"), frame);
+    EXPECT_EQ(StoredPath(frame, dir.path()), u"Kadrs\\Мельница.dk"_s);
+    EXPECT_EQ(StoredPath(frame, Path(u"archive"_s)), u"..\\Kadrs\\Мельница.dk"_s);
+}
+
+}  // namespace
