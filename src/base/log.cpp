@@ -9,6 +9,7 @@ namespace {
 std::mutex sinkLock;
 TMessageSink messageSink;
 thread_local bool insideSink = false;
+thread_local const TMessageSink* threadSink = nullptr;
 
 }  // namespace
 
@@ -29,7 +30,7 @@ void ShowEngineMessage(const QString& text) {
     TMessageSink sink;
     if (!insideSink) {
         const std::scoped_lock lock(sinkLock);
-        sink = messageSink;
+        sink = threadSink ? *threadSink : messageSink;
     }
     if (!sink) {
         std::fprintf(stderr, "%s\n", text.toUtf8().constData());
@@ -40,4 +41,9 @@ void ShowEngineMessage(const QString& text) {
         ~TInside() { insideSink = false; }
     } inside;
     sink(text);
+}
+
+TThreadMessages::TThreadMessages(TMessageSink own) : sink(std::move(own)), before(std::exchange(threadSink, &sink)) {}
+TThreadMessages::~TThreadMessages() {
+    threadSink = before;
 }

@@ -26,3 +26,15 @@ public:
 private:
     TMessageSink before;
 };
+
+// The same for the messages of the calling thread alone: work in the background tells them in its own way.
+class TThreadMessages {
+public:
+    explicit TThreadMessages(TMessageSink sink);
+    ~TThreadMessages();
+    TThreadMessages(const TThreadMessages&) = delete;
+
+private:
+    TMessageSink sink;
+    const TMessageSink* before;
+};

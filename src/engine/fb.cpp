@@ -10,6 +10,7 @@
 quint8 NodeRole = nrNone;
 quint8 SecurityLevel = smOper;
 bool SimulateOnSU = false;
+std::atomic<TDateTime> ServerTime{0};
 TBool SimPrj;
 TDisplayHooks DisplayHooks;
 

@@ -2,9 +2,11 @@
 // a place in the project, numbered fields, references to other blocks and a serve operation that the cycle calls.
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "base/bytes.h"
+#include "base/datetime.h"
 #include "engine/declare.h"
 
 class TAgr;
@@ -17,6 +19,7 @@ enum TNodeRole : quint8 { nrNone = 0, nrRunner = 1, nrServer = 2, nrServer2 = 3,
 extern quint8 NodeRole;
 extern quint8 SecurityLevel;  // TSecureMode of whoever sits at the screen
 extern bool SimulateOnSU;     // everything runs here: the controller being served is simulated
+extern std::atomic<TDateTime> ServerTime;  // the plant's clock as the master server tells it; 0: not yet
 extern TBool SimPrj;          // the system's permission to simulate; no block writes it
 
 struct TFieldState {

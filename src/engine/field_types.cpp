@@ -1,5 +1,6 @@
 #include "engine/field_types.h"
 
+#include "base/errors.h"
 #include "base/format.h"
 
 // One bit a property (TDataProperty); bits without a name there are used by block types and forms.
@@ -133,6 +134,15 @@ bool IsEditableAccess(quint8 d) {
 TSecureMode AccessLevelForType(quint8 d) {
     if (HasProperty(d, dpOperatorEdits)) return smOper;
     return HasProperty(d, dpSetByUpperLevel) ? smTuning : smEditor;
+}
+
+quint8 FieldAccessCategory(quint8 d, TStorage storage) {
+    constexpr quint8 none = 12, ofStatus = 255;
+    static constexpr quint8 categories[DataTypeCount] = {
+        none, 7, 7, 7, 7, 11, 11, 2, 2, 2, 8, 8, 7, 7, ofStatus, ofStatus, ofStatus, 0, 0, 10, 7, 8, 2, 11};
+    static constexpr quint8 statuses[StorageCount] = {none, 4, 6, 6, 6, 6, 1, 7, none};
+    Assert(d < DataTypeCount);
+    return categories[d] == ofStatus ? statuses[storage] : categories[d];
 }
 
 QString AddressText(TFBAddr a) {

@@ -46,8 +46,6 @@ void TLink::Work(const std::function<void(const TFrame&)>& onFrame) {
     if (n <= 0) throw ESocket(u"recv"_s, n == 0 ? ECONNRESET : errno);
     reader.Received(size_t(n));
     TFrame frame;
-    while (reader.Next(frame)) {
-        lastReceive = Moment();
-        onFrame(frame);
-    }
+    while (reader.Next(frame)) onFrame(frame);
+    lastReceive = Moment();  // a frame may take long to handle: the peer was not silent meanwhile
 }

@@ -24,7 +24,6 @@ public:
     // When the peer has to be given up unless something happens before: it was silent, or takes nothing.
     TMoment SilenceEnds() const { return lastReceive + SilenceLimit; }
     TMoment SendingEnds() const { return Sending() ? lastProgress + SendLimit : Never; }
-    void RestartSilence() { lastReceive = Moment(); }
 
     const QString PeerIp;
     TMsec SilenceLimit{10'000}, SendLimit{3'000};

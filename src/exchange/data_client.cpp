@@ -1,0 +1,266 @@
+// The thread of the connection: it alone reads and writes the link, and it only ever waits for the socket, for a
+// request of the windows and for the next moment when something is due.
+#include "base/format.h"
+#include "base/log.h"
+#include "exchange/data_cache.h"
+#include "exchange/discovery.h"
+#include "exchange/project_loader.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr TMsec searchLimit = 1s, resolveLimit = 2s, connectLimit = 5s, retryPause = 5s;
+constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, pingPeriod = 3s;
+
+constexpr QStringView notConnected = u"Соединение с MASTER-сервером НЕ инициализировано (IP: %s).";
+
+void Tell(QStringView text, const QString& host, quint8 level) {
+    LogMessage(Format(text, host), level);
+}
+
+}  // namespace
+
+void TClientDataCache::Run() {
+    while (!ending) {
+        if (enabled) {
+            try {
+                if (Connect())
+                    while (enabled && !ending) Step();
+            } catch (const ESocket&) {
+                // The line below says all there is to say.
+            } catch (const EError& e) {
+                LogMessage(e.Message, llError);
+            }
+            Disconnect();
+        }
+        Pause(enabled ? retryPause : TMsec(1h));
+    }
+}
+
+void TClientDataCache::Pause(TMsec time) {
+    const TMoment until = Moment() + time;
+    for (const bool before = enabled; !ending && enabled == before && Moment() < until; waker.Clear()) {
+        pollfd wake[] = {{waker.Fd(), POLLIN, 0}};
+        WaitSockets(wake, until);
+    }
+}
+
+bool TClientDataCache::Connect() {
+    waker.Clear();
+    TCmdClient search(options.BasePort, options.Project);
+    if (const auto address = TNetAddress::Parse(options.SearchAddress, search.Target.Port)) search.Target = *address;
+    if (!search.FindMaster(searchLimit, waker)) {
+        // Said once: a server may be away for days.
+        if (!std::exchange(missed, true)) LogMessage(u"MASTER-сервер не обнаружен."_s, llWarning);
+        return false;
+    }
+    missed = false;
+    const QString host = search.Local() ? u"LOCALHOST"_s : search.Master.Host;
+    Tell(u"Обнаружен MASTER-сервер (Host: %s).", host, llInfo);
+
+    // A name may stand for a machine other than the one that answered, but not every network knows names.
+    TNetAddress address{LoopbackIp, quint16(search.Master.BasePort)};
+    if (!search.Local()) address.Ip = ResolveHost(host, resolveLimit).value_or(search.MasterIp);
+    try {
+        TSocket socket = ConnectTcp(address, Moment() + connectLimit, waker);
+        if (!socket) return false;
+        link.emplace(std::move(socket), address.IpText());
+    } catch (const ESocket&) {
+        Tell(notConnected, address.IpText(), llInfo);
+        return false;
+    }
+    const auto needed = [](bool done, QStringView otherwise) {
+        if (!done) LogMessage(otherwise.toString(), llError);
+        return done;
+    };
+    const QByteArray mode(1, char(options.Mode));
+    lastSlice = Moment();
+    if (!needed(Call(cmProject, mode, projectLimit) && live, u"Не удалось загрузить проект с MASTER-сервера.") ||
+        !needed(options.Mode != cmFollows || Call(cmSlice, {}, sliceLimit * (live->Count() / 1000 + 1)),
+                u"Не удалось получить срез данных с MASTER-сервера.") ||
+        !needed(Call(cmReady, mode, answerLimit), u"Не удалось известить MASTER-сервер о готовности клиента."))
+        return false;
+
+    ready = true;
+    {
+        const std::scoped_lock guard(lock);
+        accepting = true;
+    }
+    Publish(live, search.Local() ? QString() : search.Master.Host);
+    Tell(u"Соединение с MASTER-сервером инициализировано (IP: %s).", link->PeerIp, llInfo);
+    return true;
+}
+
+void TClientDataCache::Disconnect() {
+    std::deque<TRequest> lost;
+    {
+        const std::scoped_lock guard(lock);
+        accepting = false;
+        lost.swap(requests);
+        messages.clear();
+    }
+    for (TRequest& r : lost) r.Done.set_value(false);
+    FinishRequest(false);
+    if (link && enabled && !ending)
+        Tell(ready ? u"Потеряно соединение с MASTER-сервером (IP: %s)." : notConnected, link->PeerIp,
+             ready ? llWarning : llInfo);
+    if (ready) Publish(nullptr, {});
+    ready = collected = complained = false;
+    call = {};
+    link.reset();
+    live.reset();
+    toldVersions.clear();
+}
+
+// ── Requests and answers. Frames carry no number, so one request is open at a time. ─────────────────────────────────
+
+void TClientDataCache::Open(qint32 command, QByteArrayView payload, TMsec limit) {
+    call = {command, Moment() + limit, limit};
+    link->Send(command, ServerTime, payload);
+    lastSend = Moment();
+}
+
+bool TClientDataCache::Call(qint32 command, QByteArrayView payload, TMsec limit) {
+    Open(command, payload, limit);
+    while (call.Command == command && enabled && !ending) Step();
+    return std::exchange(answered, false);
+}
+
+void TClientDataCache::Close(bool answer) {
+    if (!answer)
+        LogMessage(Format(u"Истек тайм-аут ожидания ответа на команду (TimeOut = %d; Command = %d).",
+                          call.Limit.count(), call.Command),
+                   llWarning);
+    call = {};
+    answered = answer;
+    FinishRequest(answer);
+}
+
+void TClientDataCache::FinishRequest(bool ok) {
+    if (!request) return;
+    if (!ok && !request->What.isEmpty()) LogMessage(Format(u"Ошибка записи тэга (%s)", request->What), llError);
+    request->Done.set_value(ok);
+    request.reset();
+}
+
+void TClientDataCache::TakeRequest() {
+    if (call.Command != 0) return;
+    {
+        const std::scoped_lock guard(lock);
+        if (requests.empty()) return;
+        request = std::move(requests.front());
+        requests.pop_front();
+    }
+    if (request->Session == live)
+        Open(cmWrite, request->Package, answerLimit);
+    else
+        FinishRequest(false);
+}
+
+// ── The loop ────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TClientDataCache::Step() {
+    const TMoment regular =
+        options.Mode == cmPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
+    const TMoment due = std::min(
+        {link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never, ready ? regular : Never});
+    pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
+    WaitSockets(wait, due);
+    if (wait[1].revents) waker.Clear();
+    if (wait[0].revents) link->Work([this](const TFrame& frame) { OnFrame(frame); });
+
+    const TMoment now = Moment();
+    if (now >= link->SilenceEnds() || now >= link->SendingEnds())
+        throw EFrame(u"Истек тайм-аут ожидания пинга от MASTER-сервера. Клиент разорвал соединение."_s);
+    if (call.Command && now >= call.Until) Close(false);
+    if (!ready) return;
+
+    TakeRequest();
+    if (options.Mode == cmPolls && now >= lastSlice + options.Refresh) {
+        link->Send(cmSlice, ServerTime);
+        lastSend = lastSlice = now;
+    } else if (now >= lastSend + pingPeriod) {
+        link->Send(cmPing, ServerTime);
+        lastSend = now;
+    }
+    if (collected != collecting) TellStandingAlarms();
+}
+
+void TClientDataCache::OnFrame(const TFrame& frame) {
+    ServerTime = frame.Time;
+    switch (frame.Command) {
+        case cmProject: TakeProject(frame.Payload); break;
+        case cmChanges:
+        case cmSlice:
+        case cmWrite:
+            if (live) ApplyPackage(frame.Payload);
+            break;
+        default: break;
+    }
+    if (call.Command && frame.Command == call.Command) Close(true);
+}
+
+void TClientDataCache::TakeProject(QByteArrayView image) {
+    const auto project = LoadProjectFromMemory(image);
+    if (!live) {
+        if (project) live = std::make_shared<TTagSession>(project);
+        return;
+    }
+    // Nobody asked for it: the server tells that it runs another project now.
+    if (project && !CompareProjects(live->Project(), *project, pcAllButNames).isEmpty())
+        LogMessage(u"От ОСНОВНОГО сервера получен проект несовместимый с загруженным ране."_s, llFatal);
+}
+
+void TClientDataCache::ApplyPackage(QByteArrayView payload) {
+    try {
+        received.Unpack(payload);
+    } catch (const EError& e) {
+        throw EFrame(u"Неверный формат пакета данных. "_s + e.Message);
+    }
+    alarms.clear();
+    try {
+        live->Apply(received, collected ? &alarms : nullptr);
+    } catch (const EError& e) {
+        if (!std::exchange(complained, true)) LogMessage(u"TClientDataCache.ApplyPackage: "_s + e.Message, llError);
+    }
+    AddMessages();
+}
+
+// ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+// Whoever begins to watch for alarms is told of those that stand already.
+void TClientDataCache::TellStandingAlarms() {
+    collected = collecting;
+    alarms.clear();
+    toldVersions.assign(collected ? size_t(live->Count()) : 0, 0);
+    for (int tag = 0; tag < live->Count() && collected; ++tag)
+        if (live->Info(tag).Category == 0 && live->Info(tag).Flags & tfTransferred) alarms.push_back(tag);
+    AddMessages();
+}
+
+void TClientDataCache::AddMessages() {
+    if (alarms.empty()) return;
+    const TProjectDataLock locked;
+    const TProjectScope bound(&live->Project());
+    for (int tag : alarms) {
+        const quint32 version = live->Version(tag);
+        if (std::exchange(toldVersions[size_t(tag)], version) == version) continue;
+        const TTagInfo& info = live->Info(tag);
+        const TFB* fb = live->Project().FBByGlobalId(info.FB);
+        if (!fb) continue;
+        const TFB* owner = fb->Aggregate() ? static_cast<const TFB*>(fb->Aggregate()) : fb->Device();
+        TMessInfo message;
+        message.StartTime = live->Time(tag);
+        message.FBNumber = info.FB;
+        message.FieldIndex = info.Field;
+        message.Value = live->Value(tag);
+        message.FBName = fb->DisplayName();
+        message.AgrName = owner->DisplayName();
+        message.Level = fb->AlarmLevel(info.Field);
+        if (message.Level <= 7 && options.MsgShowMask >> message.Level & 1)
+            message.Text = fb->FieldValueText(info.Field);
+        const std::scoped_lock guard(lock);
+        messages.push_back(std::move(message));
+    }
+}

@@ -1,0 +1,151 @@
+#include "exchange/plant_settings.h"
+
+#include <variant>
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include "base/ask.h"
+#include "base/format.h"
+#include "base/log.h"
+#include "engine/fb.h"
+
+TPlantSettings PlantSettings;
+
+namespace {
+
+using T = TPlantSettings;
+
+struct TRow {
+    QStringView Name;
+    std::variant<int T::*, bool T::*, QString T::*, quint8 T::*> Member;
+    bool OfAlerter = false;  // the program writes these too
+};
+
+const TRow rows[] = {
+    {u"PartnerPort", &T::PartnerPort},
+    {u"EnableCurrData", &T::EnableCurrData},
+    {u"RefreshInterval", &T::RefreshInterval},
+    {u"SearchAddress", &T::SearchAddress},
+    {u"PrjFileName", &T::PrjFileName},
+    {u"MenuPath", &T::MenuPath},
+    {u"MainKadr", &T::MainKadr},
+    {u"SQLInitStr", &T::SQLInitStr},
+    {u"ReserveSQLDB", &T::ReserveSQLDB},
+    {u"SysDbFileName", &T::SysDbFileName},
+    {u"ArcPath", &T::ArcPath},
+    {u"ShowAlerter", &T::ShowAlerter, true},
+    {u"ShowOnTop", &T::ShowOnTop, true},
+    {u"AutoPopup", &T::AutoPopup, true},
+    {u"SetNewPos", &T::SetNewPos, true},
+    {u"EnableBlink", &T::EnableBlink, true},
+    {u"FixedWndPos", &T::FixedWndPos, true},
+    {u"MsgShowMask", &T::MsgShowMask, true},
+    {u"MsgSoundMask", &T::MsgSoundMask, true},
+    {u"MsgLoopMask", &T::MsgLoopMask, true},
+};
+
+int Get(const TSettings& key, QStringView name, int v) {
+    return key.GetInt(name, v);
+}
+bool Get(const TSettings& key, QStringView name, bool v) {
+    return key.GetBool(name, v);
+}
+QString Get(const TSettings& key, QStringView name, const QString& v) {
+    return key.GetStr(name, v).trimmed();
+}
+quint8 Get(const TSettings& key, QStringView name, quint8 v) {
+    const QByteArray bytes = key.GetBytes(name);
+    return bytes.size() == 1 ? quint8(bytes[0]) : v;
+}
+
+void Set(TSettings& key, QStringView name, int v) {
+    key.SetInt(name, v);
+}
+void Set(TSettings& key, QStringView name, bool v) {
+    key.SetBool(name, v);
+}
+void Set(TSettings& key, QStringView name, const QString& v) {
+    key.SetStr(name, v);
+}
+void Set(TSettings& key, QStringView name, quint8 v) {
+    key.SetBytes(name, QByteArray(1, char(v)));
+}
+
+const QString& OffOnText(bool on) {
+    return OffOn.Texts[on];
+}
+
+QString masterHost;
+
+}  // namespace
+
+TPlantSettings TPlantSettings::Read(const QString& project) {
+    TPlantSettings s;
+    s.Project = project;
+    s.Key = ProjectsKey.toString() + u'\\' + project;
+    const TSettings key = MachineSettings(s.Key);
+    for (const TRow& row : rows)
+        std::visit([&](auto member) { s.*member = Get(key, row.Name, s.*member); }, row.Member);
+    return s;
+}
+
+void TPlantSettings::WriteAlerterSettings() const {
+    TSettings key = MachineSettings(Key);
+    for (const TRow& row : rows)
+        if (row.OfAlerter) std::visit([&](auto member) { Set(key, row.Name, this->*member); }, row.Member);
+}
+
+bool FindDefaultProject(QStringList& names, int& index) {
+    const TSettings projects = MachineSettings(ProjectsKey);
+    names = projects.Subkeys();
+    index = -1;
+    for (int i = 0; i < names.size() && index < 0; ++i)
+        if (projects.Sub(names[i]).GetBool(u"DefaultPrj")) index = i;
+    return !names.isEmpty();
+}
+
+QString GetDefaultProjectName() {
+    QStringList names;
+    int index;
+    FindDefaultProject(names, index);
+    return names.value(index);
+}
+
+bool InitTopLevelSettings() {
+    const QString name = GetDefaultProjectName();
+    if (name.isEmpty()) {
+        PlantSettings = TPlantSettings();
+        Ask(akError, u"Не задан проект по умолчанию."_s);
+        return false;
+    }
+    SimulateOnSU = true;
+    PlantSettings = TPlantSettings::Read(name);
+    const TPlantSettings& s = PlantSettings;
+    LogMessage(
+        Format(u"Инициализация верхнего уровня: \r\nПроект по умолчанию : '%s'\r\nЛокальный файл проекта : '%s'\r\n"
+               u"Базовый порт : %s\r\nПолучать изменения с сервера : %s\r\nФайл меню : '%s'\r\n"
+               u"Интервал обновления : %s\r\nПоказывать Alerter : %s\r\n",
+               s.Project, s.PrjFileName, QString::number(s.PartnerPort), OffOnText(s.EnableCurrData), s.MenuPath,
+               QString::number(s.RefreshInterval), OffOnText(s.ShowAlerter)),
+        llInfo);
+    return true;
+}
+
+void SetMasterHost(const QString& host) {
+    masterHost = host;
+}
+
+QString GetArchivePath() {
+    QString path;
+    if (!masterHost.isEmpty()) path = MachineSettings(PlantSettings.Key).Sub(u"Shares").GetStr(masterHost);
+    if (path.isEmpty()) path = PlantSettings.ArcPath;
+    if (path.isEmpty()) path = QCoreApplication::applicationDirPath();
+    path = QDir::fromNativeSeparators(path);
+    return path.endsWith(u'/') ? path : path + u'/';
+}
+
+bool IsRemoteDbName(const QString& name) {
+    const qsizetype colon = name.indexOf(u':');
+    return colon >= 0 && colon + 1 < name.size() && name[colon + 1] != u'/' && name[colon + 1] != u'\\';
+}

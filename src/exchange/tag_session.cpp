@@ -1,0 +1,304 @@
+#include "exchange/tag_session.h"
+
+#include <bit>
+
+namespace {
+
+constexpr QStringView systemBranch = u"SYSTEM";
+
+struct TSystemTag {
+    TFieldInfo Info;
+    void* Address;
+};
+
+const TSystemTag& SystemTag(int i) {
+    static const TSystemTag tags[SystemTagCount] = {
+        {{u"SavePrj"_s, u"Флаг сохранения проекта"_s, 0, dtCommand, fdtBool}, &SystemValues.SavePrj},
+        {{u"SimPrj"_s, u"Имитация разрешена"_s, 0, dtStatusSU, fdtBool}, &SimPrj},
+        {{u"SecureMode"_s, u"Режим безопасности"_s, 0, dtValueDirective, fdtByte}, &SecurityLevel},
+        {{u"HangMainLoop"_s, u"Зависание основного цыкла"_s, 0, dtStatusSU, fdtBool}, &SystemValues.HangMainLoop},
+        {{u"MasterDbName"_s, u"Имя базы данных основного сервера"_s, 0, dtCommandSU, fdtStr},
+         &SystemValues.MasterDbName},
+        {{u"SlaveDbName"_s, u"Имя базы данных резервного сервера"_s, 0, dtCommandSU, fdtStr},
+         &SystemValues.SlaveDbName},
+    };
+    return tags[i];
+}
+
+std::recursive_mutex projectDataLock;
+
+}  // namespace
+
+TSystemValues SystemValues;
+
+TProjectDataLock::TProjectDataLock() {
+    projectDataLock.lock();
+}
+TProjectDataLock::~TProjectDataLock() {
+    projectDataLock.unlock();
+}
+
+bool TTagInfo::SameShape(const TTagInfo& o) const {
+    return FB == o.FB && Field == o.Field && Kind == o.Kind && DataType == o.DataType && Flags == o.Flags &&
+           Part == o.Part;
+}
+
+// ── Numbering ───────────────────────────────────────────────────────────────────────────────────────────────────────
+
+TTagSession::TTagSession(std::shared_ptr<TProject> prj) : project(std::move(prj)) {
+    const TProjectScope bound(project.get());
+    tagsOfFB.resize(size_t(project->MaxGlobalId()) + 1);
+    AddSystemTags();
+    const auto numbered = [this](TFB& fb, auto add) {
+        const int first = Count();
+        add(fb);
+        tagsOfFB[fb.GlobalId()] = {first, Count() - first};
+    };
+    // Of controllers and aggregates the fields come first, of their members the status words.
+    project->ForEachFB([&](TFB& fb) {
+        numbered(fb, [&](TFB& fb) {
+            if (fb.Index == 0 || fb.AgrNo == TFBAddr::Controller) {
+                AddFields(fb);
+                AddStatusWords(fb);
+            } else {
+                if (fb.Kind != fkModule) AddStatusWords(fb);
+                AddFields(fb);
+            }
+        });
+    });
+
+    values = std::make_unique<TValue[]>(infos.size());
+    for (int tag = 0; tag < Count(); ++tag) {
+        if (Info(tag).Kind == fdtStr) {
+            values[size_t(tag)].Raw = quint32(texts.size());
+            texts.emplace_back();
+        }
+        Store(tag, 0);
+    }
+}
+
+void TTagSession::AddSystemTags() {
+    for (int i = 0; i < SystemTagCount; ++i) {
+        const auto& [info, address] = SystemTag(i);
+        infos.push_back({address, 0, 0, info.Storage, info.DataType, 9, tfTransferred | tfPlain, quint8(i)});
+    }
+}
+
+void TTagSession::AddFields(TFB& fb) {
+    for (int n = 1; n <= fb.FieldCount(); ++n) {
+        const bool archived = fb.FieldArchiveFlag(n), transferred = fb.FieldTransferFlag(n);
+        if (!archived && !transferred) continue;
+        const TTarget field = fb.Field(n);
+        if (field.Storage == fdtUnknown || field.Storage == fdtFB || !field.Value) continue;
+        const TDataType type = field.Info ? field.Info->DataType : dtNone;
+        const int flags =
+            (archived ? tfArchived : 0) | (transferred ? tfTransferred : 0) | (IsEditableAccess(type) ? 0 : tfPlain);
+        infos.push_back({field.Value, fb.GlobalId(), quint8(n), field.Storage, type,
+                         FieldAccessCategory(type, field.Storage), quint8(flags), 0});
+    }
+}
+
+void TTagSession::AddStatusWords(TFB& fb) {
+    if (fb.CommandList(0).isEmpty() && fb.CommandList(1).isEmpty()) return;
+    for (int i = 0; i < 3; ++i)
+        infos.push_back({fb.StatusWordAddr(i), fb.GlobalId(), 0, fdtWord, dtStatusSU,
+                         FieldAccessCategory(dtStatusSU, fdtWord), tfTransferred | tfPlain, quint8(i)});
+}
+
+// References that changed may have moved grafted fields to other places in memory.
+void TTagSession::Bind() {
+    for (TTagInfo& info : infos)
+        if (info.Field != 0) {
+            TFB* fb = project->FBByGlobalId(info.FB);
+            info.Address = fb && fb->FieldStorageKind(info.Field) == info.Kind ? fb->FieldAddr(info.Field) : nullptr;
+        }
+}
+
+bool TTagSession::SameShape(const TTagSession& other) const {
+    return std::equal(infos.begin(), infos.end(), other.infos.begin(), other.infos.end(),
+                      [](const TTagInfo& a, const TTagInfo& b) { return a.SameShape(b); });
+}
+
+// ── Names ───────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+int TTagSession::Find(QStringView path) const {
+    path = path.trimmed();
+    const qsizetype dot = path.indexOf(u'.');
+    if (dot < 0) return -1;
+    if (SameText(path.left(dot), systemBranch)) {
+        for (int i = 0; i < SystemTagCount; ++i)
+            if (SameText(path.mid(dot + 1), SystemTag(i).Info.Name)) return i;
+        return -1;
+    }
+    // A block that holds no others takes the whole rest as the name of its value, points included.
+    TFB* fb = project->ControllerByName(path.left(dot));
+    for (path = path.mid(dot + 1); fb;) {
+        const qsizetype next = path.indexOf(u'.');
+        TFB* below = nullptr;
+        if (next >= 0 && fb->ChildCount() > 0) {
+            if (fb->AgrNo == TFBAddr::Controller)
+                below = static_cast<TDevice*>(fb)->AgrByName(path.left(next));
+            else if (fb->Index == 0)
+                below = static_cast<TAgr*>(fb)->MemberByName(path.left(next));
+        }
+        if (!below) break;
+        fb = below;
+        path = path.mid(next + 1);
+    }
+    if (!fb) return -1;
+    const auto [first, count] = TagsOf(*fb);
+    for (int tag = first; tag < first + count; ++tag)
+        if (SameText(path, Name(tag))) return tag;
+    return -1;
+}
+
+std::pair<int, int> TTagSession::TagsOf(const TFB& fb) const {
+    return fb.GlobalId() < tagsOfFB.size() ? tagsOfFB[fb.GlobalId()] : std::pair(0, 0);
+}
+
+QString TTagSession::Name(int tag) const {
+    const TTagInfo& info = Info(tag);
+    if (info.FB == 0) return SystemTag(info.Part).Info.Name;
+    if (info.Field == 0) return TFB::StatusWordInfo(info.Part).Name;
+    const TFB* fb = project->FBByGlobalId(info.FB);
+    return fb ? fb->FieldName(info.Field) : QString();
+}
+
+QString TTagSession::Hint(int tag) const {
+    const TTagInfo& info = Info(tag);
+    if (info.FB == 0) return SystemTag(info.Part).Info.Caption;
+    if (info.Field == 0) return TFB::StatusWordInfo(info.Part).Caption;
+    const TFB* fb = project->FBByGlobalId(info.FB);
+    return fb ? fb->FieldHint(info.Field) : QString();
+}
+
+QString TTagSession::FullName(int tag) const {
+    const TTagInfo& info = Info(tag);
+    const QString owner =
+        info.FB == 0 ? systemBranch.toString() : project->GetFullFBName(project->FBByGlobalId(info.FB));
+    return owner + u'.' + Name(tag);
+}
+
+// ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+TFieldValue TTagSession::Value(int tag) const {
+    const TStorage kind = Info(tag).Kind;
+    const quint32 raw = values[size_t(tag)].Raw.load(std::memory_order_relaxed);
+    if (kind != fdtStr) return {kind, raw};
+    const std::scoped_lock lock(textLock);
+    return TFieldValue::Of(texts[raw]);
+}
+
+bool TTagSession::Differs(int tag) const {
+    const TTagInfo& info = infos[size_t(tag)];
+    if (!info.Address) return false;
+    const quint32 raw = values[size_t(tag)].Raw.load(std::memory_order_relaxed);
+    if (info.Kind == fdtStr) return *static_cast<const QString*>(info.Address) != texts[raw];
+    return ReadRaw(info.Kind, info.Address) != raw;
+}
+
+// Only one thread stores, so the version needs no locked addition.
+void TTagSession::Store(int tag, TDateTime time) {
+    const TTagInfo& info = infos[size_t(tag)];
+    TValue& value = values[size_t(tag)];
+    if (info.Kind == fdtStr) {
+        const std::scoped_lock lock(textLock);
+        texts[value.Raw] = *static_cast<const QString*>(info.Address);
+    } else {
+        value.Raw.store(ReadRaw(info.Kind, info.Address), std::memory_order_relaxed);
+    }
+    value.Time.store(time, std::memory_order_relaxed);
+    value.Version.store(value.Version.load(std::memory_order_relaxed) + 1, std::memory_order_release);
+}
+
+namespace {
+
+// A value that is no number counts as equal to any other, so a failed sensor leaves the last good one on the screens.
+bool SameNumber(TStorage kind, quint32 a, quint32 b) {
+    if (kind != fdtFloat) return false;
+    const float x = std::bit_cast<float>(a), y = std::bit_cast<float>(b);
+    return !(x < y || x > y);
+}
+
+}  // namespace
+
+const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
+    if (quint32(item.Addr.Tag) >= quint32(Count())) [[unlikely]]
+        throw ERangeError(u"Тег с индексом %1 отсутствует в кэше"_s.arg(item.Addr.Tag));
+    const TTagInfo& info = Info(item.Addr.Tag);
+    if (info.FB != item.Addr.FB || info.Field != item.Addr.Field || !info.Address) [[unlikely]]
+        throw EAssert(u"Тег %1 обозначает другое поле"_s.arg(item.Addr.Tag));
+    return info;
+}
+
+void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
+    const TProjectDataLock lock;
+    const TProjectScope bound(project.get());
+    std::vector<TFieldItem> references;
+    for (int i = 0; i < package.Count(); ++i) {
+        const TFieldItem item = package.Item(i);
+        if (item.Addr.Tag == TTagAddr::RawReference) {
+            references.push_back(item);
+            continue;
+        }
+        const TTagInfo& info = CheckedInfo(item);
+        TValue& value = values[size_t(item.Addr.Tag)];
+        const quint32 before = value.Raw.load(std::memory_order_relaxed);
+        bool changed;
+        if (info.Kind == fdtStr) {
+            const QString text = package.Line(item.Value);
+            if (info.Flags & tfPlain)
+                *static_cast<QString*>(info.Address) = text;
+            else
+                project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, &text);
+            const std::scoped_lock texting(textLock);
+            if ((changed = texts[before] != text)) texts[before] = text;
+        } else {
+            if (info.Flags & tfPlain) [[likely]]
+                WriteRaw(info.Kind, info.Address, item.Value);
+            else
+                project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, &item.Value);
+            const quint32 raw = item.Value & RawMask(info.Kind);
+            if ((changed = raw != before && !SameNumber(info.Kind, raw, before)))
+                value.Raw.store(raw, std::memory_order_relaxed);
+        }
+        value.Time.store(item.Time, std::memory_order_relaxed);
+        if (changed) value.Version.store(value.Version.load(std::memory_order_relaxed) + 1, std::memory_order_release);
+        if (alarms && info.Category == 0 && info.Flags & tfTransferred) alarms->push_back(item.Addr.Tag);
+    }
+    SetReferences(references);
+}
+
+void TTagSession::Execute(const TFieldsDataBuff& package) {
+    const TProjectScope bound(project.get());
+    std::vector<TFieldItem> references;
+    for (int i = 0; i < package.Count(); ++i) {
+        const TFieldItem item = package.Item(i);
+        if (item.Addr.Tag == TTagAddr::RawReference) {
+            references.push_back(item);
+            continue;
+        }
+        const TTagInfo& info = CheckedInfo(item);
+        if (!info.Writable()) continue;
+        const QString text = info.Kind == fdtStr ? package.Line(item.Value) : QString();
+        const void* value = info.Kind == fdtStr ? static_cast<const void*>(&text) : &item.Value;
+        if (info.FB == 0)
+            CopyFieldValue(value, info.Address, info.Kind);
+        else
+            project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value);
+    }
+    SetReferences(references);
+}
+
+void TTagSession::SetReferences(const std::vector<TFieldItem>& items) {
+    if (items.empty()) return;
+    project->BeginUpdate();
+    for (const TFieldItem& item : items) {
+        TFB* fb = project->FBByGlobalId(item.Addr.FB);
+        if (!fb || item.Addr.Field < 1 || item.Addr.Field > fb->RefCount()) continue;
+        fb->Refs[item.Addr.Field - 1u] = TFBAddr::FromRaw(item.Value);
+        project->RefChanged(*fb, item.Addr.Field);
+    }
+    project->EndUpdate();
+    Bind();
+}

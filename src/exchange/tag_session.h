@@ -1,0 +1,115 @@
+// All that a program knows of the plant during one connection to the master server: the project, a tag for each value
+// that screens may show, and the current values. Its shape never changes: after a lost connection everything is made
+// anew, and the old session lives until the last one who looks at it lets go.
+//
+// Values arrive in the background and only raise the tag's version. Whoever shows one remembers the version and looks
+// when it draws; who reads the version before the value misses nothing.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "engine/project.h"
+#include "exchange/package.h"
+
+enum TTagFlag : quint8 {
+    tfArchived = 2,
+    tfTransferred = 4,
+    tfPlain = 16,  // a fact that the blocks compute: nothing else hangs on its value
+};
+
+// What a tag stands for. Both ends of a connection number the tags by themselves, so their order is part of the wire.
+struct TTagInfo {
+    void* Address = nullptr;  // the field's memory in the project
+    quint16 FB = 0;           // GlobalId; 0: a value of the whole system
+    quint8 Field = 0;         // 0: a status word, or a value of the system
+    TStorage Kind = fdtUnknown;
+    TDataType DataType = dtNone;
+    quint8 Category = 0;  // FieldAccessCategory; 0 is an alarm
+    quint8 Flags = 0;
+    quint8 Part = 0;  // which status word, or which value of the system
+
+    bool Writable() const { return HasProperty(DataType, dpSetByUpperLevel); }
+    bool SameShape(const TTagInfo& other) const;
+};
+
+// The tags of the whole system stand first, in this order.
+enum TSystemTag { stSavePrj, stSimPrj, stSecureMode, stHangMainLoop, stMasterDbName, stSlaveDbName, SystemTagCount };
+
+struct TSystemValues {
+    TBool SavePrj, HangMainLoop;
+    QString MasterDbName, SlaveDbName;  // written while the project data is locked
+};
+extern TSystemValues SystemValues;  // the others are the engine's SimPrj and SecurityLevel
+
+// Guards the fields of the blocks, which received values are written into, and what forms copy of them.
+class TProjectDataLock {
+public:
+    TProjectDataLock();
+    ~TProjectDataLock();
+    TProjectDataLock(const TProjectDataLock&) = delete;
+};
+
+class TTagSession {
+public:
+    explicit TTagSession(std::shared_ptr<TProject> project);
+
+    TProject& Project() const { return *project; }
+    int Count() const { return int(infos.size()); }
+    const TTagInfo& Info(int tag) const { return infos[size_t(tag)]; }
+    TTagAddr Addr(int tag) const { return {Info(tag).FB, Info(tag).Field, tag}; }
+
+    // ── Names: "K1.Mill.Level.XT", "SYSTEM.SimPrj", without regard to case. -1 when no value has that name.
+    int Find(QStringView path) const;
+    QString Name(int tag) const;
+    QString Hint(int tag) const;
+    QString FullName(int tag) const;
+    std::pair<int, int> TagsOf(const TFB& fb) const;  // the first one and their number
+
+    // ── Values, for any thread
+    quint32 Version(int tag) const { return values[size_t(tag)].Version.load(std::memory_order_acquire); }
+    TFieldValue Value(int tag) const;
+    TDateTime Time(int tag) const { return values[size_t(tag)].Time.load(std::memory_order_relaxed); }
+
+    // ── For the workstation: takes over what the master server says, into the project and the tags. An item that does
+    // not fit this numbering throws, and the rest is left. The numbers of alarms go into the list.
+    void Apply(const TFieldsDataBuff& package, std::vector<int>* alarms = nullptr);
+
+    // ── For the master server: does what a workstation asks, commands included; what may not be written stays.
+    void Execute(const TFieldsDataBuff& package);
+    // Calls changed(tag) for each value that is another one than last time.
+    template <class Fn>
+    void Refresh(TDateTime time, Fn&& changed) {
+        for (int tag = 0; tag < Count(); ++tag)
+            if (Differs(tag)) {
+                Store(tag, time);
+                changed(tag);
+            }
+    }
+    bool SameShape(const TTagSession& other) const;
+
+private:
+    struct TValue {
+        std::atomic<quint32> Version{1};
+        std::atomic<quint32> Raw{0};  // of a string: its place in texts
+        std::atomic<TDateTime> Time{0};
+    };
+
+    void AddSystemTags();
+    void AddFields(TFB& fb);
+    void AddStatusWords(TFB& fb);
+    void Bind();
+    bool Differs(int tag) const;
+    void Store(int tag, TDateTime time);
+    const TTagInfo& CheckedInfo(const TFieldItem& item) const;
+    void SetReferences(const std::vector<TFieldItem>& items);
+
+    std::shared_ptr<TProject> project;
+    std::vector<TTagInfo> infos;
+    std::unique_ptr<TValue[]> values;
+    std::vector<QString> texts;
+    mutable std::mutex textLock;
+    std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId
+};
