@@ -1,5 +1,6 @@
 #include "base/ask.h"
 
+#include "base/errors.h"
 #include "base/log.h"
 
 namespace {
@@ -27,4 +28,17 @@ TAnswer Ask(TAskKind kind, const QString& text, int buttons) {
 TAskService SetAskService(TAskService service) {
     std::swap(service, Service());
     return service;
+}
+
+bool Guarded(const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const EAbort&) {
+    } catch (const EError& e) {
+        Ask(akError, e.Message);
+    } catch (const std::exception& e) {
+        Ask(akError, QString::fromLocal8Bit(e.what()));
+    }
+    return false;
 }

@@ -18,6 +18,10 @@ TAnswer Ask(TAskKind kind, const QString& text, int buttons = anOk);
 TAnswer CarefulAnswer(int buttons);
 TAskService SetAskService(TAskService service);  // returns the one before
 
+// Runs what somebody asked for and shows what went wrong, EAbort excepted; False then. Every handler of a window event
+// that may fail goes through here: an exception that reaches the event loop ends the program.
+bool Guarded(const std::function<void()>& work);
+
 // Installs a service for the life of a scope.
 class TAskScope {
 public:

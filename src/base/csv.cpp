@@ -1,0 +1,66 @@
+#include "base/csv.h"
+
+QString CsvKindName(TCsvKind kind) {
+    static const QString names[] = {u"<System>"_s, u"<Tab>"_s, u"<;>"_s, u"<,>"_s};
+    return names[kind];
+}
+
+TLocale CsvLocale(TCsvKind kind, const TLocale& system) {
+    TLocale locale = system;
+    if (kind == ckTab) locale.List = u'\t';
+    if (kind == ckSemicolon) locale.List = u';', locale.Decimal = u',';
+    if (kind == ckComma) locale.List = u',', locale.Decimal = u'.';
+    return locale;
+}
+
+TCsvKind CsvDetectSeparator(bool exact, QStringView text, const TLocale& system) {
+    const qsizetype tabs = text.count(u'\t'), commas = text.count(u','), semicolons = text.count(u';');
+    const bool known = system.List == u'\t' || system.List == u',' || system.List == u';';
+    if (text.count(system.List) >= std::max({tabs, commas, semicolons}) && !(exact && known)) return ckSystem;
+    if (tabs >= commas && tabs >= semicolons) return ckTab;
+    return commas > semicolons ? ckComma : ckSemicolon;
+}
+
+namespace {
+
+// more: a separator ended the field, so another field follows, be it an empty one.
+QString NextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote, bool& more) {
+    const bool quoted = pos < line.size() && line[pos] == quote;
+    const qsizetype start = pos;
+    bool inside = false;
+    for (; pos < line.size() && (inside || !separators.contains(line[pos])); ++pos)
+        if (quoted && line[pos] == quote) inside = !inside;
+    QStringView field = line.sliced(start, pos - start);
+    more = pos < line.size();
+    if (more) ++pos;
+    if (!quoted) return field.trimmed().toString();
+    field = field.mid(1);
+    if (!inside && field.endsWith(quote)) field.chop(1);
+    return field.toString().replace(QString(2, quote), QString(quote));
+}
+
+}  // namespace
+
+QString CsvNextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote) {
+    bool more = false;
+    return NextField(line, pos, separators, quote, more);
+}
+
+QStringList CsvFields(QStringView line, QChar separator) {
+    QStringList fields;
+    qsizetype pos = 0;
+    for (bool more = true; more;) fields += NextField(line, pos, QStringView(&separator, 1), u'"', more);
+    return fields;
+}
+
+QString CsvLine(const QStringList& fields, QChar separator) {
+    QStringList texts;
+    for (QString field : fields) {
+        for (QChar& c : field)
+            if (c < u' ') c = u' ';
+        if (field.contains(separator) || field.contains(u'"') || field.startsWith(u' ') || field.endsWith(u' '))
+            field = u'"' + field.replace(u"\""_s, u"\"\""_s) + u'"';
+        texts += field;
+    }
+    return texts.join(separator);
+}

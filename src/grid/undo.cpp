@@ -1,0 +1,16 @@
+#include "grid/undo.h"
+
+#include "grid/column.h"
+
+void TListGridUndoStorage::Add(int item, const TColumnData& column, const QString& oldText, const QString& newText) {
+    if (oldText == newText) return;
+    steps.resize(position);
+    steps.push_back({item, column.Ident, oldText, newText});
+    ++position;
+}
+
+TListGridUndoStorage::TStep TListGridUndoStorage::Undo() const {
+    TStep step = steps.at(position - 1);
+    std::swap(step.OldText, step.NewText);
+    return step;
+}
