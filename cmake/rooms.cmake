@@ -26,7 +26,9 @@ function(add_room name)
     target_link_libraries(${name}_test PRIVATE ${name} ${ROOM_TEST_LINKS} GTest::gtest)
     target_compile_options(${name}_test PRIVATE -include ${CMAKE_SOURCE_DIR}/tests/support/print.h)
     set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/tests)
-    target_compile_definitions(${name}_test PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}" BIN_DIR="${CMAKE_BINARY_DIR}/bin")
+    # Only the entry knows the folders, so that the other files compile alike in every checkout.
+    set_source_files_properties(${CMAKE_SOURCE_DIR}/tests/support/main.cpp TARGET_DIRECTORY ${name}_test PROPERTIES
+      COMPILE_DEFINITIONS "SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";BIN_DIR=\"${CMAKE_BINARY_DIR}/bin\"")
     if(ROOM_GUI)
       set_target_properties(${name}_test PROPERTIES AUTOMOC ON)
       target_compile_definitions(${name}_test PRIVATE GUI_TEST)

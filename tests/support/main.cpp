@@ -9,6 +9,11 @@ using TTestApplication = QApplication;
 using TTestApplication = QCoreApplication;
 #endif
 
+#include "support/paths.h"
+
+QString SourcePath(const QString& name) { return QStringLiteral(SOURCE_DIR "/") + name; }
+QString ProgramPath(const QString& name) { return QStringLiteral(BIN_DIR "/") + name; }
+
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("TZ", "Europe/Moscow");
