@@ -48,3 +48,19 @@ TDateTime JoinDateTime(const TCivilTime& t) {
 int DayOfWeek(TDateTime t) {
     return int(weekday(epoch + days(qint64(std::floor(t)))).iso_encoding());
 }
+
+quint16 DayNumber1980(int y, int m, int d) {
+    const int f = y - 1980, dayOfYear = int((sys_days(year(y) / m / d) - sys_days(year(y) / 1 / 1)).count()) + 1;
+    return quint16(f * 365 + f / 4 - f / 100 + f / 400 + dayOfYear);
+}
+
+quint32 UtcSecondsStamp(qint64 unixTime) {
+    const sys_seconds t{seconds(unixTime)};
+    const sys_days day = floor<days>(t);
+    const year_month_day date(day);
+    const int number = DayNumber1980(int(date.year()), int(unsigned(date.month())), int(unsigned(date.day())));
+    return quint32(number * qint64(86400) + (t - day).count()) & 0x7FFFFFFF;
+}
+quint32 UtcSecondsStamp() {
+    return UtcSecondsStamp(system_clock::to_time_t(system_clock::now()));
+}

@@ -15,3 +15,9 @@ TCivilTime SplitDateTime(TDateTime t);
 bool IsCivilDate(int year, int month, int day);
 TDateTime JoinDateTime(const TCivilTime& t);
 int DayOfWeek(TDateTime t);  // 1 Monday ... 7 Sunday
+
+// The stamp of settings files, as peers compare it: seconds of UTC since 1980 by a day count of its own, which repeats
+// a day on 1 January after a leap year and skips one on 1 January of a leap year.
+quint16 DayNumber1980(int year, int month, int day);
+quint32 UtcSecondsStamp();
+quint32 UtcSecondsStamp(qint64 unixTime);

@@ -1,6 +1,13 @@
 #include "base/ticks.h"
 
+#include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <ctime>
+#include <limits>
+#include <mutex>
+
+#include "base/pattern.h"
 
 quint32 SystemTick() {
     timespec t;
@@ -12,6 +19,79 @@ quint32 SystemTick() {
 }
 
 TTickSource TickSource = SystemTick;
+
+namespace {
+
+// What the clock of the plant ran on before it was scaled, and where both stood when the factor was set.
+TTickSource realSource = nullptr;
+quint32 realStart = 0, scaledStart = 0;
+double scale = 1;
+
+quint32 ScaledTick() {
+    const quint32 passed = (realSource() - realStart) & TickMask;
+    return (scaledStart + quint32(std::llrint(passed * scale))) & TickMask;
+}
+
+std::mutex nowLock;
+TDateTime nowStart = 0;
+quint32 nowStartTick = 0;
+
+quint32 secondStart = 0;
+
+}  // namespace
+
+void SetTimeScale(float factor) {
+    if (!(factor > 0)) {
+        if (realSource) TickSource = std::exchange(realSource, nullptr);
+        return;
+    }
+    scaledStart = TickSource();
+    if (!realSource) realSource = std::exchange(TickSource, ScaledTick);
+    realStart = realSource();
+    scale = factor;
+}
+
+TDateTime CachedNow() {
+    constexpr quint32 minute = 6000;
+    constexpr double day = 8'640'000;
+    const std::scoped_lock lock(nowLock);
+    const quint32 tick = TickSource(), passed = (tick - nowStartTick) & TickMask;
+    if (nowStart != 0 && (passed < minute || TickSource != SystemTick)) return nowStart + passed / day;
+    nowStartTick = tick;
+    return nowStart = Now();
+}
+
+QString CachedNowText() {
+    return FormatDateTime(u"dd.mm.yyyy hh:nn:ss", CachedNow());
+}
+
+void SetCachedNow(TDateTime now) {
+    const std::scoped_lock lock(nowLock);
+    nowStart = now;
+    nowStartTick = TickSource();
+}
+
+bool SecondFlag = true;
+
+void ResetTimerState() {
+    SecondFlag = true;
+    secondStart = TickSource();
+}
+
+void NextTimerCycle() {
+    const quint32 seconds = ((TickSource() - secondStart) & TickMask) / 100;
+    SecondFlag = seconds > 0;
+    secondStart += seconds * 100;
+}
+
+qint64 GetHiResCounter() {
+    return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::nanoseconds(1);
+}
+
+qint32 HiResElapsedMs(qint64 since) {
+    using TLimits = std::numeric_limits<qint32>;
+    return qint32(std::clamp<qint64>((GetHiResCounter() - since) / 1'000'000, TLimits::min(), TLimits::max()));
+}
 
 void TTickTimer::Adjust(qint32 ticks) {
     if (word == 0 || word == RunningBit)

@@ -2,13 +2,32 @@
 // time by hand. A difference of ticks is always masked, so the wrap after 248 days goes unnoticed.
 #pragma once
 
-#include <QtGlobal>
+#include "base/datetime.h"
 
 constexpr quint32 TickMask = 0x7FFFFFFF;
 
 using TTickSource = quint32 (*)();
 extern TTickSource TickSource;
 quint32 SystemTick();  // the machine's monotonic clock, what TickSource is at start
+
+// Lets the clock run so many times as fast as the machine's; 0 or less returns to real time. Main thread only.
+void SetTimeScale(float factor);
+
+// The date and time of the plant. Ticks carry it on, so a stepped or scaled clock takes it along; in real time it is
+// set by the machine's clock again each minute.
+TDateTime CachedNow();
+QString CachedNowText();  // "dd.mm.yyyy hh:nn:ss"
+void SetCachedNow(TDateTime now);
+
+// True in a cycle in which a new second began. Who drives the cycle calls NextTimerCycle before each; where nobody
+// does, the flag stays as ResetTimerState leaves it at the start of a project: True.
+extern bool SecondFlag;
+void ResetTimerState();
+void NextTimerCycle();
+
+// For durations finer than ticks.
+qint64 GetHiResCounter();
+qint32 HiResElapsedMs(qint64 since);  // whole milliseconds, at most what 32 bits hold
 
 // Measures an interval. One word holds both the value and the running flag, since timers stand in stored records.
 class TTickTimer {

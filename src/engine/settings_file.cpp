@@ -3,9 +3,9 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QStringList>
 
+#include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
 #include "engine/image.h"
@@ -14,14 +14,6 @@
 namespace {
 
 constexpr int freshSeconds = 180;
-
-quint32 UtcSecondsStamp() {
-    return 0;
-}
-void SafeSave(const QString& name, const QByteArray& data) {
-    QSaveFile f(name);
-    if (f.open(QIODevice::WriteOnly)) f.write(data), f.commit();
-}
 
 bool IsServing() {
     return NodeRole == nrRunner || NodeRole == nrServer;
@@ -102,7 +94,7 @@ void TProject::SaveSettings() {
         file.I32(dev->QxcCrc32);
     }
     for (TDevice* dev : included) dev->SaveSettings(file, SettingsStamp);
-    SafeSave(GetSettingsFileName(), file.Data());
+    WriteDiskFile(GetSettingsFileName(), file.Data());
 }
 
 void TProject::LoadSettings() {
