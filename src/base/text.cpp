@@ -85,6 +85,10 @@ QString JoinLines(const QString& a, const QString& b) {
     return b.isEmpty() ? a : a + u"\r\n"_s + b;
 }
 
+QString QuotedStr(QString s) {
+    return u'\'' + s.replace(u'\'', u"''"_s) + u'\'';
+}
+
 QString MakeIdentifier(QString s) {
     for (QChar& c : s)
         if (!IsIdentifierChar(c)) c = u'_';

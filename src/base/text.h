@@ -26,6 +26,7 @@ inline void AddLine(QString& text, const QString& line) {
     text = JoinLines(text, line);
 }
 
+QString QuotedStr(QString s);       // 'it''s'
 QString MakeIdentifier(QString s);  // every character other than 0-9, A-Z, a-z and "_" becomes "_"
 bool IsIdentifierStr(QStringView s);
 

@@ -2,12 +2,14 @@
 
 #include "blocks/cement/portion_queue.h"
 #include "blocks/logic/set_output.h"
+#include "engine/data_container.h"
 #include "engine/device.h"
 #include "engine/registry.h"
 
 void RegisterBlocks() {
     RegisterFBType<TDevice>();
     RegisterFBType<TAgr>();
+    RegisterFBType<TFBData>();
     RegisterFBType<TSetD>();
     RegisterFBType<TFBPortion>();
     RegisterBlockCatalogue();

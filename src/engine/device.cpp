@@ -4,7 +4,7 @@
 
 #include "base/format.h"
 #include "base/scoped.h"
-#include "engine/field_vector.h"
+#include "engine/data_container.h"
 #include "engine/naming.h"
 #include "engine/profile.h"
 #include "engine/project.h"
@@ -162,7 +162,8 @@ void TDevice::Start() {
                     if (here) takeSingle(archFB);
                     break;
                 case fkVector:
-                    if (IsListedContainer(*fb)) VectorList.push_back(fb);
+                    if (auto* data = dynamic_cast<TFBData*>(fb); data && data->InVectorList())
+                        VectorList.push_back(data);
                     break;
             }
         }

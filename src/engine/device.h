@@ -23,6 +23,7 @@ enum TDeviceStatus : quint8 {
     dsCheck,
 };
 
+class TFBData;
 class TFBVect;
 
 class TDevice final : public TFBType<TDevice, TFBObj> {
@@ -58,7 +59,7 @@ public:
     void SetChildCount(int) override {}
     TAgr* Agr(int n) const { return n > 0 && n <= MaxAggregates ? agrs[size_t(n)].get() : nullptr; }
     void SetAgr(int n, TFBOwner<TAgr> agr);
-    std::vector<TFB*> VectorList;               // containers whose field names are known in the whole controller
+    std::vector<TFBData*> VectorList;           // containers whose field names are known in the whole controller
     std::vector<TFBVect*> Extenders;            // vectors that graft fields onto other blocks
     bool SUChanged = false, NUChanged = false;  // marks of the two project files
 

@@ -1,6 +1,7 @@
 // How a controller finds the block behind an address, writes an address as text and reads it back.
 #include "base/format.h"
 #include "base/log.h"
+#include "engine/data_container.h"
 #include "engine/device.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"

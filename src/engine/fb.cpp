@@ -88,6 +88,9 @@ TProject* TFB::Project() const {
 TAgr* TFB::Aggregate() const {
     return dev ? dev->Agr(AgrNo) : nullptr;
 }
+bool TFB::InProject() const {
+    return Project() && globalId && Project()->FBByGlobalId(globalId) == this;
+}
 
 void TFB::SetGlobalId(quint16 id) {
     if (TProject* project = Project())
@@ -198,18 +201,15 @@ quint32 TFB::ExtFieldProperty(int n) const {
 }
 
 void TFB::SetOwnFieldCount(int n) {
-    Assert(n >= 0 && n + int(ext.size()) <= 255, u"В ФБ больше 255 полей"_s);
-    if (!States.empty() || n > 0) {
-        const int old = std::min(OwnFieldCount, int(States.size()));
-        if (n < old)
-            States.erase(States.begin() + n, States.begin() + old);
-        else
-            States.insert(States.begin() + old, size_t(n - old), TFieldState{});
-    }
-    const bool moved = n != OwnFieldCount;
+    Assert(n >= 0 && n + int(ext.size()) <= FieldLimit(), u"Слишком много полей в "_s + name);
+    const int old = OwnFieldCount;
+    const bool hasStates = int(States.size()) == FieldCount();  // else InitFields will make them all
     OwnFieldCount = n;
-    if (moved)
-        for (size_t k = 0; k < ext.size(); ++k) ext[k].Info.Number = quint8(OwnFieldCount + int(k) + 1);
+    for (size_t k = 0; k < ext.size(); ++k) ext[k].Info.Number = quint8(n + int(k) + 1);
+    if (!hasStates) return;
+    if (n < old) States.erase(States.begin() + n, States.begin() + old);
+    if (n > old) States.insert(States.begin() + old, size_t(n - old), TFieldState{});
+    for (int i = old + 1; i <= n; ++i) InitFieldState(i);
 }
 
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -66,6 +66,7 @@ public:
     TDevice* Device() const { return dev; }  // nil only for a block outside any project
     TProject* Project() const;
     TAgr* Aggregate() const;
+    bool InProject() const;  // a working copy of a block stands outside
     const QString& Name() const { return name; }
     void SetName(const QString& s);
     const QString& DisplayName() const { return Comment.isEmpty() ? name : Comment; }
@@ -78,6 +79,7 @@ public:
     // ── Fields
     int FieldCount() const { return OwnFieldCount + int(ext.size()); }
     int OwnFieldCount = 0;
+    virtual int FieldLimit() const { return 255; }  // a module counts its channels down from the top
     const TFieldInfo* FldInfoByIndex(int n) const;
     void* FieldAddr(int n);
     const void* FieldAddr(int n) const { return const_cast<TFB*>(this)->FieldAddr(n); }
@@ -178,7 +180,7 @@ public:
 protected:
     virtual const TFieldInfo* OwnFieldInfo(int n) const { return type->Field(n); }
     virtual void* OwnFieldAddr(int n);
-    // Own fields come or go at the end; grafted fields stay behind them and are found again by their vectors.
+    // Own fields come or go at the end, after their storage has changed; grafted fields stay behind them.
     void SetOwnFieldCount(int n);
 
 private:

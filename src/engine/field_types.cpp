@@ -131,6 +131,11 @@ bool IsEditableAccess(quint8 d) {
     return IsOperatorWritableAccess(d) || HasProperty(d, dpDesignerEdits);
 }
 
+TRefKind RefKindOf(TStorage storage) {
+    constexpr TRefKind kinds[StorageCount] = {rkAny, rkBool, rkByte, rkWord, rkInt, rkLong, rkFloat, rkStr, rkFB};
+    return kinds[storage];
+}
+
 TSecureMode AccessLevelForType(quint8 d) {
     if (HasProperty(d, dpOperatorEdits)) return smOper;
     return HasProperty(d, dpSetByUpperLevel) ? smTuning : smEditor;

@@ -71,6 +71,8 @@ enum TDataProperty : quint8 {
     dpDesignerEdits = 4,
     dpCommand = 5,  // writing the field runs the command
     dpSetByUpperLevel = 6,
+    dpSetByOthers = 7,
+    dpSetByItself = 8,
     dpAlarm = 9,
     dpDesignOnly = 10,  // edited only in the designer, so its value is valid on every node
     dpDesignDataSU = 13,
@@ -120,6 +122,7 @@ enum TRefKind : quint8 {
     rkAny,
 };
 constexpr int RefKindCount = 16;
+TRefKind RefKindOf(TStorage storage);  // what a reference to a field of that kind asks for
 
 enum TRefAccess : quint8 {
     acOptional,

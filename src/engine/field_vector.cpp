@@ -5,6 +5,3 @@
 TFBVect* FieldVectorOf(const TProject& project, int id) {
     return dynamic_cast<TFBVect*>(project.FBByGlobalId(id));
 }
-bool IsListedContainer(const TFB&) {
-    return false;
-}

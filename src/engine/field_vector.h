@@ -14,6 +14,3 @@ public:
 
 // The vector behind a GlobalId; nil when it is gone or something else stands there.
 TFBVect* FieldVectorOf(const TProject& project, int id);
-
-// Containers whose field names are known in the whole controller, when their mark is set.
-bool IsListedContainer(const TFB& fb);

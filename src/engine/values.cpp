@@ -39,10 +39,7 @@ QString ValueToText(const void* p, TStorage storage) {
         case fdtInt:
         case fdtLong: return QString::number(IntegerValue(p, storage));
         case fdtFloat: return QString::number(double(At<float>(p)), 'f', 3);
-        case fdtStr: {
-            QString s = *static_cast<const QString*>(p);
-            return u'\'' + s.replace(u'\'', u"''"_s) + u'\'';
-        }
+        case fdtStr: return QuotedStr(*static_cast<const QString*>(p));
         default: throw EAssert(Format(u"Нет текста у значения типа %d", int(storage)));
     }
 }
