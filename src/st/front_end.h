@@ -1,0 +1,53 @@
+// Compiles one program text of the plant into intermediate code. It knows no blocks: whoever owns it answers what the
+// names in the text stand for. A program compiles completely or not at all; then there is one message and the part of
+// the text that it concerns.
+#pragma once
+
+#include "st/icode.h"
+#include "st/procedures.h"
+
+// What the parameters of a program are. This base knows them by number only and takes each one for what its place asks
+// for, which is enough for expressions.
+class TStParamList {
+public:
+    virtual ~TStParamList() = default;
+
+    // Names, named values and lists of statements need a list that knows more than numbers.
+    virtual bool OnlyNumbers() const { return true; }
+    // "why" may tell what is wrong with a name; left empty, the name is reported as unknown.
+    virtual bool Find(QStringView /*name*/, bool /*wantFB*/, int& /*number*/, QString& /*why*/) { return false; }
+    virtual QString Text(int /*number*/) { return {}; }  // how messages call it
+    virtual TSTType Type(int /*number*/, TSTType wanted) { return wanted; }
+    virtual bool CanWrite(int /*number*/, QString& /*why*/) { return true; }
+    virtual std::optional<double> Constant(int /*number*/) { return {}; }  // a value compiled in
+    virtual std::optional<qint32> NamedValue(int /*number*/, QStringView /*name*/) { return {}; }
+
+    virtual const TStRow* FindProc(QStringView name) { return FindStProc(name); }
+    // What an argument passed by reference designates: the parameter itself or an element of it.
+    virtual std::optional<TFBAddr> Address(int /*number*/, bool /*element*/) { return {}; }
+    // "" when it suits; "ownCheck" leaves the kind of the argument aside.
+    virtual QString CheckArg(TStCheck&, const TStParam&, TFBAddr, bool /*ownCheck*/) { return {}; }
+    // The number of a data procedure's field, or of the procedure itself for field 0.
+    virtual bool FindDataField(const TStRow&, int /*field*/, int& /*number*/, QString& /*why*/) { return false; }
+};
+
+enum TStTarget : quint8 { ttUpper = 1, ttLower = 2 };  // bits: code for the stations, for the controllers
+
+class TQXComp {
+public:
+    explicit TQXComp(TStParamList& params) : params(params) {}
+
+    // stFloat, stBoolean, stInt and stString compile one expression, stFB a list of statements, stRelayList a chain of
+    // relay operations.
+    bool Compile(const QString& text, TSTType kind);
+
+    quint8 Targets = ttUpper | ttLower;
+
+    bool Compiled = false;
+    QString Msg;
+    int ErrStart = 0, ErrEnd = 0;  // first and last character, counted from 1
+    TICode Code;
+
+private:
+    TStParamList& params;
+};

@@ -1,0 +1,72 @@
+// How a program text is read before anything is understood: which characters make names, where words, literals and
+// brackets end. The language has no tokens: every construct is found by searching the text for its words and signs.
+#pragma once
+
+#include <QString>
+
+#include "base/text.h"
+
+// Latin letters, digits, "_", "." and the Cyrillic letters that stand together in the code page, so without "Ё".
+bool IsSTNameChar(QChar c);
+// A text with one of these is an expression, never a name.
+bool IsSTOperatorChar(QChar c);
+
+// Without the blanks that mean nothing: one stays where two words would grow together. String literals are kept.
+QString CompressSTText(QStringView text);
+// For captions, where a single "&" marks a shortcut.
+QString DoubleAmpersands(QString text);
+
+QStringView TrimST(QStringView text);  // blanks and control characters: removed comments leave the latter
+inline bool IsSTBlank(QChar c) {
+    return c <= u' ';
+}
+
+// "word" is lower case. A word counts only where no name character touches it.
+bool IsSTWordAt(QStringView text, qsizetype at, QStringView word);
+inline bool StartsWithSTWord(QStringView text, QStringView word) {
+    return IsSTWordAt(text, 0, word);
+}
+inline bool IsSTWord(QStringView text, QStringView word) {
+    return text.size() == word.size() && IsSTWordAt(text, 0, word);
+}
+// The first occurrence decides: where it is part of a longer name, the word counts as missing (-1). Programs rely on it
+// for the ELSE of nested conditions. String literals do not count, nor do square brackets when "outside" is set.
+qsizetype FindSTWord(QStringView text, QStringView word, bool outside = false);
+
+std::optional<qint32> ParseSTInt(QStringView text);   // 12, $1F, 0x1F
+std::optional<float> ParseSTFloat(QStringView text);  // -12.5e3
+
+// Where "hit" first answers true among the characters outside string literals and brackets; -1 for nowhere.
+template <class F>
+qsizetype FindSTSign(QStringView text, F&& hit) {
+    int depth = 0;
+    bool literal = false;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar c = text[i];
+        if (c == u'\'') literal = !literal;
+        if (literal) continue;
+        if (c == u')' || c == u']') --depth;
+        if (depth == 0 && hit(i)) return i;
+        if (c == u'(' || c == u'[') ++depth;
+    }
+    return -1;
+}
+
+// The same from the right end, down to the second character: the first one is never an operator.
+template <class F>
+qsizetype FindSTSignBack(QStringView text, F&& hit) {
+    int depth = 0;
+    bool literal = false;
+    for (qsizetype i = text.size(); --i > 0;) {
+        const QChar c = text[i];
+        if (c == u'\'') literal = !literal;
+        if (literal) continue;
+        if (c == u'(' || c == u'[') --depth;
+        if (depth == 0 && hit(i)) return i;
+        if (c == u')' || c == u']') ++depth;
+    }
+    return -1;
+}
+
+// The bracket that the last character of "text" closes; -1 without one.
+qsizetype OpeningBracket(QStringView text);
