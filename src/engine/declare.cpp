@@ -4,6 +4,9 @@ const TValueNames NoYes{{u"Нет"_s, u"Да"_s}, {}};
 const TValueNames OffOn{{u"Выкл."_s, u"Вкл."_s}, {}};
 const TValueNames ClosedOpen{{u"Закр."_s, u"Откр."_s}, {}};
 const TValueNames ResetSet{{u"Сброс"_s, u"Установка"_s}, {}};
+const TValueNames AlarmLevels{
+    {u"Не определено"_s, u"Норма"_s, u"Отладка"_s, u"Информация"_s, u"Предупреждение"_s, u"Пред-авария"_s, u"Авария"_s},
+    {}};
 
 namespace {
 
@@ -27,7 +30,7 @@ TTypeInfo TTypeInfo::Join(const TTypeInfo& base, TTypeDesc desc) {
     info.Key = desc.Key;
     info.Flags = desc.Flags;
     info.Fields = base.Fields;
-    info.Refs = base.Refs;
+    if (!desc.OwnRefsOnly) info.Refs = base.Refs;
     info.Commands = desc.Commands.empty() ? base.Commands : std::move(desc.Commands);
     Append(info.Fields, desc.Fields);
     Append(info.Refs, desc.Refs);

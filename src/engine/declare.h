@@ -27,6 +27,7 @@ struct TValueNames {
     QString Ident(qint64 v) const { return v >= 0 && v < qint64(Idents.size()) ? Idents[size_t(v)] : QString(); }
 };
 extern const TValueNames NoYes, OffOn, ClosedOpen, ResetSet;  // "Нет"/"Да", "Выкл."/"Вкл.", "Закр."/"Откр.", …
+extern const TValueNames AlarmLevels;                         // "Не определено" … "Авария": 0..6
 
 struct TFieldInfo {
     QString Name, Caption;
@@ -122,6 +123,7 @@ struct TTypeDesc {
     std::vector<TFieldRow> Fields = {};
     std::vector<TRefRow> Refs = {};
     std::vector<TCommandRow> Commands = {};
+    bool OwnRefsOnly = false;  // the base's references do not exist in this type
 };
 
 // A type's rows joined with those of its base, numbered from 1; made once, shared by every block of the type.
@@ -188,6 +190,7 @@ public:
     const T& operator*() const { return *value; }
     T Or(T otherwise) const { return value ? *value : otherwise; }
     void Bind(const TTarget& t) { value = Fits(t.Storage) ? static_cast<const T*>(t.Value) : nullptr; }
+    void BindTo(const T& own) { value = &own; }
     const T* Get() const { return value; }
 
     static constexpr bool Fits(TStorage s) {

@@ -432,9 +432,9 @@ TTarget TFB::RefTargetByMode(int n) const {
     // Wide enough for a value of any storage kind.
     static constexpr quint8 no[8] = {}, yes[8] = {1};
     switch (RefTrustMode(n)) {
-        case 1: return {};
-        case 2: return {nullptr, nullptr, const_cast<quint8*>(no), fdtBool};
-        case 3: return {nullptr, nullptr, const_cast<quint8*>(yes), fdtBool};
+        case tmNone: return {};
+        case tmFalse: return {nullptr, nullptr, const_cast<quint8*>(no), fdtBool};
+        case tmTrue: return {nullptr, nullptr, const_cast<quint8*>(yes), fdtBool};
         default: return RefTarget(n);
     }
 }

@@ -22,6 +22,9 @@ extern bool SimulateOnSU;     // everything runs here: the controller being serv
 extern std::atomic<TDateTime> ServerTime;  // the plant's clock as the master server tells it; 0: not yet
 extern TBool SimPrj;          // the system's permission to simulate; no block writes it
 
+// What stands behind a reference: the value that it names, nothing, or a constant.
+enum TTrustMode : quint8 { tmReal, tmNone, tmFalse, tmTrue };
+
 struct TFieldState {
     TBool Archive, Transfer;
     quint8 Level = 0;       // lowest TSecureMode that may edit the field
@@ -210,6 +213,14 @@ public:
         return info;
     }
 };
+
+// A row of the base once more, so that a type changes only what differs: Again<TUlu>(u"AlarmNo").Names(alarms)
+template <class Base>
+TFieldRow Again(QStringView name) {
+    for (const TFieldRow& row : Base::StaticInfo().Fields)
+        if (row.Name == name) return row;
+    throw EAssert(u"У базового типа нет поля "_s + name.toString());
+}
 
 // The base of most types: field 1 takes commands.
 class TFBObj : public TFBType<TFBObj, TFB> {

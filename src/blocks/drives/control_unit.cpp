@@ -1,0 +1,244 @@
+// Declaration, references and elementary operations of the control unit; its modes are in control_unit_modes.cpp.
+#include "blocks/drives/control_unit.h"
+
+#include "base/format.h"
+#include "engine/device.h"
+#include "engine/naming.h"
+
+namespace {
+
+constexpr int fnOutTyp = 5, fnAlm = 13, fnAlarmNo = 14, fnBaseMode = 16, fnSaveMode = 17;
+
+const TValueNames baseModes{{u"Только автомат"_s, u"Только ручное"_s, u"Преимущественно автомат"_s,
+                             u"Преимущественно ручное"_s, u"Только местное"_s, u"Местное + блокировки"_s},
+                            {u"OnlyAuto"_s, u"OnlyMan"_s, u"PriorAuto"_s, u"PriorMan"_s, u"OnlyLoc"_s, u"LocIL"_s}};
+
+// What people last chose under a restriction that only prefers a mode.
+enum TSaveMode : quint8 { svUnknown, svPreferAutoManual, svPreferAutoAuto, svPreferManualManual, svPreferManualAuto };
+const TValueNames saveModes{
+    {u"Неизвестно"_s, u"Ручное, но лучше автомат"_s, u"Автомат"_s, u"Ручное"_s, u"Автомат, но лучше ручное"_s},
+    {u"Unknown"_s, u"PrAu_Man"_s, u"PrAu_Auto"_s, u"PrMan_Man"_s, u"PrMan_Auto"_s}};
+
+const TValueNames states{{u"Стоянка"_s, u"Запуск"_s, u"Работа"_s, u"Останов"_s, u"Регулирование"_s, u"Рег.пауза"_s},
+                         {u"Stand"_s, u"Started"_s, u"Run"_s, u"Stoped"_s, u"RegGo"_s, u"RegStop"_s}};
+
+}  // namespace
+
+const TValueNames UluModes{{u"Неисправен"_s, u"Местный"_s, u"Старт"_s, u"Авария"_s, u"Преодоление"_s, u"Блокировка"_s,
+                            u"Ручной"_s, u"Автомат"_s},
+                           {u"NotReady"_s, u"Loc"_s, u"Start"_s, u"Alarm"_s, u"FMan"_s, u"IL"_s, u"Man"_s, u"Auto"_s}};
+
+TTypeDesc TUlu::Describe() {
+    return {{fkUlu, 0},
+            fbLink,
+            {F<&TUlu::CTm>(u"CTm"_s, u"Контрольное время отработки директивы переключения"_s, dtTuning),
+             F<&TUlu::SSF>(u"SSF"_s, u"Последнее стабильное состояние"_s, dtStatus).Names(OffOn),
+             F<&TUlu::GS>(u"GS"_s, u"Идет переключение"_s, dtStatus).Names(NoYes),
+             F<&TUlu::Dir>(u"Dir"_s, u"Текущая директива"_s, dtStatus).Names(OffOn),
+             F<&TUlu::Tmr>(u"Tmr"_s, u"Последнее время переключения"_s, dtStatus),
+             F<&TUlu::Mode>(u"Mode"_s, u"Текущий режим работы"_s, dtStatus).Names(UluModes),
+             F<&TUlu::Alm>(u"Alm"_s, u"Комплексный признак аварии"_s, dtAlarm).Names(ResetSet),
+             F<&TUlu::AlarmNo>(u"AlarmNo"_s, u"Внутренняя авария"_s, dtAlarm),
+             F<&TUlu::ILP>(u"ILP"_s, u"Приоритетная блокировка"_s, dtEditor).Names(OffOn),
+             F<&TUlu::BaseMode>(u"BaseMode"_s, u"Ограничения режима работы"_s, dtTuning).Names(baseModes),
+             F<&TUlu::SaveMode>(u"SaveMode"_s, u"Преимущественный режим работы"_s, dtSavedStatus).Names(saveModes),
+             F<&TUlu::EnaForce>(u"EnaForce"_s, u"Разрешить преодоления блокировок по командам оператора"_s, dtEditor)
+                 .Names(NoYes),
+             F<&TUlu::State>(u"State"_s, u"Текущее состояние"_s, dtStatusSU).Names(states)},
+            {R<&TUlu::DO0>(rkBoolOut, u"DO0"_s, u"Дискретный выход 0"_s, acRequiredRW),
+             R<&TUlu::DO1>(rkBoolOut, u"DO1"_s, u"Дискретный выход 1"_s, acRequiredRW),
+             R<&TUlu::LSIn>(rkBoolIn, u"LS"_s, u"Ключ МПУ"_s, acTrusted).Trusted(),
+             R<&TUlu::RSIn>(rkBoolIn, u"RS"_s, u"Готовность УЛУ"_s, acSimulated).Trusted(),
+             R<&TUlu::ALIn>(rkBoolIn, u"AL_IN"_s, u"Внутренний отказ устройства"_s, acTrusted).Trusted(),
+             R<&TUlu::S0In>(rkBoolIn, u"S0"_s, u"Состояние датчика 0"_s, acSimulated).Trusted(),
+             R<&TUlu::S1In>(rkBoolIn, u"S1"_s, u"Состояние датчика 1"_s, acSimulated).Trusted(),
+             R<&TUlu::IL0In>(rkBool, u"IL0"_s, u"Останавливающая блокировка"_s, acOptional),
+             R<&TUlu::IL1In>(rkBool, u"IL1"_s, u"Запускающая блокировка"_s, acOptional)},
+            {{u"Автомат"_s, u"Auto"_s},
+             {u"Ручное"_s, u"Manual"_s},
+             {u"Включить"_s, u"Start"_s},
+             {u"Выключить"_s, u"Stop"_s},
+             {u"В ремонт"_s, u"ToRepair"_s},
+             {u"Из ремонта"_s, u"FromRepair"_s},
+             {u"Из местного"_s, u"FromLocal"_s},
+             {u"Сбросить аварию"_s, u"ClearAlarms"_s}}};
+}
+
+// A unit that can only be run from its local panel needs no outputs, and many drives have but one.
+const TRefInfo* TUlu::RefInfo(int n) const {
+    const TRefInfo* info = TDoFB::RefInfo(n);
+    if (n > 2 || !info) return info;
+    static const auto changed = [](int ref, TRefAccess access, const QString& caption) {
+        TRefInfo other = *StaticInfo().Ref(ref);
+        other.Access = access;
+        if (!caption.isEmpty()) other.Caption = caption;
+        return other;
+    };
+    static const TRefInfo optional[] = {changed(1, acOptionalRW, {}), changed(2, acOptionalRW, {})};
+    static const TRefInfo unused = changed(2, acUnused, u"Неиспользуемый выход 1"_s);
+
+    if (n == 2 && !HasTwoOutputs()) return &unused;
+    const auto forced = [this](int ref, TTrustMode mode) { return RefTrustMode(ref) == mode && MaskBitClear(ref); };
+    const bool remote =
+        BaseMode != bmOnlyLocal && !forced(urLS, tmTrue) && !forced(urRS, tmFalse) && !forced(urAL_IN, tmTrue);
+    return remote ? info : &optional[n - 1];
+}
+
+void TUlu::InitRefs() {
+    TDoFB::InitRefs();
+    static const TBool no = false, yes = true;
+    if (!LSIn) LSIn.BindTo(no);
+    if (!RSIn) RSIn.BindTo(yes);
+    if (!ALIn) ALIn.BindTo(no);
+}
+
+void TUlu::ChangeTrust(int ref, TTrustMode from, TTrustMode to) {
+    if (RefTrustMode(ref) == from) SetRefTrustMode(ref, to);
+}
+
+// While simulation runs, Sim keeps the trust modes of the real sensors above its two flags.
+void TUlu::SwitchSimulationTo(quint32 trustModes) {
+    const bool wanted = SimPrj && (Sim & 1), runs = Sim & 2;
+    if (wanted == runs) return;
+    if (runs) {
+        RefModes = quint32(Sim) & ~3u;
+        Sim &= 1;
+    } else {
+        Sim = qint32(RefModes | 3);
+        RefModes = trustModes;
+    }
+    Flags |= fbTrustChanged;
+    InitRefs();
+}
+
+void TUlu::Start() {
+    Mode = umStart;
+    SetState(BaseSt, false);
+    Alm = true;
+    ClearAlarm();
+    travelTimer.Reset();
+    StopSwitching();
+    State = quint8(SSF * 2 + GS);
+}
+
+// ── Elementary operations ───────────────────────────────────────────────────────────────────────────────────────────
+
+void TUlu::SetState(bool stable, bool moving) {
+    SSF = stable;
+    GS = moving;
+    Dir = stable != moving;
+    if (Mode >= umAlarm) HoldOutputs();
+}
+
+void TUlu::StopSwitching() {
+    SetDirective(drClrOuts);
+    Dir = SSF;
+    GS = false;
+    Tmr.Stop();
+    lastDirective = drClrOuts;
+    HoldOutputs();
+}
+
+void TUlu::StartMove() {
+    SetState(SSF, true);
+    SetDirective(SSF ? drSet0 : drSet1);
+    Tmr.Start();
+}
+
+void TUlu::SetDirection(bool dir, bool force) {
+    if (!force && dir == Dir) return;
+    Dir = dir;
+    SSF = !dir;
+    GS = false;
+}
+
+void TUlu::SetMode(quint8 mode) {
+    if (mode == Mode) return;
+    const bool prefers = BaseMode == bmPreferAuto || BaseMode == bmPreferManual;
+    if (prefers && (mode == umManual || mode == umAuto)) {
+        const quint8 chosen = BaseMode == bmPreferAuto ? (mode == umAuto ? svPreferAutoAuto : svPreferAutoManual)
+                                                       : (mode == umAuto ? svPreferManualAuto : svPreferManualManual);
+        if (SaveMode != chosen) SetFieldValue(fnSaveMode, &chosen);
+    }
+    switch (mode) {
+        case umAuto: ADir = Dir; break;
+        case umNotReady:
+        case umLocal: ClearAlarm(); [[fallthrough]];
+        case umAlarm: StopSwitching(); break;
+        case umStart: EnterStartMode(); break;
+    }
+    Mode = mode;
+    HoldOutputs();
+}
+
+void TUlu::ApplyModeDirective() {
+    switch (BaseMode) {
+        case bmOnlyAuto: SetMode(umAuto); break;
+        case bmOnlyManual: SetMode(umManual); break;
+        case bmPreferAuto: SetMode(SaveMode == svPreferAutoManual ? umManual : umAuto); break;
+        case bmPreferManual: SetMode(SaveMode == svPreferManualAuto ? umAuto : umManual); break;
+        default: SetMode(umLocal);
+    }
+}
+
+void TUlu::ClearAlarm() {
+    Alm = false;
+    AlarmNo = 0;
+}
+
+void TUlu::SetAlarmNo(quint8 code) {
+    if (code == AlarmNo) return;
+    AlarmNo = code;
+    Alm = code != 0;
+}
+
+void TUlu::UpdateTravel() {
+    if (travelTimer.Elapsed() < 6) return;
+    const qint64 step = travelTimer.Elapsed() + 1;
+    switch (lastDirective) {
+        case drSet1:
+        case drSupport1: PosTicks = qint32(std::min<qint64>(PosTicks + step * TravelSpeed(true), CTm)); break;
+        case drSet0:
+        case drSupport0: PosTicks = qint32(std::max<qint64>(PosTicks - step * TravelSpeed(false), 0)); break;
+        default:
+            if (Mode >= umAlarm) break;
+            if (S0In.Or(false) || !S1In.Or(true))
+                PosTicks = 0;
+            else if (S0In || S1In)
+                PosTicks = CTm;
+    }
+    travelTimer.Start();
+}
+
+// ── What people are told ────────────────────────────────────────────────────────────────────────────────────────────
+
+quint8 TUlu::FieldAlarmState(int n) const {
+    if (n == fnAlm) return Alm ? 6 : 1;
+    if (n == fnAlarmNo) return AlarmNo == 0 ? 1 : Alm ? 6 : 4;
+    return TDoFB::FieldAlarmState(n);
+}
+
+QString TUlu::AlarmText() const {
+    QString text = Alm ? FieldHint(fnAlm) : QString();
+    if (AlarmNo != 0)
+        AddLine(text, AlarmLevels.Text(FieldAlarmState(fnAlarmNo)) + u": "_s + ValueNameHooked(fnAlarmNo, &AlarmNo));
+    return text;
+}
+
+QString TUlu::CheckConfig() {
+    if (!EnaForce || BaseMode != bmLocalInterlock) return {};
+    return Format(u"В %s разрешено преодоление блокировок, что несовместимо с ограничением режима <%s>",
+                  DescribeFB(this), ValueName(fnBaseMode, &BaseMode));
+}
+
+QString TUlu::OutTypText(quint8 type) const {
+    return ValueName(fnOutTyp, &type);
+}
+
+QString TUlu::CheckAutoBaseSt(bool autoBaseSt) const {
+    if (!autoBaseSt || OutTyp == otSolenoid || OutTyp == otBernard) return {};
+    return Format(
+        u"В %s поле OutTyp обязательно должно быть установлено в <%s> или <%s>  или поле AutoBaseSt должно "
+        u"быть FALSE",
+        DescribeFB(this), OutTypText(otSolenoid), OutTypText(otBernard));
+}

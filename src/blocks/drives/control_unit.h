@@ -1,0 +1,103 @@
+// A local control unit: a piece of equipment with one or two outputs, a local/remote key, a readiness signal, an inner
+// fault signal, interlocks and up to two end sensors. Motors, valves and other drives differ only in how they judge
+// their state and supervise a move; what an operator, the program and the interlocks may order is decided here.
+//
+// Every drive serves in the same order: simulation switch, travel and state estimates, modes, supervision, status.
+// A drive that runs on the lower level only shows its status.
+#pragma once
+
+#include "blocks/drives/discrete_output.h"
+
+enum TUluMode : quint8 { umNotReady, umLocal, umStart, umAlarm, umForced, umInterlock, umManual, umAuto };
+enum TBaseMode : quint8 { bmOnlyAuto, bmOnlyManual, bmPreferAuto, bmPreferManual, bmOnlyLocal, bmLocalInterlock };
+enum TUluCommand : quint8 {
+    ucNone,
+    ucAuto,
+    ucManual,
+    ucStart,
+    ucStop,
+    ucToRepair,
+    ucFromRepair,
+    ucFromLocal,
+    ucClearAlarms,
+};
+extern const TValueNames UluModes;
+
+// References that the logic also knows by their trust modes.
+enum TUluRef : quint8 { urLS = 3, urRS, urAL_IN, urS0, urS1 };
+
+constexpr quint8 anInnerFault = 1;  // the alarm that AL_IN raises in every unit
+
+class TUlu : public TFBType<TUlu, TDoFB> {
+public:
+    qint32 CTm = 800;
+    TBool SSF, GS, Dir;  // last stable state, whether a move runs, where the unit is ordered to
+    TTickTimer Tmr;
+    quint8 Mode = umNotReady;
+    TBool Alm;
+    quint8 AlarmNo = 0;
+    TBool ILP;
+    quint8 BaseMode = bmPreferAuto, SaveMode = 0;
+    TBool EnaForce;
+    quint8 State = 0;
+
+    TIn<TBool> LSIn, RSIn, ALIn;  // always bound, to constants if need be
+    TIn<TBool> S0In, S1In, IL0In, IL1In;
+    TBool S0, S1;         // whether the unit stands at either end: the sensor's word, without one an estimate
+    qint32 PosTicks = 0;  // travel estimate: 0 is state 0, CTm is state 1
+
+    static TTypeDesc Describe();
+    const TRefInfo* RefInfo(int n) const override;
+    void InitRefs() override;
+    void Start() override;
+    void Serve() override;
+    void CommandToNU(int n) override;
+    QString CheckConfig() override;
+    quint8 FieldAlarmState(int n) const override;
+
+    // ── What the types replace
+    virtual QString AlarmText() const;
+    virtual void ServeStartMode() = 0;  // finds the initial state, then leaves the start mode by ApplyModeDirective
+    virtual void SwitchSimulation() { SwitchSimulationTo(simulatedTrust); }
+    virtual void SetState(bool stable, bool moving);
+    virtual void StopSwitching();
+    virtual void SetDirection(bool dir, bool force);
+    virtual void EnterStartMode() {}
+    virtual void SetMode(quint8 mode);
+    virtual void ClearAlarm();
+    virtual void SetAlarmNo(quint8 code);
+    virtual bool DirectionDiffers(bool dir) const { return dir != Dir; }
+
+protected:
+    virtual void EstimateState() {}                       // S0 and S1, before the modes are served
+    virtual void Supervise() {}                           // the ordered move, after them
+    virtual void HoldOutputs() {}                         // what must stay on after each change of state or mode
+    virtual qint64 TravelSpeed(bool) const { return 1; }  // of the estimate towards state 0 or 1
+
+    // Outputs as wired; LS and AL_IN read False, RS True; no end sensors.
+    static constexpr quint32 simulatedTrust = 0x16E0;
+    void SwitchSimulationTo(quint32 trustModes);
+    void ServeLogic();  // everything but the status
+    bool ServeModes();  // commands, interlocks, modes; the result is Dir
+    void ApplyModeDirective();
+    void UpdateTravel();
+    void UpdateStatusFlags();
+    void StartMove();  // away from the stable state
+    bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
+    bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
+    QString OutTypText(quint8 type) const;
+    QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
+    void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
+
+    TTickTimer travelTimer;
+
+private:
+    struct TInterlock {
+        bool On, Dir;
+    };
+    void ServePass(qint32& command, TInterlock il);
+    bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
+    bool MayForce() const { return EnaForce || SecurityLevel == smTuning; }
+    bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
+    bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
+};

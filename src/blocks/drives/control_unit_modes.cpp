@@ -1,0 +1,155 @@
+// Who may order the unit about: commands, interlocks, the local key, faults and the program.
+#include "blocks/drives/control_unit.h"
+
+void TUlu::Serve() {
+    ServeLogic();
+    UpdateStatusFlags();
+}
+
+void TUlu::ServeLogic() {
+    SwitchSimulation();
+    if (RunsElsewhere()) return;
+    UpdateTravel();
+    EstimateState();
+    ServeModes();
+    Supervise();
+}
+
+bool TUlu::ServeModes() {
+    if (!Ok) {
+        travelTimer.Start();
+        Tmr.Reset();
+        Mode = umNotReady;
+        SetMode(umStart);
+        Ok = true;
+    }
+    CheckImpulse();
+
+    const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
+    const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
+    qint32 command = std::exchange(Command, 0);
+    // One mode may lead to the next at once; a unit that finds no rest is a fault of this logic.
+    for (int pass = 1;; ++pass) {
+        Assert(pass <= 6, u"Режим УЛУ не устанавливается"_s);
+        const quint8 mode = Mode;
+        const bool dir = Dir;
+        ServePass(command, il);
+        if (Mode == mode && Dir == dir) return Dir;
+    }
+}
+
+// The first rule that applies decides, so the order is that of authority: faults, repair, the local panel, then people,
+// alarms, interlocks and the program.
+void TUlu::ServePass(qint32& command, TInterlock il) {
+    const quint8 mode = Mode;
+    const bool local = LSIn.Or(false), ready = RSIn.Or(true), fault = ALIn.Or(false);
+    const auto isOne = [](int value, auto... of) { return ((value == of) || ...); };
+
+    if (fault && AlarmNo != anInnerFault) {
+        SetAlarmNo(anInnerFault);
+        StopSwitching();
+    } else if (!fault && AlarmNo == anInnerFault) {
+        ClearAlarm();
+    }
+
+    if (AlarmNo == anInnerFault) {
+        SetMode(umNotReady);
+        SetAlarmNo(anInnerFault);  // the change of mode has cleared it
+    } else if (command == ucClearAlarms) {
+        ClearAlarm();
+        if (Mode == umAlarm) SetMode(umStart);
+        command = ucNone;
+    } else if (isOne(command, ucToRepair, ucFromRepair)) {
+        if (command == ucToRepair)
+            ChangeTrust(urRS, tmTrue, tmFalse);
+        else
+            ChangeTrust(urRS, tmFalse, tmTrue);
+        command = ucNone;
+    } else if (!ready) {
+        SetMode(umNotReady);
+    } else if (command == ucFromLocal) {
+        ChangeTrust(urLS, tmTrue, tmFalse);
+        command = ucNone;
+    } else if (il.On && BaseMode == bmLocalInterlock) {
+        SetMode(umInterlock);
+        SetDirection(il.Dir, mode != umInterlock);
+    } else if (local || isOne(BaseMode, bmOnlyLocal, bmLocalInterlock)) {
+        SetMode(umLocal);
+    } else if (Mode == umStart) {
+        Assert(BaseMode <= bmLocalInterlock && SaveMode <= 4, u"Неверное ограничение режима УЛУ"_s);
+        ServeStartMode();
+    } else if (isOne(command, ucStart, ucStop) &&
+               (isOne(Mode, umAlarm, umManual, umAuto) || (InterlockMode() && MayForce()))) {
+        ClearAlarm();
+        SetDirection(command == ucStart, true);
+        switch (Mode) {
+            case umAlarm: ApplyModeDirective(); break;
+            case umAuto: ADir = Dir; break;
+            case umInterlock:
+                if (il.Dir != Dir) SetMode(umForced);
+                break;
+        }
+        command = ucNone;
+    } else if (command == ucAuto && isOne(Mode, umAlarm, umManual) && MayBeAuto()) {
+        ClearAlarm();
+        if (Mode == umAlarm) SetDirection(Dir, true);
+        SetMode(umAuto);
+        command = ucNone;
+    } else if (command == ucManual && isOne(Mode, umAlarm, umAuto) && MayBeManual()) {
+        ClearAlarm();
+        SetMode(umManual);
+        command = ucNone;
+    } else if (Alm) {
+        SetMode(umAlarm);
+    } else if (il.On && InterlockMode()) {
+        if (il.Dir == Dir) SetMode(umInterlock);
+        if (Mode == umInterlock) SetDirection(il.Dir, false);
+    } else if (il.On && DirectionDiffers(il.Dir)) {
+        SetMode(umInterlock);
+        command = ucNone;
+    } else {
+        switch (Mode) {
+            case umNotReady:
+            case umLocal: SetMode(umStart); break;
+            case umAlarm:
+            case umForced:
+            case umInterlock: ApplyModeDirective(); break;
+            case umAuto: SetDirection(ADir, false); break;
+            case umManual: break;
+            default: Assert(false, u"Неверный режим УЛУ"_s);
+        }
+    }
+}
+
+void TUlu::UpdateStatusFlags() {
+    State = quint8(SSF * 2 + GS);
+
+    const auto bit = [](bool offered, TUluCommand command) { return offered ? 1 << (command - 1) : 0; };
+    const bool alarm = Mode == umAlarm, manual = Mode == umManual, automatic = Mode == umAuto;
+    const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel == smTuning);
+    const int repair = RefTrustMode(urRS);
+    MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
+                       bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) | bit(move, ucStop) |
+                       bit(repair == tmTrue, ucToRepair) | bit(repair == tmFalse, ucFromRepair) |
+                       bit(Mode != umNotReady && RefTrustMode(urLS) == tmTrue, ucFromLocal) |
+                       bit(alarm || AlarmNo != 0, ucClearAlarms));
+
+    // Against an interlock only the order that defies it asks for confirmation.
+    const bool sureStop = alarm || automatic || (InterlockMode() && (Mode != umInterlock) != Dir);
+    const bool sureStart = alarm || automatic || (InterlockMode() && !sureStop);
+    SureMenuMask = quint16(bit(true, ucToRepair) | bit(true, ucFromRepair) | bit(true, ucFromLocal) |
+                           bit(sureStart, ucStart) | bit(sureStop, ucStop));
+}
+
+// The lower level will execute the command; its part that concerns the sensors is done here as well, since trust modes
+// are kept on both levels.
+void TUlu::CommandToNU(int n) {
+    if (SimulateOnSU || !HasFlag(fbLowerOnly) || n != 1 || AlarmNo == anInnerFault) return;
+    switch (Command) {
+        case ucToRepair: ChangeTrust(urRS, tmTrue, tmFalse); break;
+        case ucFromRepair: ChangeTrust(urRS, tmFalse, tmTrue); break;
+        case ucFromLocal:
+            if (Mode != umNotReady) ChangeTrust(urLS, tmTrue, tmFalse);
+            break;
+    }
+}

@@ -1,0 +1,79 @@
+#include "blocks/drives/motor.h"
+
+namespace {
+
+enum TMotorAlarm : quint8 { maRunsUnasked = 2, maStoppedUnasked, maNoStart, maNoStop };
+// Codes 2 and 3 begin with a Latin letter; stored filters and reports know them so.
+const TValueNames alarms{{u"Нет аварии"_s, u"Внутренняя авария"_s, u"Cамопроизвольный пуск"_s,
+                          u"Cамопроизвольный останов"_s, u"Нет пуска"_s, u"Нет останова"_s},
+                         {}};
+
+}  // namespace
+
+TTypeDesc TMotor::Describe() {
+    return {{fkUlu, 1},
+            fbLink,
+            {Again<TUlu>(u"AlarmNo").Names(alarms),
+             F<&TMotor::AutoBaseSt>(u"AutoBaseSt"_s, u"Автоматический перевод в базовое состояние"_s, dtTuning)},
+            {R<&TMotor::S0In>(rkBoolIn, u"S0"_s, u"Резерв - не используется"_s, acUnused).Trusted().No(urS0),
+             R<&TMotor::S1In>(rkBoolIn, u"S1"_s, u"Состояние УЛУ (останов/работа)"_s, acSimulated).Trusted().No(urS1)}};
+}
+
+void TMotor::EstimateState() {
+    if (!S1In) {
+        S1 = ReachedByTravel(S1);
+        return;
+    }
+    if (*S1In && !S1) PosTicks = CTm;
+    S1 = *S1In;
+}
+
+void TMotor::ServeStartMode() {
+    SetState(S1, false);
+    ApplyModeDirective();
+}
+
+void TMotor::Supervise() {
+    const bool runs = S1, ordered = Dir != SSF, arrived = runs != SSF;
+    if (Mode < umStart) {
+        SetState(Mode == umLocal && runs, false);
+        if ((OutTyp == otSolenoid || OutTyp == otBernard) && !AutoBaseSt) SetDirectiveOnOff(BaseSt);
+    } else if (GS) {
+        if (arrived) {
+            SetState(runs, false);
+            StopSwitching();
+        } else if (MovedFor(CTm)) {
+            const quint8 alarm = SSF ? maNoStop : maNoStart;
+            SetState(BaseSt, false);
+            StopSwitching();
+            SetAlarmNo(alarm);
+        }
+    } else if (ordered) {
+        if (arrived)
+            SetState(runs, false);
+        else
+            StartMove();
+    } else if (Switching() || Tmr.Running()) {
+        StopSwitching();
+    } else if (arrived) {
+        SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
+        SetState(BaseSt, false);
+    }
+}
+
+void TMotor::HoldOutputs() {
+    if (OutTyp == otBernard) {
+        bool away = (SSF != BaseSt) != GS;
+        if (Mode == umNotReady || Mode == umAlarm || (AutoBaseSt && Mode == umStart))
+            away = false;
+        else if (Mode < umAlarm)
+            away = true;
+        SetDirectiveOnOff(away != BaseSt);
+    } else if (OutTyp == otSolenoid && Mode <= umAlarm && (AutoBaseSt || Mode == umAlarm)) {
+        SetDirectiveOnOff(BaseSt);
+    }
+}
+
+QString TMotor::CheckConfig() {
+    return JoinLines(TUlu::CheckConfig(), CheckAutoBaseSt(AutoBaseSt));
+}

@@ -1,0 +1,141 @@
+#include "blocks/drives/starter_motor.h"
+
+#include "base/arithmetic.h"
+
+namespace {
+
+enum TStarterAlarm : quint8 {
+    saRunsUnasked = 2,
+    saStoppedUnasked,
+    saNoStart,
+    saNoStop,
+    saEnteredUnasked,
+    saLeftUnasked,
+    saNotEntered,
+    saNotLeft,
+};
+// Codes 2 and 3 begin with a Latin letter, as those of the plain motor.
+const TValueNames alarms{
+    {u"Нет аварии"_s, u"Внутренняя авария мотора"_s, u"Cамопроизвольный пуск"_s, u"Cамопроизвольный останов"_s,
+     u"Нет пуска"_s, u"Нет останова"_s, u"Самопроизвольный вход в режим"_s, u"Самопроизвольный ухода из режима"_s,
+     u"Нет входа в режим"_s, u"Нет ухода из режима"_s},
+    {}};
+
+}  // namespace
+
+TTypeDesc TStarterMotor::DescribeMotor(int type, std::vector<TFieldRow> fields, std::vector<TRefRow> refs) {
+    fields.push_back(Again<TUlu>(u"AlarmNo").Names(alarms));
+    fields.push_back(F<&TMtr2::TAct>(u"TAct"_s, u"Контрольное время срабатывания пускателя"_s, dtTuning));
+    fields.push_back(F<&TMtr2::TKB>(u"TKB"_s, u"Последнее срабатывания пускателя"_s, dtStatus));
+    fields.push_back(F<&TMtr2::S0>(u"MotorON"_s, u"Мотор включён"_s, dtStatus).Names(OffOn));
+    return {{fkUlu, quint16(type)}, fbLink, std::move(fields), std::move(refs)};
+}
+
+TTypeDesc TMtr2::Describe() {
+    return DescribeMotor(
+        10, {},
+        {R<&TMtr2::S0In>(rkBoolIn, u"S0"_s, u"Датчик обратной связи (блок-контакт)"_s, acSimulated).Trusted().No(urS0),
+         R<&TMtr2::S1In>(rkBoolIn, u"S1"_s, u"УЛУ в режиме"_s, acSimulated).Trusted().No(urS1)});
+}
+
+TTypeDesc TMtr3::Describe() {
+    return DescribeMotor(
+        11, {F<&TMtr3::OneFromTwo>(u"OneFromTwo"_s, u"Использовать один (любой) датчик"_s, dtEditor)},
+        {R<&TMtr3::S0In>(rkBoolIn, u"S0"_s, u"Датчик обратной связи"_s, acSimulated).Trusted().No(urS0),
+         R<&TMtr3::S1In>(rkBoolIn, u"S1"_s, u"УЛУ в режиме 1"_s, acSimulated).Trusted().No(urS1),
+         R<&TMtr3::S2In>(rkBoolIn, u"S2"_s, u"УЛУ в режиме 2"_s, acSimulated).Trusted().No(8),
+         R<&TMtr3::IL0In>(rkBool, u"IL0"_s, u"Останавливающая блокировка"_s, acOptional).No(9),
+         R<&TMtr3::IL1In>(rkBool, u"IL1"_s, u"Запускающая блокировка"_s, acOptional).No(10)});
+}
+
+void TStarterMotor::Start() {
+    TUlu::Start();
+    StarterOn = true;
+    ContactPoint = TAct / 2;
+}
+
+void TStarterMotor::EstimateState() {
+    const bool on = lastDirective == drClrOuts || lastDirective == drSet1;
+    if (on != StarterOn) {
+        StarterOn = on;
+        ContactPoint = Narrow<qint32>(qint64(PosTicks) + (on ? TAct / 2 : -(TAct / 2)));
+    }
+    S0 = S0In ? bool(*S0In) : PosTicks >= ContactPoint;
+    S1 = S1In ? bool(*S1In) : ReachedByTravel(S1);
+}
+
+void TMtr3::EstimateState() {
+    TStarterMotor::EstimateState();
+    S2 = S2In ? bool(*S2In) : PosTicks >= (StarterOn ? CTm - TAct / 2 : TAct / 2);
+}
+
+void TStarterMotor::EnterStartMode() {
+    if (S0 != InMode() && BaseMode < bmOnlyLocal && !Tmr.Running()) SetDirection(BaseSt, true);
+}
+
+void TStarterMotor::ServeStartMode() {
+    if (S0 == InMode()) {
+        SetState(S0, false);
+        ApplyModeDirective();
+    } else if (!GS) {
+        SetMode(umAlarm);
+        SetAlarmNo(BaseSt ? saNoStart : saNoStop);
+    }
+}
+
+void TStarterMotor::Supervise() {
+    const bool contact = S0, inMode = InMode();
+    if (Mode < umStart) {
+        if (AlarmNo != anInnerFault) ClearAlarm();
+        if (inMode == contact)
+            SetState(inMode, false);
+        else
+            SetState(SSF, true);
+    } else if (GS) {
+        SuperviseMove(contact, inMode);
+    } else {
+        SuperviseRest(contact, inMode);
+    }
+}
+
+void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
+    const bool left = contact != SSF && inMode != SSF;  // both say that the unit is in the other state
+    if (Dir != SSF) {
+        if (left) {
+            SetState(!SSF, false);
+        } else {
+            TKB = 0;
+            StartMove();
+        }
+    } else if (Switching() || Tmr.Running()) {
+        StopSwitching();
+    } else if (contact != SSF || inMode != SSF) {
+        const bool was = SSF;
+        if (left) SetState(!SSF, false);
+        if (was)
+            SetAlarmNo(contact ? saLeftUnasked : saStoppedUnasked);
+        else
+            SetAlarmNo(contact ? saRunsUnasked : saEnteredUnasked);
+    }
+}
+
+void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
+    const bool target = !SSF, starterLate = MovedFor(TAct);
+    const quint8 noStarter = target ? saNoStart : saNoStop;
+    if (contact == target) {
+        ClearAlarm();
+        if (TKB == 0) TKB = Narrow<quint16>(Tmr.Elapsed());
+    } else if (starterLate) {
+        SetAlarmNo(noStarter);
+    }
+    if (inMode == target || MovedFor(CTm)) {
+        if (contact == target) {
+            SetState(target, false);
+            if (inMode != target) SetAlarmNo(target ? saNotEntered : saNotLeft);
+        } else if (starterLate) {
+            SetState(SSF, false);
+            SetAlarmNo(noStarter);
+        }
+    }
+    if (!GS) StopSwitching();
+}
