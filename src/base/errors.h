@@ -43,7 +43,5 @@ class EInOutError : public EError {
     using EError::EError;
 };  // a file or a stream failed
 
-inline void Assert(bool ok, const QString& text = {}, std::source_location place = std::source_location::current()) {
-    if (!ok) [[unlikely]]
-        throw EAssert(text, place);
-}
+// Assert(ok) or Assert(ok, text). A macro, so that the text is made only when somebody will read it.
+#define Assert(ok, ...) ((ok) ? void() : throw EAssert(QString(__VA_ARGS__)))
