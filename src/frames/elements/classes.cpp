@@ -1,0 +1,8 @@
+#include "frames/elements/classes.h"
+
+TClasses ElementClasses() {
+    TClasses all;
+    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses()})
+        all.insert(all.end(), folder.begin(), folder.end());
+    return all;
+}

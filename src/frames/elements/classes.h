@@ -1,0 +1,7 @@
+// One function a folder: every class there that a frame file may name.
+#pragma once
+
+#include "frames/kernel/registry.h"
+
+TClasses LibraryClasses();
+TClasses IndicatorClasses();

@@ -1,0 +1,61 @@
+#include "frames/elements/library/label.h"
+
+#include <QFontMetrics>
+
+int TLabel::Flags() const {
+    static constexpr int across[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
+    static constexpr int down[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
+    return across[Alignment] | down[Layout] | Qt::TextExpandTabs | (WordWrap ? Qt::TextWordWrap : 0) |
+           (ShowAccelChar ? Qt::TextShowMnemonic : 0);
+}
+
+int TLabel::TextWidth() const {
+    return QFontMetrics(Font.Q())
+        .size(Qt::TextExpandTabs | (ShowAccelChar ? Qt::TextShowMnemonic : 0), Caption)
+        .width();
+}
+
+void TLabel::SetCaption(const QString& text) {
+    if (text == Caption) return;
+    Caption = text;
+    FitText();
+    Invalidate();
+}
+
+void TLabel::FitText() {
+    if (!AutoSize || IsReading() || Align != alNone) return;
+    const QFontMetrics metrics(Font.Q());
+    const QString text = Caption.isEmpty() ? u" "_s : Caption;
+    const QSize size = metrics.boundingRect(QRect(0, 0, WordWrap ? Width : 0, 0), Flags(), text).size();
+    const int left = Alignment == taRightJustify ? Left + Width - size.width() : Left;
+    SetBounds({QPoint(left, Top), WordWrap ? QSize(Width, size.height()) : size});
+}
+
+// Our letters are not quite as wide as those that the frame was drawn with. The designer keeps the size of the file, or
+// every frame would be another one after it was opened.
+void TLabel::Loaded() {
+    if (!IsDesigning()) FitText();
+}
+
+void TLabel::Paint(QPainter& p) {
+    if (!Transparent) p.fillRect(ClientRect(), Color);
+    if (!Enabled) {  // engraved
+        p.setPen(QColor(clBtnHighlight));
+        p.drawText(ClientRect().translated(1, 1), Flags(), Caption);
+        p.setPen(QColor(clBtnShadow));
+    }
+    p.drawText(ClientRect(), Flags(), Caption);
+}
+
+using T = TLabel;
+
+const TClassInfo T::Info = Published<T>("TLabel", TGraphicElem::Info,
+                                        {
+                                            P<&T::Alignment>("Alignment"),
+                                            P<&T::AutoSize, &T::FitText>("AutoSize"),
+                                            P<&T::Caption, &T::SetCaption>("Caption"),
+                                            P<&T::Layout>("Layout"),
+                                            P<&T::ShowAccelChar, &T::FitText>("ShowAccelChar"),
+                                            P<&T::Transparent>("Transparent"),
+                                            P<&T::WordWrap, &T::FitText>("WordWrap"),
+                                        });

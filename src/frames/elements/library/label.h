@@ -1,0 +1,29 @@
+// A text on a frame, and the base of the elements that show values as text.
+#pragma once
+
+#include "frames/kernel/control.h"
+
+FRAME_ENUM(TTextLayout, tlTop, tlCenter, tlBottom)
+
+class TLabel : public TGraphicElem {
+public:
+    static const TClassInfo Info;
+    TLabel() { Width = 65, Height = 17; }
+
+    QString Caption;
+    TAlignment Alignment = taLeftJustify;
+    bool AutoSize = true;
+    TTextLayout Layout = tlTop;
+    bool ShowAccelChar = true;  // "&" underlines the next letter
+    bool Transparent = false, WordWrap = false;
+
+    void SetCaption(const QString& text);
+    void FitText();  // with AutoSize: takes the size of its text
+    int TextWidth() const;
+
+    void Paint(QPainter& p) override;
+    void Loaded() override;
+
+private:
+    int Flags() const;
+};

@@ -1,0 +1,82 @@
+#include "frames/kernel/canvas.h"
+
+#include <QHelpEvent>
+#include <QMouseEvent>
+#include <QPaintEvent>
+#include <QToolTip>
+
+TCanvas::TCanvas(TWindowElem& owner, QWidget* parent) : QWidget(parent), owner(owner), pressed(owner) {
+    setMouseTracking(true);
+    setAttribute(Qt::WA_OpaquePaintEvent, owner.IsOpaque());
+}
+
+TCanvas::~TCanvas() {
+    Release({});
+}
+
+TControl& TCanvas::At(QPoint at) const {
+    TControl* g = owner.GraphicAt(at);
+    return g ? *g : owner;
+}
+
+TMouse TCanvas::Mouse(const TControl& target, const QMouseEvent& e) const {
+    const QPoint origin = &target == &owner ? QPoint() : target.Bounds().topLeft();
+    return {e.pos() - origin, e.button(), e.modifiers()};
+}
+
+void TCanvas::Release(const TMouse& m) {
+    TControl* was = pressed.Get();
+    if (!was) return;
+    pressed = nullptr;
+    TMouse up = m;
+    up.Button = button;
+    was->MouseUp(up);
+}
+
+bool TCanvas::event(QEvent* e) {
+    switch (e->type()) {
+        case QEvent::ToolTip: {
+            const auto* help = static_cast<QHelpEvent*>(e);
+            const TControl& c = At(help->pos());
+            if (!c.ShowHint || c.Hint.isEmpty()) break;
+            QToolTip::showText(help->globalPos(), c.Hint, this);
+            return true;
+        }
+        // A press can end without a release: the element is hidden or locked, another window takes the mouse.
+        case QEvent::Hide:
+        case QEvent::UngrabMouse:
+        case QEvent::WindowDeactivate:
+        case QEvent::EnabledChange: Release({}); break;
+        default: break;
+    }
+    return QWidget::event(e);
+}
+
+void TCanvas::paintEvent(QPaintEvent* e) {
+    QPainter p(this);
+    owner.PaintAll(p, e->rect());
+}
+
+void TCanvas::mousePressEvent(QMouseEvent* e) {
+    TControl& c = At(e->pos());
+    if (!c.Enabled) return;
+    Release({});
+    pressed = &c;
+    button = e->button();
+    c.MouseDown(Mouse(c, *e));
+}
+
+void TCanvas::mouseMoveEvent(QMouseEvent* e) {
+    TControl& c = pressed ? *pressed.Get() : At(e->pos());
+    setCursor((c.Cursor.Number ? c : owner).Cursor.Q());
+    c.MouseMove(Mouse(c, *e));
+}
+
+void TCanvas::mouseReleaseEvent(QMouseEvent* e) {
+    if (pressed && e->button() == button) Release(Mouse(*pressed.Get(), *e));
+}
+
+void TCanvas::mouseDoubleClickEvent(QMouseEvent* e) {
+    mousePressEvent(e);
+    if (pressed) pressed->DoubleClick(Mouse(*pressed.Get(), *e));
+}

@@ -1,0 +1,96 @@
+#include "frames/kernel/control.h"
+
+#include "frames/kernel/layout.h"
+#include "frames/kernel/window_elem.h"
+
+void TControl::SetBounds(const QRect& r) {
+    TLayout::Place(*this, r);
+    TLayout::Keep(*this);
+}
+
+void TControl::SetColor(TColor color) {
+    if (color == Color && !ParentColor) return;
+    Color = color;
+    ColorSet();
+    Invalidate();
+}
+
+void TControl::SetVisible(bool on) {
+    if (on == Visible) return;
+    Visible = on;
+    Changed();
+}
+
+void TControl::SetEnabled(bool on) {
+    if (on == Enabled) return;
+    Enabled = on;
+    Changed();
+}
+
+TWindowElem* TControl::WindowParent() const {
+    TComponent* p = Parent();
+    while (p && !p->Class().Is(TWindowElem::Info)) p = p->Parent();
+    return static_cast<TWindowElem*>(p);
+}
+
+QPoint TControl::PlaceIn(const TComponent& ancestor) const {
+    QPoint at;
+    for (const TComponent* c = this; c && c != &ancestor; c = c->Parent())
+        if (c->Class().Is(Info)) at += static_cast<const TControl*>(c)->Bounds().topLeft();
+    return at;
+}
+
+void TControl::Invalidate() const {
+    if (TWindowElem* w = WindowParent()) w->Repaint({PlaceIn(*w), QSize(Width, Height)});
+}
+
+void TControl::FontSet() {
+    ParentFont = false;
+    FollowParent();
+}
+
+void TControl::ColorSet() {
+    ParentColor = false;
+    FollowParent();
+}
+
+void TControl::ShowHintSet() {
+    ParentShowHint = false;
+    FollowParent();
+}
+
+void TControl::FollowParent() {
+    if (IsReading()) return;  // once, when the whole tree is there
+    if (const TControl* p = As<TControl>(Parent())) {
+        if (ParentFont) Font = p->Font;
+        if (ParentColor) Color = p->Color;
+        if (ParentShowHint) ShowHint = p->ShowHint;
+    }
+    for (const auto& c : Children())
+        if (TControl* control = As<TControl>(c.get())) control->FollowParent();
+}
+
+using T = TControl;
+
+const TClassInfo T::Info = Published<T>("TControl", TComponent::Info,
+                                        {
+                                            P<&T::Left>("Left").Always(),
+                                            P<&T::Top>("Top").Always(),
+                                            P<&T::Width>("Width").Always(),
+                                            P<&T::Height>("Height").Always(),
+                                            P<&T::Cursor>("Cursor"),
+                                            P<&T::Hint>("Hint"),
+                                            P<&T::Align>("Align"),
+                                            P<&T::Anchors>("Anchors"),
+                                            P<&T::Color, &T::ColorSet>("Color").When<&T::OwnColor>(),
+                                            P<&T::Enabled>("Enabled"),
+                                            P<&T::Font, &T::FontSet>("Font").When<&T::OwnFont>(),
+                                            P<&T::ParentColor, &T::FollowParent>("ParentColor"),
+                                            P<&T::ParentFont, &T::FollowParent>("ParentFont"),
+                                            P<&T::ParentShowHint, &T::FollowParent>("ParentShowHint"),
+                                            P<&T::PopupMenu>("PopupMenu"),
+                                            P<&T::ShowHint, &T::ShowHintSet>("ShowHint").When<&T::OwnShowHint>(),
+                                            P<&T::Visible>("Visible"),
+                                        });
+
+const TClassInfo TGraphicElem::Info = Published<TGraphicElem>("TGraphicElem", TControl::Info, {});

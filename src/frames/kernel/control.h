@@ -1,0 +1,82 @@
+// What can be seen on a frame. A graphic element is painted by its parent, in file order, always below the windowed
+// ones; a windowed element has a Qt widget of its own (window_elem.h).
+#pragma once
+
+#include <QPainter>
+#include <QRect>
+
+#include "frames/kernel/component.h"
+#include "frames/kernel/look.h"
+
+class TWindowElem;
+
+FRAME_ENUM(TAlign, alNone, alTop, alBottom, alLeft, alRight, alClient, alCustom)
+FRAME_ENUM(TAnchorKind, akLeft, akTop, akRight, akBottom)
+FRAME_ENUM(TBorderStyle, bsNone, bsSingle, bsSizeable, bsDialog, bsToolWindow, bsSizeToolWin)
+FRAME_ENUM(TAlignment, taLeftJustify, taRightJustify, taCenter)
+
+struct TMouse {
+    QPoint At;  // in the element
+    Qt::MouseButton Button = Qt::NoButton;
+    Qt::KeyboardModifiers Keys;
+};
+
+class TControl : public TComponent {
+public:
+    static const TClassInfo Info;
+
+    qint32 Left = 0, Top = 0, Width = 0, Height = 0;
+    TAlign Align = alNone;
+    TSetOf<TAnchorKind> Anchors{akLeft, akTop};
+    bool Enabled = true, Visible = true;
+    QString Hint;
+    bool ShowHint = false, ParentShowHint = true;
+    TCursor Cursor;
+    TRef<TComponent> PopupMenu{*this};
+
+    // While ParentColor and ParentFont are set these two follow the parent, so they are always the ones to paint with.
+    TColor Color = clBtnFace;
+    TFont Font;
+    bool ParentColor = true, ParentFont = true;
+
+    QRect Bounds() const { return {Left, Top, Width, Height}; }
+    QRect ClientRect() const { return {0, 0, Width, Height}; }
+    virtual QRect LayoutRect() const { return ClientRect(); }  // what Align of its children may fill
+    void SetBounds(const QRect& r);                            // lays its children out anew
+    void SetColor(TColor color);                               // its own from now on
+    void SetVisible(bool on);
+    void SetEnabled(bool on);
+
+    virtual void Paint(QPainter&) {}  // in its own coordinates, clipped to its bounds
+    virtual void MouseDown(const TMouse&) {}
+    virtual void MouseMove(const TMouse&) {}  // also outside the element while a button is held
+    virtual void MouseUp(const TMouse&) {}    // comes after every MouseDown, however the press ends
+    virtual void DoubleClick(const TMouse&) {}
+    virtual void Resized() {}
+
+    void Changed() override { Invalidate(); }
+    void Invalidate() const;  // paint it again soon
+
+    TWindowElem* WindowParent() const;  // whose widget shows this one
+    QPoint PlaceIn(const TComponent& ancestor) const;
+
+    void FollowParent();  // takes its look over where it follows, hands it on to its children
+
+private:
+    friend class TLayout;
+    void FontSet();
+    void ColorSet();
+    void ShowHintSet();
+    bool OwnColor() const { return !ParentColor; }
+    bool OwnFont() const { return !ParentFont; }
+    bool OwnShowHint() const { return !ParentShowHint; }
+
+    QRect anchored;  // the place that the anchors keep, in a parent of this size
+    QSize anchoredIn;
+};
+
+// Painted by its parent.
+class TGraphicElem : public TControl {
+public:
+    static const TClassInfo Info;
+};

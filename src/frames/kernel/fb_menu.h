@@ -1,0 +1,13 @@
+// The lines that elements bound to a function block offer by a right click: its property form, the detail frame that
+// the element names, and the block's commands.
+#pragma once
+
+#include "frames/kernel/control.h"
+#include "frames/kernel/names.h"
+
+// The operator of a real plant is offered the property form only where the engineer wants it.
+TMenuRow DetailRow(const QString& fbName, bool isForced);
+TMenuRow DetailFrameRow(TControl& element);  // shown while its DetailFrame names one
+// Command k of the block's list writes k + 1; bit k of the block's menu mask enables it.
+TMenuRows CommandRows(const TFbName& fb);
+quint32 MenuMask(const TFbName& fb);

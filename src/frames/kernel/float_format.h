@@ -1,0 +1,18 @@
+// A pattern for a value on screen ("0.00", "##0.0#"), which an engineer types: one that gives anything but a number is
+// refused, since elements read shown values back.
+#pragma once
+
+#include "base/pattern.h"
+#include "frames/kernel/types.h"
+
+// How numbers are written on frames: with "." in the designer, as the country does in runner, which sets this at start.
+extern TLocale ScreenLocale;
+
+struct TFloatFormat : QString {
+    using QString::QString, QString::operator=;
+    TFloatFormat(const QString& pattern = {}) : QString(pattern) {}
+
+    QString operator()(double v) const { return FormatFloat(*this, v, ScreenLocale); }
+    // Throws the element's own message, a pattern with a place for the format.
+    void Check(double probe, QStringView message) const;
+};

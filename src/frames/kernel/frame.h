@@ -1,0 +1,45 @@
+// The root of a frame: the picture that an operator sees as one window, and the form that its file describes. Its own
+// Width and Height are the client area; the border around it belongs to the desktop.
+#pragma once
+
+#include "frames/kernel/window_elem.h"
+
+FRAME_ENUM(TBorderIcon, biSystemMenu, biMinimize, biMaximize, biHelp)
+FRAME_ENUM(TFormStyle, fsNormal, fsMDIChild, fsMDIForm, fsStayOnTop)
+FRAME_ENUM(TFormPosition, poDesigned, poDefault, poDefaultPosOnly, poDefaultSizeOnly, poScreenCenter, poDesktopCenter,
+           poMainFormCenter, poOwnerFormCenter)
+FRAME_ENUM(TWindowState, wsNormal, wsMinimized, wsMaximized)
+
+// What an element may ask of the window that shows its frame.
+class TFrameHost {
+public:
+    virtual void ShowDetailFrame(TControl& asking) = 0;  // opens the file that its DetailFrame names
+
+protected:
+    ~TFrameHost() = default;
+};
+
+class TFrame : public TWindowElem {
+public:
+    static const TClassInfo Info;
+    TFrame();
+
+    QString Caption;
+    TBorderStyle BorderStyle = bsSizeable;
+    TSetOf<TBorderIcon> BorderIcons{biSystemMenu, biMinimize, biMaximize};
+    TFormStyle FormStyle = fsNormal;
+    TFormPosition Position = poDesigned;
+    TWindowState WindowState = wsNormal;
+    qint32 RefreshInterval = 1000;                          // milliseconds
+    bool AutoClose = false;                                 // closes itself when another window becomes active
+    quint16 DesignScreenWidth = 0, DesignScreenHeight = 0;  // of the screen on which it was last saved
+
+    TFrameHost* Host = nullptr;
+
+private:
+    // Old files also tell the size with its border, as the classic screen drew it.
+    qint32 OuterWidth() const { return Width + 8; }
+    void SetOuterWidth(qint32 w) { Width = w - 8; }
+    qint32 OuterHeight() const { return Height + 27; }
+    void SetOuterHeight(qint32 h) { Height = h - 27; }
+};

@@ -1,0 +1,173 @@
+#include "frames/kernel/look.h"
+
+#include <array>
+#include <map>
+#include <tuple>
+
+#include <QFontMetrics>
+
+namespace {
+
+constexpr TNumberName colors[] = {
+    {"clBlack", clBlack.Number},
+    {"clMaroon", clMaroon.Number},
+    {"clGreen", clGreen.Number},
+    {"clOlive", clOlive.Number},
+    {"clNavy", clNavy.Number},
+    {"clPurple", clPurple.Number},
+    {"clTeal", clTeal.Number},
+    {"clGray", clGray.Number},
+    {"clSilver", clSilver.Number},
+    {"clRed", clRed.Number},
+    {"clLime", clLime.Number},
+    {"clYellow", clYellow.Number},
+    {"clBlue", clBlue.Number},
+    {"clFuchsia", clFuchsia.Number},
+    {"clAqua", clAqua.Number},
+    {"clWhite", clWhite.Number},
+    {"clLtGray", 0xC0C0C0},
+    {"clDkGray", 0x808080},
+    {"clMoneyGreen", 0xC0DCC0},
+    {"clSkyBlue", 0xF0CAA6},
+    {"clCream", 0xF0FBFF},
+    {"clMedGray", 0xA4A0A0},
+    {"clNone", 0x1FFFFFFF},
+    {"clDefault", 0x20000000},
+    {"clScrollBar", SystemColor(0).Number},
+    {"clBackground", SystemColor(1).Number},
+    {"clActiveCaption", SystemColor(2).Number},
+    {"clInactiveCaption", SystemColor(3).Number},
+    {"clMenu", SystemColor(4).Number},
+    {"clWindow", SystemColor(5).Number},
+    {"clWindowFrame", SystemColor(6).Number},
+    {"clMenuText", SystemColor(7).Number},
+    {"clWindowText", SystemColor(8).Number},
+    {"clCaptionText", SystemColor(9).Number},
+    {"clActiveBorder", SystemColor(10).Number},
+    {"clInactiveBorder", SystemColor(11).Number},
+    {"clAppWorkSpace", SystemColor(12).Number},
+    {"clHighlight", SystemColor(13).Number},
+    {"clHighlightText", SystemColor(14).Number},
+    {"clBtnFace", SystemColor(15).Number},
+    {"clBtnShadow", SystemColor(16).Number},
+    {"clGrayText", SystemColor(17).Number},
+    {"clBtnText", SystemColor(18).Number},
+    {"clInactiveCaptionText", SystemColor(19).Number},
+    {"clBtnHighlight", SystemColor(20).Number},
+    {"cl3DDkShadow", SystemColor(21).Number},
+    {"cl3DLight", SystemColor(22).Number},
+    {"clInfoText", SystemColor(23).Number},
+    {"clInfoBk", SystemColor(24).Number},
+    {"clHotLight", SystemColor(26).Number},
+    {"clGradientActiveCaption", SystemColor(27).Number},
+    {"clGradientInactiveCaption", SystemColor(28).Number},
+    {"clMenuHighlight", SystemColor(29).Number},
+    {"clMenuBar", SystemColor(30).Number},
+};
+
+// By number, as 0xRRGGBB.
+constexpr std::array<QRgb, 31> classic = {
+    0xD4D0C8, 0x3A6EA5, 0x0A246A, 0x808080, 0xD4D0C8, 0xFFFFFF, 0x000000, 0x000000, 0x000000, 0xFFFFFF, 0xD4D0C8,
+    0xD4D0C8, 0x808080, 0x0A246A, 0xFFFFFF, 0xD4D0C8, 0x808080, 0x808080, 0x000000, 0xD4D0C8, 0xFFFFFF, 0x404040,
+    0xD4D0C8, 0x000000, 0xFFFFE1, 0xB5B5B5, 0x000080, 0xA6CAF0, 0xC0C0C0, 0x0A246A, 0xD4D0C8,
+};
+
+constexpr TNumberName charsets[] = {
+    {"ANSI_CHARSET", 0},          {"DEFAULT_CHARSET", 1},      {"SYMBOL_CHARSET", 2},    {"MAC_CHARSET", 77},
+    {"SHIFTJIS_CHARSET", 128},    {"HANGEUL_CHARSET", 129},    {"JOHAB_CHARSET", 130},   {"GB2312_CHARSET", 134},
+    {"CHINESEBIG5_CHARSET", 136}, {"GREEK_CHARSET", 161},      {"TURKISH_CHARSET", 162}, {"VIETNAMESE_CHARSET", 163},
+    {"HEBREW_CHARSET", 177},      {"ARABIC_CHARSET", 178},     {"BALTIC_CHARSET", 186},  {"RUSSIAN_CHARSET", 204},
+    {"THAI_CHARSET", 222},        {"EASTEUROPE_CHARSET", 238}, {"OEM_CHARSET", 255},
+};
+
+constexpr TNumberName cursors[] = {
+    {"crDefault", 0},     {"crNone", -1},     {"crArrow", -2},    {"crCross", -3},     {"crIBeam", -4},
+    {"crSizeNESW", -6},   {"crSizeNS", -7},   {"crSizeNWSE", -8}, {"crSizeWE", -9},    {"crUpArrow", -10},
+    {"crHourGlass", -11}, {"crDrag", -12},    {"crNoDrop", -13},  {"crHSplit", -14},   {"crVSplit", -15},
+    {"crMultiDrag", -16}, {"crSQLWait", -17}, {"crNo", -18},      {"crAppStart", -19}, {"crHelp", -20},
+    {"crHandPoint", -21}, {"crSizeAll", -22},
+};
+
+// Frames name fonts of the old machines; these have the same widths, or the nearest.
+QString Family(const QString& name) {
+    static const std::pair<QStringView, QStringView> families[] = {
+        {u"MS Sans Serif", u"Liberation Sans"},   {u"Microsoft Sans Serif", u"Liberation Sans"},
+        {u"System", u"Liberation Sans"},          {u"Arial", u"Liberation Sans"},
+        {u"Tahoma", u"DejaVu Sans Condensed"},    {u"Verdana", u"DejaVu Sans"},
+        {u"MS Serif", u"Liberation Serif"},       {u"Times New Roman", u"Liberation Serif"},
+        {u"Courier", u"Liberation Mono"},         {u"Courier New", u"Liberation Mono"},
+        {u"Fixedsys", u"Liberation Mono"},        {u"Terminal", u"Liberation Mono"},
+        {u"Lucida Console", u"DejaVu Sans Mono"},
+    };
+    for (const auto& [old, ours] : families)
+        if (SameText(name, old)) return ours.toString();
+    return name;
+}
+
+QFont MakeFont(const TFont& f) {
+    QFont font(Family(f.Name));
+    font.setBold(f.Style.Has(fsBold));
+    font.setItalic(f.Style.Has(fsItalic));
+    font.setUnderline(f.Style.Has(fsUnderline));
+    font.setStrikeOut(f.Style.Has(fsStrikeOut));
+    font.setFixedPitch(f.Pitch == fpFixed);
+    font.setHintingPreference(QFont::PreferFullHinting);
+    const int height = std::clamp(f.Height, -2000, 2000);
+    font.setPixelSize(height ? std::abs(height) : 11);
+    // A positive height is that of the whole line: take the largest letters that fit.
+    while (height > 0 && font.pixelSize() > 1 && QFontMetrics(font).height() > height)
+        font.setPixelSize(font.pixelSize() - 1);
+    return font;
+}
+
+}  // namespace
+
+const std::span<const TNumberName> TColor::Names = colors;
+const std::span<const TNumberName> TCharset::Names = charsets;
+const std::span<const TNumberName> TCursor::Names = cursors;
+
+QColor TColor::Q() const {
+    const quint32 n = quint32(Number), system = n & 0xFF;
+    if (((n >> 24) == 0xFF || (n >> 24) == 0x80) && system < classic.size()) return QColor(classic[system]);
+    return QColor(int(n & 0xFF), int(n >> 8 & 0xFF), int(n >> 16 & 0xFF));
+}
+
+QCursor TCursor::Q() const {
+    switch (Number) {
+        case -1: return Qt::BlankCursor;
+        case -3: return Qt::CrossCursor;
+        case -4: return Qt::IBeamCursor;
+        case -6: return Qt::SizeBDiagCursor;
+        case -7: return Qt::SizeVerCursor;
+        case -8: return Qt::SizeFDiagCursor;
+        case -9: return Qt::SizeHorCursor;
+        case -10: return Qt::UpArrowCursor;
+        case -11:
+        case -17: return Qt::WaitCursor;
+        case -13:
+        case -18: return Qt::ForbiddenCursor;
+        case -14: return Qt::SplitHCursor;
+        case -15: return Qt::SplitVCursor;
+        case -19: return Qt::BusyCursor;
+        case -20: return Qt::WhatsThisCursor;
+        case -21: return Qt::PointingHandCursor;
+        case -22: return Qt::SizeAllCursor;
+    }
+    return Qt::ArrowCursor;
+}
+
+QFont TFont::Q() const {
+    static std::map<std::tuple<QString, qint32, quint32, TFontPitch>, QFont> made;
+    const auto [font, isNew] = made.try_emplace({Name, Height, Style.Bits, Pitch});
+    if (isNew) font->second = MakeFont(*this);
+    return font->second;
+}
+
+const TClassInfo TFont::Info = PublishedObject("TFont", {
+                                                            P<&TFont::Charset>("Charset"),
+                                                            P<&TFont::Color>("Color"),
+                                                            P<&TFont::Height>("Height"),
+                                                            P<&TFont::Name>("Name"),
+                                                            P<&TFont::Pitch>("Pitch"),
+                                                            P<&TFont::Style>("Style"),
+                                                        });

@@ -1,0 +1,92 @@
+// Names of function blocks and of their fields as properties. A file keeps the block's number behind the name
+// ("K1.Mill.Level 17"), so that a frame still finds a block that has been renamed; both are compared with the project
+// at every bind, since runner reads frames before there is a connection.
+#pragma once
+
+#include "engine/field_types.h"
+#include "frames/kernel/component.h"
+#include "frames/kernel/streaming.h"
+
+class TDataSource;
+
+// Text types of their own, for their own editors in the inspector.
+struct TDetailPath : QString {  // a frame file
+    using QString::QString, QString::operator=;
+};
+struct TPicImageName : QString {  // a picture of a list on the frame
+    using QString::QString, QString::operator=;
+};
+
+class TStoredName {
+public:
+    static constexpr int NoNumber = 65535;
+
+    QString Name;
+    int Number = NoNumber;  // as the file gave it
+
+    bool IsEmpty() const { return Name.trimmed().isEmpty(); }
+    void Read(const QString& stored);
+    void Clear() { *this = {}; }
+};
+
+// "Controller.Aggregate.Block"
+class TFbName : public TStoredName {
+public:
+    QString Field(QStringView field) const { return IsEmpty() ? QString() : Name + u'.' + field.toString(); }
+    void Resolve(const TDataSource& source);
+    QString Stored() const;
+};
+
+// "Controller.Aggregate.Block.Field"
+class TFieldName : public TStoredName {
+public:
+    QString Fb() const;     // what stands before the last "."
+    QString Field() const;  // and behind it
+    void Resolve(const TDataSource& source);
+    QString Stored() const;
+};
+
+template <class T>
+struct TTypeOf<T, TWhen<std::derived_from<T, TStoredName>>> {
+    static const TType& Type() {
+        static const TType type{tkText, std::same_as<T, TFbName> ? "TFbName" : "TFieldName"};
+        return type;
+    }
+    static TValue Put(const T& v) { return IsStoringFile() ? v.Stored() : v.Name; }
+    static void Take(T& to, const TValue& v) { to.Read(v.Text()); }
+};
+
+// Bindings that stand as objects of their own in the property table, with what the designer's pickers may offer. The
+// link name is the one under which the designer shows them.
+struct TFieldIdentity : TObj {
+    static const TClassInfo Info;
+    TFieldIdentity(const char* linkName, quint16 kinds) : LinkName(linkName), Kinds(kinds) {}
+
+    TFieldName FieldName;
+    const char* LinkName;
+    quint16 Kinds;  // a bit for each TStorage allowed
+};
+
+struct TFbIdentity : TObj {
+    static const TClassInfo Info;
+    TFbIdentity(const char* linkName, std::vector<TFBKey> allowed) : LinkName(linkName), Allowed(std::move(allowed)) {}
+
+    TFbName FbName;
+    const char* LinkName;
+    std::vector<TFBKey> Allowed;  // type 0 stands for every type of its kind
+    bool IsAllowed(TFBKey key) const;
+};
+
+// Calls f(TFbName&) or f(TFieldName&) for each name that the object holds.
+template <class F>
+void ForEachName(TObj& object, const TClassInfo& info, F&& f) {
+    for (const TProp* p : info.Props()) {
+        if (p->Inner)
+            ForEachName(p->Inner(object), *p->Type().Class, f);
+        else if (&p->Type() == &TTypeOf<TFbName>::Type())
+            f(*static_cast<TFbName*>(p->Member(object)));
+        else if (&p->Type() == &TTypeOf<TFieldName>::Type())
+            f(*static_cast<TFieldName*>(p->Member(object)));
+    }
+}
+void ResolveNames(TComponent& c);

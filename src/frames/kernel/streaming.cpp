@@ -1,0 +1,138 @@
+#include "frames/kernel/streaming.h"
+
+#include <algorithm>
+
+#include <QScopedValueRollback>
+
+#include "base/log.h"
+#include "frames/kernel/layout.h"
+#include "frames/kernel/registry.h"
+
+namespace {
+
+bool storingFile = false;
+
+// Properties of the old component library that have no counterpart here. They are kept and written back without a word.
+bool IsWithoutEffect(QStringView name) {
+    static const QStringView names[] = {
+        u"BiDiMode",       u"ParentBiDiMode",  u"DragCursor",       u"DragKind",         u"DragMode",
+        u"DockSite",       u"UseDockManager",  u"HelpContext",      u"HelpKeyword",      u"HelpType",
+        u"HelpFile",       u"PixelsPerInch",   u"TextHeight",       u"OldCreateOrder",   u"Ctl3D",
+        u"ParentCtl3D",    u"DoubleBuffered",  u"ParentBackground", u"FullRepaint",      u"Locked",
+        u"KeyPreview",     u"ImeMode",         u"ImeName",          u"Scaled",           u"PrintScale",
+        u"DefaultMonitor", u"ScreenSnap",      u"SnapBuffer",       u"TransparentColor", u"TransparentColorValue",
+        u"AlphaBlend",     u"AlphaBlendValue",
+    };
+    // An event names its handler; handlers were code, which no frame here has.
+    if (name.size() > 2 && name.startsWith(u"On") && name[2].isUpper()) return true;
+    if (name.startsWith(u"Constraints.") || name.startsWith(u"Explicit")) return true;
+    return std::any_of(std::begin(names), std::end(names), [&](QStringView n) { return SameText(n, name); });
+}
+
+class TTreeReader {
+public:
+    explicit TTreeReader(const TReading& how) : how(how) {}
+
+    void Children(TComponent& parent, const TNode& tree) {
+        for (const TNode& kid : tree.Kids) Make(parent, kid);
+    }
+
+    TComponent* Make(TComponent& parent, const TNode& node) {
+        const TClassInfo* info = FindClass(node.Class);
+        if (!info || !info->CanMake()) {
+            const QString problem = QStringLiteral("Класс %1 (%2) не найден").arg(node.Class, node.Name);
+            if (!how.Problem) throw EUnknownClass(problem);
+            how.Problem(problem);
+            return nullptr;
+        }
+        TComponent& made = parent.Add(info->New());
+        made.Name = node.Name;
+        Begin(made, node);
+        Children(made, node);
+        return &made;
+    }
+
+    void Begin(TComponent& c, const TNode& node) {
+        c.SetReading(true);
+        c.SetDesigning(how.IsDesigning);
+        read.push_back({&c, &node});
+    }
+
+    void Finish(TComponent& top) {
+        for (const auto& [c, node] : read)
+            for (const TNodeProp& p : node->Props) Set(*c, p);
+        for (const auto& [c, node] : read) c->SetReading(false);
+        if (TControl* control = As<TControl>(&top)) control->FollowParent();
+        TLayout::KeepAll(top);
+        for (const auto& [c, node] : read) Guarded(*c, {}, [&] { c->Loaded(); });
+    }
+
+private:
+    void Set(TComponent& c, const TNodeProp& p) {
+        if (SameText(p.Name, u"ShadowData")) return;  // the way to the plant that old frames took
+        Guarded(c, p.Name, [&] {
+            if (SetValue(c, c.Class(), p.Name, p.Value)) return;
+            c.Carried.push_back(p);
+            if (!IsWithoutEffect(p.Name))
+                Tell(QStringLiteral("%1 (%2): нет свойства %3").arg(c.Name, QLatin1StringView(c.Class().Name), p.Name));
+        });
+    }
+
+    template <class F>
+    void Guarded(TComponent& c, const QString& prop, F&& f) {
+        try {
+            f();
+        } catch (const EError& e) {
+            const QString name = prop.isEmpty() ? c.Name : c.Name + u'.' + prop;
+            Tell(QStringLiteral("%1 (%2): %3").arg(name, QLatin1StringView(c.Class().Name), e.Message));
+        }
+    }
+
+    void Tell(const QString& problem) {
+        if (how.Problem)
+            how.Problem(problem);
+        else
+            LogMessage(problem, llWarning);
+    }
+
+    const TReading& how;
+    std::vector<std::pair<TComponent*, const TNode*>> read;  // in file order, parents first
+};
+
+}  // namespace
+
+void ReadTree(TComponent& root, const TNode& tree, const TReading& how) {
+    TTreeReader reader(how);
+    root.Name = tree.Name;
+    reader.Begin(root, tree);
+    reader.Children(root, tree);
+    reader.Finish(root);
+}
+
+TComponent& ReadInto(TComponent& parent, const TNode& tree, const TReading& how) {
+    TTreeReader reader(how);
+    TComponent* made = reader.Make(parent, tree);
+    if (!made) throw EUnknownClass(QStringLiteral("Класс %1 не найден").arg(tree.Class));
+    reader.Finish(*made);
+    return *made;
+}
+
+TNode StoreTree(const TComponent& root) {
+    TNode node;
+    node.Class = QString::fromLatin1(root.Class().Name);
+    node.Name = root.Name;
+    StoreProps(root, root.Class().Fresh(), root.Class(), node.Props);
+    node.Props.insert(node.Props.end(), root.Carried.begin(), root.Carried.end());
+    for (const auto& child : root.Children())
+        if (child->IsStored()) node.Kids.push_back(StoreTree(*child));
+    return node;
+}
+
+TNode StoreFile(const TComponent& root) {
+    const QScopedValueRollback mode(storingFile, true);
+    return StoreTree(root);
+}
+
+bool IsStoringFile() {
+    return storingFile;
+}

@@ -1,0 +1,77 @@
+#include "frames/kernel/window_elem.h"
+
+#include "frames/kernel/canvas.h"
+
+TWindowElem::~TWindowElem() {
+    Close();
+}
+
+void TWindowElem::Close() {
+    delete widget;
+}
+
+void TWindowElem::Open(QWidget* parent) {
+    Close();
+    widget = MakeWidget(parent);
+    if (IsDesigning()) widget->setAttribute(Qt::WA_TransparentForMouseEvents);
+    ShowState();
+    for (const auto& c : Children())
+        if (auto* w = As<TWindowElem>(c.get())) w->Open(widget);
+}
+
+QWidget* TWindowElem::MakeWidget(QWidget* parent) {
+    return new TCanvas(*this, parent);
+}
+
+void TWindowElem::ShowState() {
+    widget->setGeometry(Bounds());
+    widget->setEnabled(Enabled);
+    widget->setFont(Font.Q());
+    QPalette colors = widget->palette();
+    colors.setColor(widget->backgroundRole(), Color);
+    colors.setColor(widget->foregroundRole(), Font.Color);
+    widget->setPalette(colors);
+    widget->setToolTip(ShowHint ? Hint : QString());
+    widget->setCursor(Cursor.Q());
+    widget->setFocusPolicy(TabStop ? Qt::StrongFocus : Qt::ClickFocus);
+    if (widget->parentWidget()) widget->setVisible(Visible || IsDesigning());
+}
+
+void TWindowElem::Changed() {
+    if (widget && !IsReading()) {
+        ShowState();
+        widget->update();
+    }
+}
+
+void TWindowElem::Repaint(const QRect& r) const {
+    if (widget) widget->update(r);
+}
+
+void TWindowElem::PaintAll(QPainter& p, const QRect& part) {
+    if (IsOpaque()) p.fillRect(part, Color);
+    Paint(p);
+    for (const auto& c : Children()) {
+        auto* g = As<TGraphicElem>(c.get());
+        if (!g || !(g->Visible || IsDesigning()) || !g->Bounds().intersects(part)) continue;
+        p.save();
+        p.translate(g->Left, g->Top);
+        p.setClipRect(g->ClientRect());
+        p.setFont(g->Font.Q());
+        p.setPen(g->Font.Color);
+        g->Paint(p);
+        p.restore();
+    }
+}
+
+TControl* TWindowElem::GraphicAt(QPoint at) const {
+    for (auto c = Children().rbegin(); c != Children().rend(); ++c)
+        if (auto* g = As<TGraphicElem>(c->get()); g && g->Visible && g->Bounds().contains(at)) return g;
+    return nullptr;
+}
+
+const TClassInfo TWindowElem::Info = Published<TWindowElem>("TWindowElem", TControl::Info,
+                                                            {
+                                                                P<&TWindowElem::TabOrder>("TabOrder"),
+                                                                P<&TWindowElem::TabStop>("TabStop"),
+                                                            });

@@ -1,0 +1,37 @@
+// An element with a widget of its own: panels, edits, buttons, and pictures that must lie above the painted ones.
+//
+// Most need not make a widget: the canvas that they get here calls Paint, paints the graphic elements that lie on them
+// and brings the mouse to whoever is under it. An element that is a standard control makes its Qt widget in MakeWidget
+// and brings its properties there in ShowState, which runs after every change.
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+#include "frames/kernel/control.h"
+
+class TWindowElem : public TControl {
+public:
+    static const TClassInfo Info;
+    ~TWindowElem() override;
+
+    qint32 TabOrder = -1;
+    bool TabStop = false;
+
+    void Open(QWidget* parent);                 // makes its widget, and those of the elements on it
+    void Close();                               // takes them away while every element is still whole
+    QWidget* Widget() const { return widget; }  // null while nothing is shown
+    void Repaint(const QRect& r) const;
+    void Changed() override;
+
+    void PaintAll(QPainter& p, const QRect& part);  // with the graphic elements on it
+    TControl* GraphicAt(QPoint at) const;           // the uppermost one, or null
+    virtual bool IsOpaque() const { return true; }  // otherwise its parent shows through
+
+protected:
+    virtual QWidget* MakeWidget(QWidget* parent);
+    virtual void ShowState();
+
+private:
+    QPointer<QWidget> widget;
+};
