@@ -22,6 +22,7 @@ bool TQXComp::Compile(const QString& text, TSTType kind) {
     Msg.clear();
     ErrStart = ErrEnd = 0;
     Code.Clear();
+    Code32 = Code16 = {};
     TSTParser parser(Code, params, Targets);
     const QString read = kind == stFB ? text : CompressSTText(text);
     if (read.isEmpty()) {
@@ -40,6 +41,7 @@ bool TQXComp::Compile(const QString& text, TSTType kind) {
             case stNone: Msg = StMsg::UnknownKind.toString(); break;
             default: Compiled = parser.Value(kind, read);
         }
+        if (Compiled) Generate(kind);
     } catch (const EAbort&) {
     } catch (const ETooDeep& e) {
         Msg = e.Message;
@@ -49,7 +51,6 @@ bool TQXComp::Compile(const QString& text, TSTType kind) {
     }
     if (Compiled) {
         Msg = StMsg::Success.toString();
-        Code.Op(icEnd);
         return true;
     }
     Code.Clear();
@@ -58,4 +59,17 @@ bool TQXComp::Compile(const QString& text, TSTType kind) {
     ErrStart = parser.ErrStart() ? parser.ErrStart() : 1;
     ErrEnd = parser.ErrStart() ? parser.ErrEnd() : int(text.size());
     return false;
+}
+
+// A program may be right and yet too large for a target, or use what the controllers lack.
+void TQXComp::Generate(TSTType kind) {
+    Code.Op(icEnd);
+    if (kind == stInt || kind == stString) return;
+    try {
+        Code32 = GenerateCode32(Code.Bytes(), kind, RelativeRefs);
+        if (Targets & ttLower) Code16 = GenerateCode16(Code.Bytes(), kind, RelativeRefs, Real48);
+    } catch (const EAssert& e) {
+        Compiled = false;
+        Msg = e.Message;
+    }
 }

@@ -1,9 +1,9 @@
-// Compiles one program text of the plant into intermediate code. It knows no blocks: whoever owns it answers what the
+// Compiles one program text of the plant into machine code. It knows no blocks: whoever owns it answers what the
 // names in the text stand for. A program compiles completely or not at all; then there is one message and the part of
 // the text that it concerns.
 #pragma once
 
-#include "st/icode.h"
+#include "st/generator.h"
 #include "st/procedures.h"
 
 // What the parameters of a program are. This base knows them by number only and takes each one for what its place asks
@@ -37,17 +37,22 @@ class TQXComp {
 public:
     explicit TQXComp(TStParamList& params) : params(params) {}
 
-    // stFloat, stBoolean, stInt and stString compile one expression, stFB a list of statements, stRelayList a chain of
-    // relay operations.
+    // stFloat and stBoolean compile one expression, stFB a list of statements, stRelayList a chain of relay operations.
+    // stInt and stString are expressions too, but no calculator yields them: they end as intermediate code.
     bool Compile(const QString& text, TSTType kind);
 
     quint8 Targets = ttUpper | ttLower;
+    bool RelativeRefs = false;  // one code for many tables of parameters
+    bool Real48 = false;        // the controllers' floats
 
     bool Compiled = false;
     QString Msg;
     int ErrStart = 0, ErrEnd = 0;  // first and last character, counted from 1
     TICode Code;
+    TMachineCode Code32, Code16;
 
 private:
+    void Generate(TSTType kind);
+
     TStParamList& params;
 };

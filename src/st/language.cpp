@@ -73,7 +73,7 @@ std::optional<qint32> ParseSTInt(QStringView text) {
         text = text.sliced(2);
     }
     // The parser of the library would also take signs and blanks.
-    if (text.isEmpty() || !IsSTNameChar(text.front())) return {};
+    if (!std::all_of(text.begin(), text.end(), IsSTNameChar)) return {};
     bool ok = false;
     const qint64 v = text.toLongLong(&ok, base);
     if (!ok || v > (base == 16 ? qint64(UINT32_MAX) : qint64(INT32_MAX))) return {};

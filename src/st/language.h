@@ -36,34 +36,21 @@ qsizetype FindSTWord(QStringView text, QStringView word, bool outside = false);
 std::optional<qint32> ParseSTInt(QStringView text);   // 12, $1F, 0x1F
 std::optional<float> ParseSTFloat(QStringView text);  // -12.5e3
 
-// Where "hit" first answers true among the characters outside string literals and brackets; -1 for nowhere.
+// Where "hit" first answers true among the characters outside string literals and brackets; -1 for nowhere. Backwards the
+// search ends before the first character, which is never an operator.
 template <class F>
-qsizetype FindSTSign(QStringView text, F&& hit) {
+qsizetype FindSTSign(QStringView text, F&& hit, bool back = false) {
+    const auto is = [](QChar c, const char16_t* brackets) { return c == brackets[0] || c == brackets[1]; };
+    const char16_t *const enter = back ? u")]" : u"([", *const leave = back ? u"([" : u")]";
     int depth = 0;
     bool literal = false;
-    for (qsizetype i = 0; i < text.size(); ++i) {
-        const QChar c = text[i];
-        if (c == u'\'') literal = !literal;
+    for (qsizetype k = 0; k < text.size() - back; ++k) {
+        const qsizetype i = back ? text.size() - 1 - k : k;
+        if (text[i] == u'\'') literal = !literal;
         if (literal) continue;
-        if (c == u')' || c == u']') --depth;
+        if (is(text[i], leave)) --depth;
         if (depth == 0 && hit(i)) return i;
-        if (c == u'(' || c == u'[') ++depth;
-    }
-    return -1;
-}
-
-// The same from the right end, down to the second character: the first one is never an operator.
-template <class F>
-qsizetype FindSTSignBack(QStringView text, F&& hit) {
-    int depth = 0;
-    bool literal = false;
-    for (qsizetype i = text.size(); --i > 0;) {
-        const QChar c = text[i];
-        if (c == u'\'') literal = !literal;
-        if (literal) continue;
-        if (c == u'(' || c == u'[') --depth;
-        if (depth == 0 && hit(i)) return i;
-        if (c == u')' || c == u']') ++depth;
+        if (is(text[i], enter)) ++depth;
     }
     return -1;
 }

@@ -107,6 +107,7 @@ private:
     bool Conditional(const TSTGrammar& grammar, QStringView text);
     bool Operators(const TSTGrammar& grammar, const TSTLevel& level, QStringView text);
     bool Comparison(QStringView text);
+    bool Compare(QStringView left, int sign, QStringView right);
     bool Operand(const TSTGrammar& grammar, QStringView text);
     bool Literal(TSTType type, QStringView text);
     bool NamedValue(QStringView text);

@@ -26,7 +26,7 @@ namespace {
 
 // Up to here every alternative is really tried, so that the parameters of a program get their numbers as ever.
 constexpr int literalAttempts = 100000;
-constexpr int maxNesting = 3000;
+constexpr int maxNesting = 1200;
 
 const TSTGrammar& GrammarOf(TSTType type) {
     static const TSTGrammar grammars[] = {
@@ -201,52 +201,56 @@ bool TSTParser::Operators(const TSTGrammar& grammar, const TSTLevel& level, QStr
         }
         return false;
     }
-    return FindSTSignBack(text, [&](qsizetype i) {
-               for (const TSTOperator& op : level.Operators) {
-                   const bool word = IsSTNameChar(op.Text[0]);
-                   if (word ? !IsSTWordAt(text, i, op.Text) : text[i] != op.Text[0]) continue;
-                   QStringView left = text.first(i), right = text.sliced(i + op.Text.size());
-                   if (word) left = TrimST(left), right = TrimST(right);
-                   TAttempt attempt(*this, 0);
-                   if (!Expression(grammar.Type, left) || !Expression(grammar.Type, right)) return false;
-                   code.Op(op.Op);
-                   return attempt.Keep();
-               }
-               return false;
-           }) >= 0;
+    const auto split = [&](qsizetype i) {
+        for (const TSTOperator& op : level.Operators) {
+            const bool word = IsSTNameChar(op.Text[0]);
+            if (word ? !IsSTWordAt(text, i, op.Text) : text[i] != op.Text[0]) continue;
+            QStringView left = text.first(i), right = text.sliced(i + op.Text.size());
+            if (word) left = TrimST(left), right = TrimST(right);
+            TAttempt attempt(*this, 0);
+            if (!Expression(grammar.Type, left) || !Expression(grammar.Type, right)) return false;
+            code.Op(op.Op);
+            return attempt.Keep();
+        }
+        return false;
+    };
+    return FindSTSign(text, split, true) >= 0;
+}
+
+bool TSTParser::Comparison(QStringView text) {
+    const auto split = [&](qsizetype i) {
+        int length = 0;
+        const int sign = STComparisonAt(text, i, length);
+        return sign >= 0 && Compare(text.first(i), sign, text.sliced(i + length));
+    };
+    return FindSTSign(text, split, true) >= 0;
 }
 
 // As integers when both sides allow it, else as floats; two blocks can be the same one.
-bool TSTParser::Comparison(QStringView text) {
-    return FindSTSignBack(text, [&](qsizetype i) {
-               int length = 0;
-               const int sign = STComparisonAt(text, i, length);
-               if (sign < 0) return false;
-               const QStringView left = text.first(i), right = text.sliced(i + length);
-               {
-                   TAttempt integers(*this);
-                   if (Expression(stInt, left) && Expression(stInt, right)) {
-                       code.Op(TICOp(icIEq + sign));
-                       return integers.Keep();
-                   }
-               }
-               {
-                   TAttempt floats(*this, 0);
-                   code.Op(icFloatCmpBegin);
-                   if (Expression(stFloat, left) && Expression(stFloat, right)) {
-                       code.Op(TICOp(icFEq + sign));
-                       return floats.Keep();
-                   }
-               }
-               if (sign > 1 || (targets & ttLower) || !IsSTCall(left) || !IsSTCall(right)) return false;
-               TAttempt blocks(*this, 0);
-               if (!Call(left, rkFB)) return false;
-               code.Op(icFBResultToInt);
-               if (!Call(right, rkFB)) return false;
-               code.Op(icFBResultToInt);
-               code.Op(TICOp(icIEq + sign));
-               return blocks.Keep();
-           }) >= 0;
+bool TSTParser::Compare(QStringView left, int sign, QStringView right) {
+    {
+        TAttempt integers(*this);
+        if (Expression(stInt, left) && Expression(stInt, right)) {
+            code.Op(TICOp(icIEq + sign));
+            return integers.Keep();
+        }
+    }
+    {
+        TAttempt floats(*this, 0);
+        code.Op(icFloatCmpBegin);
+        if (Expression(stFloat, left) && Expression(stFloat, right)) {
+            code.Op(TICOp(icFEq + sign));
+            return floats.Keep();
+        }
+    }
+    if (sign > 1 || (targets & ttLower) || !IsSTCall(left) || !IsSTCall(right)) return false;
+    TAttempt blocks(*this, 0);
+    if (!Call(left, rkFB)) return false;
+    code.Op(icFBResultToInt);
+    if (!Call(right, rkFB)) return false;
+    code.Op(icFBResultToInt);
+    code.Op(TICOp(icIEq + sign));
+    return blocks.Keep();
 }
 
 bool TSTParser::Operand(const TSTGrammar& grammar, QStringView text) {
@@ -260,7 +264,8 @@ bool TSTParser::Operand(const TSTGrammar& grammar, QStringView text) {
         const THeld before = held;
         if (Load(grammar.Type, text)) return true;
         // Names may begin with a digit, but what is no name either was meant as a number.
-        if (!grammar.BadNumber.isEmpty() && (IsDigit(text[0]) || (text[0] == u'$' && grammar.Type == stInt))) {
+        const QChar first = TrimST(text).isEmpty() ? QChar() : TrimST(text)[0];
+        if (!grammar.BadNumber.isEmpty() && (IsDigit(first) || (first == u'$' && grammar.Type == stInt))) {
             held = before;
             Fail(grammar.BadNumber, text);
         }

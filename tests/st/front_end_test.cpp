@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QElapsedTimer>
+
 #include "base/text.h"
 #include "st/program_fixture.h"
 
@@ -70,4 +72,86 @@ TEST(Language, ExpressionsAndRelayListsYieldTheResult) {
     };
     TProgram program;
     for (const auto& c : cases) EXPECT_EQ(program.Run(c.Text, c.Kind), c.Changes) << c.Text;
+}
+
+// The range is marked in the text: «x».
+TEST(Language, AnErrorSaysWhatIsWrongAndWhere) {
+    const struct {
+        const char *Text, *Error;
+    } cases[] = {
+        {"a := 1; «b := bad + 1»; c := 2", "Имя параметра (bad) не найдено в списке параметров."},
+        {"«a := -5»", "Такое целочисленное выражение (-5) недопустимо"},
+        {"«a := 1 + (b + c) * 12x»", "Неверная запись целого числа (12x)"},
+        {"«x := 2 * (y + bad)»", "Имя параметра (bad) не найдено в списке параметров."},
+        {"«a := x»", "Параметр <x> должен быть типа Long, Int, Word или Byte"},
+        {"«block := 1»", "Неверный тип переменной (block), которой присваивается значение"},
+        {"«ro := 1»", "ro is read-only"},
+        {"«%300 := 1»", "Номер параметра (%300) должен быть в диапазоне 0-255"},
+        {"«%255 := 1»", "Слишком много параметров в калькуляторе. Разделите его на два"},
+        {"«a b := 1»", "В имени параметра (a b) пробел не допустим."},
+        {"«a := Ёж»",
+         "Имя параметра (Ёж) должно начинаться с буквы или подчеркивания,\r\n"
+         "в имени допустимы буквы, цифры, точки и подчеркивания, а не <Ё>."},
+        {"«a := ov[1]»", "Имя массива (ov) является массивом неидексируемого типа"},
+        {"«a := iv[1][2]»", "Имя массива (iv) не является массивом скалярных векторов."},
+        {"«a := iv[bad]»", "Имя параметра (bad) не найдено в списке параметров."},
+        {"«a := !Hand + Mode»", "Ошибка в <a>. Именованные значения могут быть только у типов Byte и Long"},
+        {"IF «Half(bad) > 1.5» THEN a := 1", "Имя параметра (bad) не найдено в списке параметров."},
+        {"IF p THEN [a := 1; IF «a +» THEN b := 2]", "Такое Boolean выражение (a+) недопустимо"},
+        {"«IF a > 1 a := 2»", "Отсутствует THEN в (IF a > 1 a := 2)"},
+        {"«IF p {why?} THEN»  ;", "Пустая ветка THEN"},
+        {"FOR «x» := 1 TO 2 DO a := 1", "Управляющая переменная цикла (<x>) должна быть типа Int"},
+        {"FOR a := 1 TO 2 DO FOR «a» := 1 TO 2 DO b := 1",
+         "Управляющая переменная цикла (<a>) уже используется в объемлющем цикле"},
+        {"FOR a := 1 TO 2 DO BREAK «b»",
+         "Управляющая переменная <b> (использованная в Break) не используется в "
+         "объемлющих циклах"},
+        {"«CONTINUE»", "Continue вне цикла"},
+        {"CASE a OF [«ELSE b := 1»]", "ELSE не может быть в первой ветке оператора CASE в (ELSE b := 1)"},
+        {"CASE a OF [«1 + 2: b := 1»]", "Неверная запись целого числа (1 )"},
+        {"a := 1; «b := 2 ]»; c := 3", "Лишняя завершающая квадратная скобка < b := 2 ]>"},
+        {"a := 1; «[b := 2; c := 3»", "Отсутвует 1 завершаюшая(их) квадратная(ых) скобка(ок) <[b := 2; c := 3>"},
+        {"«s := 'abc»", "Незакрытая строковая константа <'abc>"},
+        {"«a := 1 }»", "Лишняя закрывающая фигурная скобка <a := 1 }>\r\nНеверная запись целого числа (1})"},
+        {"«a := Twise(1)»", "Неизвестное имя ST-процедуры Twise"},
+        {"«Twice(1)»", "Целое ST-функция Twice не может быть вызвана как процедура"},
+        {"«a := Half(1)»", "ST-функция Half выдаёт вещественное значение, а требуется целое"},
+        {"«Swap(a, b, c + 1)»", "Лишние параметры <c + 1> (должно быть 2 параметров) в вызове ST-процедуры Swap"},
+        {"«Swap(a)»", "Отсутствует параметр 2 в ST-процедуре Swap"},
+        {"«Swap(a, 5)»",
+         "Ошибка в 2-ом параметре (5) в ST-процедуре Swap - Имя параметра (5) не найдено в списке "
+         "параметров."},
+        {"«Swap(n[1], a)»",
+         "Ошибка в 1-ом параметре (n[1]) в ST-процедуре Swap - Имя массива (n) не является массивом с элементами "
+         "целого типа"},
+    };
+    TProgram program;
+    for (const auto& c : cases) {
+        const QString text = QString::fromUtf8(c.Text);
+        const int start = int(text.indexOf(u'«')) + 1, end = int(text.indexOf(u'»')) - 1;
+        EXPECT_EQ(program.Run(QString(text).remove(u'«').remove(u'»').toUtf8()), c.Error) << c.Text;
+        EXPECT_EQ(program.Comp.ErrStart, start) << c.Text;
+        EXPECT_EQ(program.Comp.ErrEnd, end) << c.Text;
+        EXPECT_EQ(program.Comp.Code.Pos(), 0);
+    }
+}
+
+// Every term doubles the ways to read the sum, so the compiler must not try them all.
+TEST(Language, AMisspeltNameInALongSumIsReportedAtOnce) {
+    TProgram program;
+    const QString terms = u" + a*2"_s.repeated(15);
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(program.Run((u"q := 1"_s + terms + u" - bad"_s + terms + u" > x"_s).toUtf8()),
+              "Имя параметра (bad) не найдено в списке параметров.");
+    EXPECT_LT(time.elapsed(), 5000);
+}
+
+TEST(Language, NestingBeyondReasonIsAnErrorAndNoCrash) {
+    TProgram program;
+    for (const auto& [open, close] : {std::pair(u"("_s, u")"_s), std::pair(u"iv["_s, u"]"_s)})
+        EXPECT_EQ(program.Run((u"a := "_s + open.repeated(8000) + u'1' + close.repeated(8000)).toUtf8()),
+                  "Слишком большая вложенность программы");
+    EXPECT_EQ(program.Run(u"["_s.repeated(8000).toUtf8() + "a := 1" + u"]"_s.repeated(8000).toUtf8()),
+              "Слишком большая вложенность программы");
 }

@@ -20,24 +20,28 @@ TTestParam Items(std::vector<TTestParam> items) {
 }
 
 // What the programs under test may call; Pulse is a data procedure with the fields A, B and Sum.
-enum { slTwice = 1, slHalf, slSwap, slJoin, slBlock };
+enum { slTwice = 46, slHalf, slSwap, slJoin, slBlock };
 
-const std::vector<TStRow>& Procs() {
-    static const std::vector<TStRow> rows = {
-        {slTwice, u"Twice"_s, u"QXTest"_s, {}, rkInt, {{rkInt, u"Value"_s, {}, pmValue}}},
-        {slHalf, u"Half"_s, u"QXTest"_s, {}, rkFloat, {{rkFloat, u"Value"_s, {}, pmValue}}},
-        {slSwap, u"Swap"_s, u"QXTest"_s, {}, rkNone, {{rkInt, u"A"_s}, {rkInt, u"B"_s}}},
-        {slJoin, u"Join"_s, u"QXTest/"_s, {}, rkStr, {{rkStr, u"A"_s, {}, pmValue}, {rkStr, u"B"_s}}},
-        {slBlock, u"Block"_s, u"QXTest/"_s, {}, rkFB, {{rkInt, u"N"_s, {}, pmValue}}},
-        {.Slot = slData,
-         .Name = u"Pulse"_s,
-         .Module = u"QXFBPSCV"_s,
-         .Result = rkInt,
-         .Params = {{.Kind = rkInt, .Mode = pmValue, .Field = 1}, {.Kind = rkInt, .Mode = pmBoth, .Field = 2}},
-         .DataFB = reinterpret_cast<TFB*>(0x10),
-         .ResultField = 3},
+const TStRow* FindTestProc(QStringView name) {
+    static const auto run = [](TStCall&) {};
+    static const std::vector<TStRow> native = {
+        {slTwice, u"Twice"_s, u"QXTest"_s, {}, rkInt, {{rkInt, u"Value"_s, {}, pmValue}}, run},
+        {slHalf, u"Half"_s, u"QXTest"_s, {}, rkFloat, {{rkFloat, u"Value"_s, {}, pmValue}}, run},
+        {slSwap, u"Swap"_s, u"QXTest"_s, {}, rkNone, {{rkInt, u"A"_s}, {rkInt, u"B"_s}}, run},
+        {slJoin, u"Join"_s, u"QXTest/"_s, {}, rkStr, {{rkStr, u"A"_s, {}, pmValue}, {rkStr, u"B"_s}}, run},
+        {slBlock, u"Block"_s, u"QXTest/"_s, {}, rkFB, {{rkInt, u"N"_s, {}, pmValue}}, run},
+        {slData, u"ExecProc"_s, u"QXFBPSCV"_s, {}, rkNone, {{rkFB, u"DataProc"_s}}, run},
     };
-    return rows;
+    static const TStRow pulse = {
+        .Slot = slData,
+        .Name = u"Pulse"_s,
+        .Module = u"QXFBPSCV"_s,
+        .Result = rkInt,
+        .Params = {{.Kind = rkInt, .Mode = pmValue, .Field = 1}, {.Kind = rkInt, .Mode = pmBoth, .Field = 2}},
+        .DataFB = reinterpret_cast<TFB*>(0x10),
+        .ResultField = 3};
+    static const bool registered = (RegisterSt(native), true);
+    return registered && SameText(name, pulse.Name) ? &pulse : FindStProc(name);
 }
 
 TICEvaluator::TResult Call(int slot, std::vector<TICEvaluator::TArg>& args) {
@@ -127,9 +131,7 @@ bool TTestNames::FindDataField(const TStRow&, int field, int& number, QString& w
 }
 
 const TStRow* TTestNames::FindProc(QStringView name) {
-    for (const TStRow& row : Procs())
-        if (SameText(row.Name, name)) return &row;
-    return nullptr;
+    return FindTestProc(name);
 }
 
 std::string TProgram::Show(const std::vector<TTestParam>& before) const {
