@@ -1,9 +1,9 @@
 #include "engine/project.h"
 
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 
+#include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
 #include "base/scoped.h"
@@ -106,14 +106,7 @@ void TProject::ResetTEPs() {
 
 void TProject::LoadFromFile(const QString& name) {
     const QString path = QDir::cleanPath(QFileInfo(name).absoluteFilePath());
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
-        ShowEngineMessage(u"File "_s + name + u" not open."_s);
-        throw EAbort();
-    }
-    // Mapped, not read: the image is walked once and never kept.
-    const uchar* bytes = file.size() ? file.map(0, file.size()) : nullptr;
-    Load({bytes, bytes ? file.size() : 0});
+    Load(ReadDiskFile(path));
     FileName = path;
 }
 

@@ -100,11 +100,9 @@ void TProject::SaveSettings() {
 void TProject::LoadSettings() {
     if (!IsServing() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     const QString name = GetSettingsFileName();
-    QFile disk(name);
-    if (!disk.open(QIODevice::ReadOnly)) return;
+    if (!QFile::exists(name)) return;
     SettingsStamp = UtcSecondsStamp();
-    const QByteArray bytes = disk.readAll();
-    disk.close();
+    const QByteArray bytes = ReadDiskFile(name);
     try {
         TByteReader file(bytes);
         ReadSettings(*this, file);

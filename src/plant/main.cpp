@@ -2,9 +2,8 @@
 #include <cstdio>
 
 #include <QCoreApplication>
-#include <QFile>
-#include <QSaveFile>
 
+#include "base/disk_file.h"
 #include "base/log.h"
 #include "blocks/register.h"
 #include "plant/listing.h"
@@ -26,9 +25,7 @@ int Types(const QStringList&) {
 int Build(const QStringList& args) {
     TProject project;
     BuildPlant(project, ReadLines(args[0]), args[0]);
-    QSaveFile file(args[1]);
-    if (!file.open(QIODevice::WriteOnly) || file.write(project.Save()) < 0 || !file.commit())
-        throw EInOutError(args[1] + u": "_s + file.errorString());
+    WriteDiskFile(args[1], project.Save());
     return 0;
 }
 

@@ -1,6 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <QTemporaryDir>
+
 #include "base/crc32.h"
+#include "base/datetime.h"
+#include "base/disk_file.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/register.h"
 #include "engine/project.h"
@@ -74,4 +79,62 @@ TEST_F(Image, EveryDamagedByteIsSurvived) {
                 EXPECT_EQ(project.CountFBs(), 0);
             }
         }
+}
+
+// What operators set survives a restart of the node that serves the plant, for three minutes.
+struct Settings : Image {
+    Settings() {
+        project.Load(image);
+        project.FileName = dir.filePath(u"Plant.QXP"_s);
+        NodeRole = nrServer;
+    }
+    ~Settings() override { NodeRole = nrNone; }
+    QString File() const { return dir.filePath(u"Plant_Settings.qxs"_s); }
+    QByteArray Saved() {
+        project.SaveSettings();
+        return ReadDiskFile(File());
+    }
+    // The time stamp as it stands in the head and in each controller's block.
+    void Restamp(quint32 stamp) {
+        QByteArray bytes = Saved();
+        std::memcpy(bytes.data() + 5, &stamp, 4);
+        WriteDiskFile(File(), bytes);
+    }
+    TFBPortion& Queue(const TProject& p) { return dynamic_cast<TFBPortion&>(*p.FindFBByPath(u"D1.A.Q")); }
+    QTemporaryDir dir;
+};
+
+TEST_F(Settings, FileIsTheSameToTheByte) {
+    project.StartTime = JoinDateTime({2025, 6, 1, 8, 0, 0, 0});
+    QByteArray bytes = Saved();
+    const quint32 stamp = UtcSecondsStamp(1748779200);  // 2025-06-01 12:00 UTC
+    std::memcpy(bytes.data() + 5, &stamp, 4);
+    std::memcpy(bytes.data() + 63, &stamp, 4);
+    EXPECT_EQ(bytes.size(), 77);
+    EXPECT_EQ(CalcCRC32(bytes), 0x05DD2811);
+}
+
+TEST_F(Settings, ReadWhileFreshRefusedAndRemovedWhenNot) {
+    struct TCase {
+        int Age;
+        bool Read;
+    };
+    for (const TCase c : {TCase{100, true}, {200, false}, {-5, false}}) {
+        Queue(project).NSamples = 7;
+        Restamp(UtcSecondsStamp() - quint32(c.Age));
+        Queue(project).NSamples = 0;
+        messages.Texts.clear();
+        project.LoadSettings();
+        EXPECT_EQ(Queue(project).NSamples, c.Read ? 7 : 0) << c.Age;
+        EXPECT_EQ(QFile::exists(File()), c.Read) << c.Age;
+        EXPECT_EQ(messages.Texts.size(), c.Read ? 0 : 1) << c.Age;
+    }
+}
+
+TEST_F(Settings, OfAnotherLayoutAreRefused) {
+    Saved();
+    project.Dev(1)->LayoutHash ^= 1;
+    project.LoadSettings();
+    EXPECT_FALSE(QFile::exists(File()));
+    EXPECT_TRUE(messages.Texts.value(0).startsWith(u"Поля ФБ несоответствуют"));
 }
