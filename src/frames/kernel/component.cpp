@@ -47,6 +47,17 @@ std::unique_ptr<TComponent> TComponent::Take(TComponent& child) {
     return taken;
 }
 
+bool TComponent::Set(QStringView path, const TValue& v) {
+    if (!SetValue(*this, Class(), path, v)) return false;
+    if (!reading) Changed();
+    return true;
+}
+
+TValue TComponent::Get(QStringView path) {
+    const TPlace place = FindPlace(*this, Class(), path);
+    return place.Prop && place.Prop->Get ? place.Prop->Get(*place.Object) : TValue();
+}
+
 void TComponent::TellReferrers() {
     for (TRefBase* ref : std::vector(referrers)) ref->owner.Changed();
 }

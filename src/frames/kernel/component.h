@@ -39,6 +39,11 @@ public:
     TComponent& Add(std::unique_ptr<TComponent> child, int at = -1);
     std::unique_ptr<TComponent> Take(TComponent& child);
 
+    // One property by its dotted name, as the inspector and the tests use it. Set throws when the value does not suit,
+    // and gives false for a name that this component has not.
+    bool Set(QStringView path, const TValue& v);
+    TValue Get(QStringView path);
+
     bool IsReading() const { return reading; }  // its frame is being read: setters draw no conclusions yet
     bool IsDesigning() const { return designing; }
     void SetReading(bool on) { reading = on; }

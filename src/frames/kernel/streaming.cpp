@@ -71,7 +71,7 @@ private:
     void Set(TComponent& c, const TNodeProp& p) {
         if (SameText(p.Name, u"ShadowData")) return;  // the way to the plant that old frames took
         Guarded(c, p.Name, [&] {
-            if (SetValue(c, c.Class(), p.Name, p.Value)) return;
+            if (c.Set(p.Name, p.Value)) return;
             c.Carried.push_back(p);
             if (!IsWithoutEffect(p.Name))
                 Tell(QStringLiteral("%1 (%2): нет свойства %3").arg(c.Name, QLatin1StringView(c.Class().Name), p.Name));

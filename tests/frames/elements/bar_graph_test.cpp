@@ -65,7 +65,7 @@ TEST(BarGraph, FollowsItsBlockOrItsField) {
 TEST(BarGraph, RefusesAFormatThatIsNoNumber) {
     auto frame = ReadFrame("object TForm_TechKadr object B: TDataBarGraph ValueFormat = '0.0' end end");
     auto& bar = Elem<TDataBarGraph>(*frame, u"B");
-    EXPECT_THROW(SetValue(bar, bar.Class(), u"ValueFormat", u"0.0 \"т/ч\""_s), EError);
+    EXPECT_THROW(bar.Set(u"ValueFormat", u"0.0 \"т/ч\""_s), EError);
     EXPECT_EQ(bar.ValueFormat, u"0.0");
 }
 

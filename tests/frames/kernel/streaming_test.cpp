@@ -63,8 +63,7 @@ TEST(Streaming, AFrameIsWrittenAsItWasRead) {
     EXPECT_EQ(Elem<TPanel>(*frame, u"Panel1").Font.Height, -13);
     EXPECT_EQ(Elem<TLabel>(*frame, u"Label1").Color, clBtnFace);
 
-    frame->Font.Height = -20;
-    SetValue(*frame, frame->Class(), u"Font.Height", -20);
+    frame->Set(u"Font.Height", -20);
     EXPECT_EQ(Elem<TPanel>(*frame, u"Panel1").Font.Height, -20);
     EXPECT_EQ(Elem<TLabel>(*frame, u"Label1").Font.Height, -11);
 }
@@ -125,6 +124,14 @@ TEST(Streaming, ProblemsAreToldByName) {
     const TNode stored = StoreTree(*frame);
     EXPECT_TRUE(stored.Kids[0].Find(u"Colour"));  // without effect here, and still there after saving
     EXPECT_FALSE(stored.Kids[1].Find(u"ShadowData"));
+}
+
+TEST(Streaming, AReferenceMayPointForwardAndEmptiesItself) {
+    auto frame = ReadFrame("object TForm_TechKadr object A: TLabel PopupMenu = B end object B: TTimer end end");
+    auto& label = Elem<TLabel>(*frame, u"A");
+    EXPECT_EQ(label.PopupMenu.Get(), frame->Find(u"B"));
+    frame->Take(*frame->Find(u"B"));
+    EXPECT_FALSE(label.PopupMenu);
 }
 
 TEST(Names, ARenamedBlockIsFoundByItsNumber) {
