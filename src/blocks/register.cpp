@@ -1,9 +1,16 @@
 #include "blocks/register.h"
 
+#include "blocks/aggregates/module_basket.h"
+#include "blocks/aggregates/table_aggregate.h"
+#include "blocks/aggregates/unit_aggregate.h"
 #include "blocks/cement/portion_queue.h"
+#include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
 #include "blocks/drives/starter_motor.h"
+#include "blocks/drives/transfer_switch.h"
 #include "blocks/logic/set_output.h"
+#include "blocks/operator/inputs.h"
+#include "blocks/operator/menus.h"
 #include "engine/data_container.h"
 #include "engine/device.h"
 #include "engine/registry.h"
@@ -11,11 +18,27 @@
 void RegisterBlocks() {
     RegisterFBType<TDevice>();
     RegisterFBType<TAgr>();
+    RegisterFBType<TTableAgr>();
+    RegisterFBType<TUluAgr>();
+    RegisterFBType<TIOAgr>();
+    RegisterFBType<TDesignAgr>();
     RegisterFBType<TFBData>();
     RegisterFBType<TSetD>();
     RegisterFBType<TMotor>();
     RegisterFBType<TMtr2>();
     RegisterFBType<TMtr3>();
+    RegisterFBType<TVLV2>();
+    RegisterFBAlias<TVLV2>({fkUlu, 19});
+    RegisterFBType<TABP>();
+    RegisterFBType<TInterf>();
+    RegisterFBType<TFBBtn>();
+    RegisterFBType<TFBMenuSt>();
+    RegisterFBType<TFBMenuDin>();
+    RegisterFBType<TFBInpFP>();
+    RegisterFBType<TFBInpInt>();
+    RegisterFBType<TFBInpStr>();
+    RegisterFBType<TFBStrMenu>();
+    RegisterFBType<TCommonMenu>();
     RegisterFBType<TFBPortion>();
     RegisterBlockCatalogue();
 }

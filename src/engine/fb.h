@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <memory>
+#include <span>
 
 #include "base/bytes.h"
 #include "base/datetime.h"
@@ -17,10 +18,10 @@ class TProject;
 // What the running program is for the project.
 enum TNodeRole : quint8 { nrNone = 0, nrRunner = 1, nrServer = 2, nrServer2 = 3, nrClient = 4 };
 extern quint8 NodeRole;
-extern quint8 SecurityLevel;  // TSecureMode of whoever sits at the screen
-extern bool SimulateOnSU;     // everything runs here: the controller being served is simulated
+extern quint8 SecurityLevel;               // TSecureMode of whoever sits at the screen
+extern bool SimulateOnSU;                  // everything runs here: the controller being served is simulated
 extern std::atomic<TDateTime> ServerTime;  // the plant's clock as the master server tells it; 0: not yet
-extern TBool SimPrj;          // the system's permission to simulate; no block writes it
+extern TBool SimPrj;                       // the system's permission to simulate; no block writes it
 
 // What stands behind a reference: the value that it names, nothing, or a constant.
 enum TTrustMode : quint8 { tmReal, tmNone, tmFalse, tmTrue };
@@ -38,6 +39,13 @@ struct TExtField {
     quint16 VectorId = 0;
     quint32 VectorKey = 0;
     void* Value = nullptr;
+};
+
+// A column of a table whose rows are blocks.
+struct TTableColumn {
+    quint8 Field = 0;
+    QString Caption, Unit;  // at most 10 characters each
+    quint32 Color = 0;      // 0x00BBGGRR
 };
 
 class TFB {
@@ -176,7 +184,7 @@ public:
     virtual QString MessageInfo(int) const { return {}; }
     virtual QString AuxText() const { return {}; }
     virtual void AuxAction() {}
-    virtual void GetTableRef(quint8& kind, quint32& ref) { kind = 0, ref = 0; }
+    virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
     virtual TCalcRecord* GetCalc() { return nullptr; }
     virtual void AddBuildOptions(QStringList&) {}  // of the lower-level program that this block needs
 

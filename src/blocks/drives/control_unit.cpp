@@ -28,6 +28,9 @@ const TValueNames UluModes{{u"Неисправен"_s, u"Местный"_s, u"С
                             u"Ручной"_s, u"Автомат"_s},
                            {u"NotReady"_s, u"Loc"_s, u"Start"_s, u"Alarm"_s, u"FMan"_s, u"IL"_s, u"Man"_s, u"Auto"_s}};
 
+const TValueNames UluStates{{u"Стоянка"_s, u"Запуск"_s, u"Работа"_s, u"Останов"_s, u"Регулирование"_s, u"Рег.пауза"_s},
+                            {u"Stand"_s, u"Started"_s, u"Run"_s, u"Stoped"_s, u"RegGo"_s, u"RegStop"_s}};
+
 TTypeDesc TUlu::Describe() {
     return {{fkUlu, 0},
             fbLink,
@@ -44,7 +47,7 @@ TTypeDesc TUlu::Describe() {
              F<&TUlu::SaveMode>(u"SaveMode"_s, u"Преимущественный режим работы"_s, dtSavedStatus).Names(saveModes),
              F<&TUlu::EnaForce>(u"EnaForce"_s, u"Разрешить преодоления блокировок по командам оператора"_s, dtEditor)
                  .Names(NoYes),
-             F<&TUlu::State>(u"State"_s, u"Текущее состояние"_s, dtStatusSU).Names(states)},
+             F<&TUlu::State>(u"State"_s, u"Текущее состояние"_s, dtStatusSU).Names(UluStates)},
             {R<&TUlu::DO0>(rkBoolOut, u"DO0"_s, u"Дискретный выход 0"_s, acRequiredRW),
              R<&TUlu::DO1>(rkBoolOut, u"DO1"_s, u"Дискретный выход 1"_s, acRequiredRW),
              R<&TUlu::LSIn>(rkBoolIn, u"LS"_s, u"Ключ МПУ"_s, acTrusted).Trusted(),

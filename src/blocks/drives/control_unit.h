@@ -21,7 +21,7 @@ enum TUluCommand : quint8 {
     ucFromLocal,
     ucClearAlarms,
 };
-extern const TValueNames UluModes;
+extern const TValueNames UluModes, UluStates;
 
 // References that the logic also knows by their trust modes.
 enum TUluRef : quint8 { urLS = 3, urRS, urAL_IN, urS0, urS1 };

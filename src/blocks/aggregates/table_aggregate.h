@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/aggregate.h"
+
+// An aggregate whose like members form the rows of a table; one row is active.
+class TTableAgr : public TFBType<TTableAgr, TAgr> {
+public:
+    quint16 iRow = 0;  // from 1; 0: none
+
+    static TTypeDesc Describe();
+    bool IsTableAgr() const override { return true; }
+    void Start() override;
+    void Done() override;
+    void ExecCommand(int n) override;
+
+    const std::vector<TFB*>& Rows() const { return rows; }
+    virtual QString RowNames() const;  // each followed by "/"
+
+protected:
+    std::vector<TFB*> rows;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "blocks/drives/control_unit.h"
+#include "engine/aggregate.h"
+
+// A technological aggregate: to the rest of the plant its members are one control unit. Either one of them is the
+// master, or the signals of the whole are named one by one.
+class TUluAgr final : public TFBType<TUluAgr, TAgr> {
+public:
+    TUlu* MasterUlu = nullptr;
+    TFB* GroupMode = nullptr;
+    TIn<TBool> DirIn, SSFIn, GSIn;
+
+    static TTypeDesc Describe();
+    const TRefInfo* RefInfo(int n) const override { return TFB::RefInfo(n); }
+    void InitRefs() override;
+    void Serve() override;
+    void ExecCommand(int n) override;
+    QString CommandList(int mode) const override { return MasterUlu ? MasterUlu->CommandList(mode) : QString(); }
+    QString CheckConfig() override;
+
+private:
+    // The place of a field: in the master, else behind its reference, else nowhere.
+    template <auto Master, auto Input>
+    static void* StateAt(TFB& fb);
+    static void* ModeAt(TFB& fb);
+
+    TIn<quint8> groupModeIn;
+    TBool ownDirective, noState;
+    quint8 noMode = 0;
+};

@@ -1,0 +1,356 @@
+#include "blocks/drives/gate_valve.h"
+
+#include "base/arithmetic.h"
+#include "base/format.h"
+#include "engine/naming.h"
+
+namespace {
+
+constexpr int fnAlarmNo = 14, urAMS0 = 10, urAMS1 = 11;
+
+enum TValveAlarm : quint8 {
+    vaStuckOpen = 2,
+    vaStuckClosed,
+    vaNotOpened,
+    vaNotClosed,
+    vaNoMove,
+    vaLeftClosed,
+    vaLeftOpen,
+    vaBothEnds,
+    vaMovedUnasked,
+    vaDistrustOpen,
+    vaDistrustClosed,
+    vaTorqueClosing,
+    vaTorqueOpening,
+};
+// Code 10 begins with a Latin letter; stored filters and reports know it so.
+const TValueNames alarms{
+    {u"Нет аварии"_s, u"Внутренняя авария клапана"_s, u"Нет сброса КВ1"_s, u"Нет сброса КВ0"_s, u"Нет включения КВ1"_s,
+     u"Нет включения КВ0"_s, u"Нет переключения"_s, u"Самопроизвольный сход с КВ0"_s, u"Самопроизвольный сход с КВ1"_s,
+     u"Включены оба КВ"_s, u"Cамопроизвольное переключение"_s, u"Установлено недоверие КВ1"_s,
+     u"Установлено недоверие КВ0"_s, u"Сработал момент закрытия"_s, u"Сработал момент открытия"_s},
+    {}};
+
+}  // namespace
+
+TTypeDesc TVLV2::Describe() {
+    static const TValueNames states{{u"Закрыто"_s, u"Открывается"_s, u"Открыто"_s, u"Закрывается"_s}, UluStates.Idents};
+    std::vector<TCommandRow> commands = TUlu::StaticInfo().Commands;
+    commands[ucStart - 1].Caption = u"Открыть"_s;
+    commands[ucStop - 1].Caption = u"Закрыть"_s;
+    return {
+        {fkUlu, 2},
+        fbLink,
+        {Again<TUlu>(u"ADir").Names(ClosedOpen), Again<TUlu>(u"BaseSt").Names(ClosedOpen),
+         Again<TUlu>(u"SSF").Names(ClosedOpen), Again<TUlu>(u"Dir").Names(ClosedOpen),
+         Again<TUlu>(u"ILP").Names(ClosedOpen), Again<TUlu>(u"AlarmNo").Names(alarms),
+         Again<TUlu>(u"State").Names(states), F<&TVLV2::TOff>(u"TOff"_s, u"Контрольное время схода с КВ"_s, dtTuning),
+         F<&TVLV2::Ena1KB>(u"Ena1KB"_s, u"Автоустановка недоверия одному КВ"_s, dtEditor).Names(NoYes),
+         F<&TVLV2::EnaRclk0>(u"EnaRclk0"_s, u"% отката при незакрытии"_s, dtTuning),
+         F<&TVLV2::TKB>(u"TKB"_s, u"Последнее время схода с конечника"_s, dtStatus),
+         F<&TVLV2::TMB>(u"TMB"_s, u"Контрольное время перевода в безопасное положение"_s, dtTuning),
+         F<&TVLV2::AutoBaseSt>(u"AutoBaseSt"_s, u"Автоматический перевод в базовое состояние"_s, dtTuning)},
+        {R<&TVLV2::S0In>(rkBoolIn, u"S0"_s, u"Состояние КВ0"_s, acSimulated).Trusted().No(urS0),
+         R<&TVLV2::S1In>(rkBoolIn, u"S1"_s, u"Состояние КВ1"_s, acSimulated).Trusted().No(urS1),
+         R<&TVLV2::AMS0In>(rkBoolIn, u"AMS0"_s, u"Момент закрытия"_s, acTrusted).Trusted().No(urAMS0),
+         R<&TVLV2::AMS1In>(rkBoolIn, u"AMS1"_s, u"Момент открытия"_s, acTrusted).Trusted().No(urAMS1)},
+        std::move(commands)};
+}
+
+const TRefInfo* TVLV2::RefInfo(int n) const {
+    static const auto unused = [](int ref, const QString& caption) {
+        TRefInfo info = *StaticInfo().Ref(ref);
+        info.Access = acUnused;
+        info.Caption = caption;
+        return info;
+    };
+    static const TRefInfo unused0 = unused(urAMS0, u"Неиспользуемый момент закрытия"_s),
+                          unused1 = unused(urAMS1, u"Неиспользуемый момент открытия"_s);
+    if (n < urAMS0 || HasTwoOutputs()) return TUlu::RefInfo(n);
+    return n == urAMS0 ? &unused0 : n == urAMS1 ? &unused1 : nullptr;
+}
+
+void TVLV2::InitRefs() {
+    TUlu::InitRefs();
+    if (!HasTwoOutputs()) AMS0In = AMS1In = {};
+}
+
+void TVLV2::SwitchSimulation() {
+    const auto trust = [](int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); };
+    SwitchSimulationTo(simulatedTrust | trust(urAMS0, tmFalse) | trust(urAMS1, tmFalse));
+}
+
+void TVLV2::Start() {
+    TUlu::Start();
+    fastMove = false;
+    previousAlarm = AlarmNo;
+}
+
+void TVLV2::Serve() {
+    ServeLogic();
+    if (AlarmNo != anInnerFault) TorqueWhileMoving(torque0, false, vaTorqueClosing);
+    if (AlarmNo != anInnerFault) TorqueWhileMoving(torque1, true, vaTorqueOpening);
+    DistrustStuckSwitch();
+    // Somebody moved the gate by hand, so the unit is local whatever its key was made to say.
+    if (AlarmNo == vaMovedUnasked) ChangeTrust(urLS, tmFalse, tmTrue);
+
+    UpdateStatusFlags();
+    const quint16 refused = AlarmNo == vaTorqueClosing   ? 1 << (ucStop - 1)
+                            : AlarmNo == vaTorqueOpening ? 1 << (ucStart - 1)
+                                                         : 0;
+    MenuMask &= quint16(~refused);
+    SureMenuMask &= quint16(~refused);
+}
+
+// ── Where the gate is ───────────────────────────────────────────────────────────────────────────────────────────────
+
+qint64 TVLV2::TravelSpeed(bool dir) const {
+    return OutTyp == otBernard && BaseSt == dir ? IDiv(CTm, TMB) + 1 : 1;
+}
+
+void TVLV2::EstimateState() {
+    if (S0In && *S0In && !S0) PosTicks = 0;
+    S0 = S0In ? bool(*S0In) : PosTicks <= (S0 ? std::max(TOff / 2, 0) : 0);
+    if (S1In && *S1In && !S1) PosTicks = CTm;
+    S1 = S1In ? bool(*S1In) : PosTicks >= (S1 ? CTm - TOff / 2 : CTm);
+
+    ReadTorqueSwitches();
+    if (AlarmNo != anInnerFault && torque0 != (AlarmNo == vaTorqueClosing))
+        TorqueEvent(torque0, false, vaTorqueClosing);
+    if (AlarmNo != anInnerFault && torque1 != (AlarmNo == vaTorqueOpening)) TorqueEvent(torque1, true, vaTorqueOpening);
+    previousAlarm = AlarmNo;
+}
+
+// Both at once, or one switch wired to both inputs: only the direction that the gate was forced in counts.
+void TVLV2::ReadTorqueSwitches() {
+    torque0 = AMS0In.Or(false);
+    torque1 = AMS1In.Or(false);
+    if (!torque0 || !torque1) return;
+    const bool tripped = previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening;
+    const bool closing = Switching() && (RefAt(urAMS0) != RefAt(urAMS1) || !tripped) ? lastDirective == drSet0
+                                                                                     : previousAlarm != vaTorqueOpening;
+    (closing ? torque1 : torque0) = false;
+}
+
+void TVLV2::TorqueEvent(bool active, bool dir, quint8 code) {
+    if (active) {
+        SetAlarmNo(code);
+        if (Alm && GS) SetState(!SSF, false);  // the move counts as finished
+    } else {
+        ClearAlarm();
+        if (dir == SSF && !GS && !S0 && !S1) SetDirection(dir, true);
+    }
+}
+
+void TVLV2::TorqueWhileMoving(bool active, bool dir, quint8 code) {
+    if (!active || (lastDirective != (dir ? drSet1 : drSet0) && (Alm || GS))) return;
+    ClearAlarm();
+    TorqueEvent(true, dir, code);
+}
+
+// ── Moves ───────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TVLV2::EnterStartMode() {
+    if (S0 == S1 && BaseMode < bmOnlyLocal && !Tmr.Running()) Tmr.Start();
+}
+
+void TVLV2::ServeStartMode() {
+    const bool open = S1;
+    if (S0 != S1) {
+        SetState(open, false);
+        ApplyModeDirective();
+        StopSwitching();
+        if (!AutoBaseSt) SetDirectiveOnOff(open);
+    } else if (MovedFor(CTm)) {
+        SetState(BaseSt, false);
+        StopSwitching();
+        SetMode(umAlarm);
+        SetAlarmNo(open ? vaBothEnds : vaNoMove);
+    }
+}
+
+void TVLV2::SetState(bool stable, bool moving) {
+    TUlu::SetState(stable, moving);
+    if (!stable || !moving) return;
+    rollBackTime = Narrow<qint32>((qint64(CTm) * EnaRclk0 + 50) / 100 + (OutTyp == otReversing ? ImpulsTime : 0));
+    rollBackDeadline = 0;
+    rollBacks = 0;
+}
+
+void TVLV2::HoldOutputs() {
+    fastMove = false;
+    const bool toBase = AutoBaseSt && (Mode == umStart || Mode == umAlarm);
+    if (OutTyp == otBernard) {
+        bool away = (SSF != BaseSt) != GS;
+        if (Mode == umNotReady || toBase)
+            away = false;
+        else if (Mode < umAlarm)
+            away = true;
+        SetDirectiveOnOff(BaseSt != away);
+        fastMove = GS && !away;
+    } else if (OutTyp == otSolenoid && toBase) {
+        SetDirectiveOnOff(BaseSt);
+    }
+}
+
+void TVLV2::Supervise() {
+    if (Mode >= umAlarm) return GS ? SuperviseMove() : SuperviseRest();
+    if (S0 && S1 && AlarmNo != anInnerFault) {
+        SetAlarmNo(vaBothEnds);
+        return;
+    }
+    if (AlarmNo != anInnerFault && !TorqueAlarm()) ClearAlarm();
+    if (S0 != S1)
+        SetState(S1, false);
+    else if (!S0)
+        SetState(SSF, true);
+}
+
+void TVLV2::SuperviseRest() {
+    const bool open = SSF, here = open ? S1 : S0, there = open ? S0 : S1;
+    if (Dir != SSF) {
+        if (there && !here) {
+            SetState(!open, false);
+        } else {
+            TKB = 0;
+            StartMove();
+            fastMove = OutTyp == otBernard && BaseSt != open;
+        }
+    } else if (Switching() || Tmr.Running()) {
+        StopSwitching();
+    } else if (here && there) {
+        SetAlarmNo(vaBothEnds);
+    } else if (there) {
+        // A drive that is held towards the other end after an alarm was meant to arrive there.
+        const bool held = AlarmNo != 0 && lastDirective == (open ? drSupport0 : drSupport1);
+        SetState(!open, false);
+        if (!held) SetAlarmNo(vaMovedUnasked);
+    } else if (!here) {
+        const quint8 failed = open ? vaNotOpened : vaNotClosed;
+        if (AlarmNo != failed && AlarmNo != vaNoMove && !TorqueAlarm()) SetAlarmNo(open ? vaLeftOpen : vaLeftClosed);
+    }
+}
+
+void TVLV2::SuperviseMove() {
+    const bool closing = SSF, left = closing ? S1 : S0, target = closing ? S0 : S1;
+    qint64 moved = Tmr.Elapsed();
+    if (fastMove) {
+        if (!target && moved < TMB) {
+            ClearAlarm();
+            return;
+        }
+        moved = CTm;
+    }
+    if (left && moved >= TOff) SetAlarmNo(closing ? vaStuckOpen : vaStuckClosed);
+    if (!left && TKB == 0 && moved > 0 && !fastMove) {
+        if (!TorqueAlarm()) ClearAlarm();
+        TKB = Narrow<quint16>(moved);
+    }
+    if (closing && EnaRclk0 > 0 && !fastMove && (torque0 || lastDirective != drSet0)) RollBack(moved);
+
+    const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
+    if (target) {
+        SetState(!closing, false);
+    } else if (moved >= limit) {
+        if (left) {
+            SetState(closing, false);
+            SetAlarmNo(vaNoMove);
+        } else {
+            SetState(!closing, false);
+            if (!closing)
+                SetAlarmNo(vaNotOpened);
+            else if (!TorqueAlarm())
+                SetAlarmNo(vaNotClosed);
+        }
+    }
+    if (!GS) StopSwitching();
+}
+
+// The gate met resistance while closing: back off a little and try again, three times at most.
+void TVLV2::RollBack(qint64 moved) {
+    if (rollBackDeadline == 0) {
+        rollBackDeadline = moved + rollBackTime;
+        if (++rollBacks > 3)
+            SetState(false, false);
+        else
+            SetDirective(drSet1);
+    } else if (moved >= rollBackDeadline) {
+        if (!torque0) SetDirective(drSet0);
+        rollBackDeadline = 0;
+    }
+}
+
+// ── Alarms ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+bool TVLV2::TorqueAlarm() const {
+    return AlarmNo == vaTorqueClosing || AlarmNo == vaTorqueOpening;
+}
+
+void TVLV2::SetAlarmNo(quint8 code) {
+    if (code == AlarmNo) return;
+    AlarmNo = code;
+    switch (code) {
+        case 0: Alm = false; break;
+        case vaStuckOpen:
+        case vaStuckClosed: Alm = !(Ena1KB && RefTrustMode(urS0) == tmReal && RefTrustMode(urS1) == tmReal); break;
+        case vaMovedUnasked: Alm = RefTrustMode(urLS) == tmReal; break;
+        case vaDistrustOpen:
+        case vaDistrustClosed: Alm = !Ena1KB; break;
+        case vaTorqueClosing: Alm = lastDirective != drSet1 && !RollsBack(); break;
+        case vaTorqueOpening: Alm = lastDirective != drSet0; break;
+        default: Alm = true;
+    }
+}
+
+quint8 TVLV2::FieldAlarmState(int n) const {
+    return n == fnAlarmNo && AlarmNo == vaTorqueClosing && !Alm && RollsBack() ? 3 : TUlu::FieldAlarmState(n);
+}
+
+// An end switch that stayed on although the gate has left it is no longer read, so that the valve remains usable.
+void TVLV2::DistrustStuckSwitch() {
+    const bool stuck = AlarmNo == vaStuckOpen || AlarmNo == vaStuckClosed;
+    if (Ena1KB && !GS && S0 && S1 && stuck && RefTrustMode(urS0) == tmReal && RefTrustMode(urS1) == tmReal) {
+        const bool open = AlarmNo == vaStuckOpen;
+        SetRefTrustMode(open ? urS1 : urS0, tmNone);
+        SetAlarmNo(open ? vaDistrustOpen : vaDistrustClosed);
+    } else if ((AlarmNo == vaDistrustOpen && RefTrustMode(urS1) != tmNone) ||
+               (AlarmNo == vaDistrustClosed && RefTrustMode(urS0) != tmNone)) {
+        ClearAlarm();
+    }
+}
+
+QString TVLV2::CheckConfig() {
+    QString text = TUlu::CheckConfig();
+    const QString name = DescribeFB(this);
+    const auto add = [&](QStringView pattern, const auto&... args) { AddLine(text, Format(pattern, name, args...)); };
+
+    if (CTm / 2 < TOff) {
+        add(u"В %s поле TOff (%d) должно быть меньше или равно %d", TOff, CTm / 2);
+    } else {
+        const qint64 most = IDiv((CTm - qint64(2) * TOff - 1) * 100, CTm), least = IDiv(100, CTm);
+        if (most < least) {
+            if (EnaRclk0 != 0)
+                add(u"В %s поле EnaRclk0 должно быть 0 (отключено) либо СИЛЬНО уменьшите TOff (%d)", TOff);
+        } else if (EnaRclk0 >= most) {
+            add(u"В %s поле EnaRclk0 должно быть меньше %d", most);
+        } else if (EnaRclk0 != 0 && least >= EnaRclk0) {
+            add(u"В %s поле EnaRclk0 должно быть большее %d", least);
+        }
+    }
+    if (!HasTwoOutputs() && (RefAt(urAMS0) || RefAt(urAMS1)))
+        add(u"В %s поле OutTyp обязательно должно быть установлено в <%s>, <%s> или <%s> или убраны ссылки на датчики "
+            u"моментов открытия и закрытия",
+            OutTypText(otReversing), OutTypText(otTwoPulses), OutTypText(otBernard));
+    if (OutTyp == otBernard) {
+        if (EnaRclk0 != 0)
+            add(u"В %s поле EnaRclk0 должно быть 0 или поле OutTyp не должно быть <%s>", OutTypText(otBernard));
+        if (TMB > CTm / 5)
+            add(u"В %s поле TMB (%3.2f) должно быть НЕ БОЛЬШЕ пятой части CTm (%3.2f)", TMB / 100.0, CTm / 5 / 100.0);
+        else if (TMB >= 1000)
+            add(u"В %s поле TMB (%3.2f) должно быть МЕНЬШЕ 10 секунд", TMB / 100.0);
+        else if (TMB <= 10)
+            add(u"В %s поле TMB (%d) должно быть БОЛЬШЕ 10 тиков таймера", TMB);
+    }
+    AddLine(text, CheckAutoBaseSt(AutoBaseSt));
+    return text;
+}

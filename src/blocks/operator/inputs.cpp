@@ -1,0 +1,104 @@
+#include "blocks/operator/inputs.h"
+
+#include "base/arithmetic.h"
+
+namespace {
+
+constexpr int fnXBmin = 6, fnXBmax = 7;
+
+}  // namespace
+
+template <class T>
+std::vector<TFieldRow> TNumberInput<T>::Rows() {
+    using I = TNumberInput<T>;
+    return {F<&I::EdVal>(u"EdVal"_s, u"Последнее введенное значение"_s, dtSavedDirective),
+            F<&I::XBmin>(u"XBmin"_s, u"Минимум диапазона"_s, dtTuning),
+            F<&I::XBmax>(u"XBmax"_s, u"Максимум диапазона"_s, dtTuning),
+            F<&I::XBL>(u"XBL"_s, u"Минимально допустимая граница"_s, dtTuning),
+            F<&I::XBH>(u"XBH"_s, u"Максимально допустимая граница"_s, dtTuning),
+            F<&I::XAL>(u"XAL"_s, u"Выход за нижнюю границу"_s, dtAlarm),
+            F<&I::XAH>(u"XAH"_s, u"Выход за верхнюю границу"_s, dtAlarm)};
+}
+
+// What is accepted must also be visible, with a tenth to spare.
+template <class T>
+void TNumberInput<T>::Start() {
+    TValueInput::Start();
+    using Wide = std::conditional_t<std::is_integral_v<T>, int, double>;
+    const Wide spare = std::abs((Wide(XBH) - XBL) / 10);
+    if (XBL < XBmin) XBmin = Narrow<T>(XBL - spare);
+    if (XBmax < XBH) XBmax = Narrow<T>(XBH + spare);
+    EdVal = std::max(XBL, std::min(EdVal, XBH));
+}
+
+// Frames draw the range, so it always travels to the upper level, whatever the project says.
+template <class T>
+void TNumberInput<T>::InitFieldState(int n) {
+    TValueInput::InitFieldState(n);
+    if (n == fnXBmin || n == fnXBmax) States[size_t(n - 1)].Transfer = true;
+}
+template <class T>
+void TNumberInput<T>::LoadExtra(TByteReader& block, quint32 flags) {
+    TValueInput::LoadExtra(block, flags);
+    for (const int n : {fnXBmin, fnXBmax})
+        if (n <= int(States.size())) States[size_t(n - 1)].Transfer = true;
+}
+
+TTypeDesc TFBInpFP::Describe() {
+    std::vector<TFieldRow> rows = Rows();
+    rows[5].AlarmLevel = rows[6].AlarmLevel = 4;
+    rows.push_back(F<&TFBInpFP::Command>(u"Command"_s, u"Ввод уставки"_s, dtCommandSU).No(1));
+    return {{16, 4}, fbLink, std::move(rows)};
+}
+
+void TFBInpFP::Start() {
+    tested = EdVal;
+    TNumberInput::Start();
+}
+
+void TFBInpFP::TestBounds() {
+    tested = EdVal;
+    XAL = EdVal < XBL;
+    XAH = EdVal > XBH;
+}
+
+void TFBInpFP::ExecCommand(int n) {
+    TNumberInput::ExecCommand(n);
+    TestBounds();
+}
+
+void TFBInpFP::Serve() {
+    TNumberInput::Serve();
+    if (EdVal != tested) TestBounds();
+}
+
+TTypeDesc TFBInpInt::Describe() {
+    std::vector<TFieldRow> rows = Rows();
+    rows.insert(rows.begin() + 5,
+                F<&TFBInpInt::XDI>(u"XDI"_s, u"Допустимое динамическое отклонение от последнего введенного значения"_s,
+                                   dtTuning));
+    return {{16, 5}, fbLink, std::move(rows)};
+}
+
+void TFBInpInt::ExecCommand(int n) {
+    XAL = Command & 2;
+    XAH = Command & 4;
+    TNumberInput::ExecCommand(n);
+}
+
+TTypeDesc TFBInpStr::Describe() {
+    return {{16, 6}, fbMiddleOnly, {F<&TFBInpStr::EdVal>(u"EdVal"_s, u"Последнее введенное значение"_s, dtSetPoint)}};
+}
+
+TTypeDesc TFBBtn::Describe() {
+    static const TValueNames names{{u"Отжата"_s, u"Нажата"_s}, {}};
+    return {
+        {16, 1},
+        fbLink,
+        {Again<TInterf>(u"Command").Names(names), F<&TFBBtn::EdVal>(u"EdVal"_s, u"Была нажата кнопка"_s, dtCommand)}};
+}
+
+void TFBBtn::ExecCommand(int n) {
+    if (n == 1) TValueInput::ExecCommand(n);
+    EdVal = false;
+}

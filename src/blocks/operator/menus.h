@@ -1,0 +1,61 @@
+// Menus from which operators pick a line on a frame.
+#pragma once
+
+#include "blocks/aggregates/table_aggregate.h"
+#include "blocks/operator/operator_interface.h"
+
+// The frame itself knows the lines.
+class TFBMenuSt final : public TFBType<TFBMenuSt, TInterf> {
+public:
+    quint16 Chs = 0;
+    static TTypeDesc Describe();
+    void Start() override;
+};
+
+// The lines are the rows of a table aggregate, or a list written by the designer.
+class TFBMenuDin final : public TFBType<TFBMenuDin, TInterf> {
+public:
+    quint16 Chs = 0;
+    QString Items, ItemsPrj, SelectedItem;  // items parted by "/"
+    TTableAgr* Table = nullptr;
+
+    static TTypeDesc Describe();
+    void Serve() override;
+    QString CheckConfig() override;
+};
+
+// The lines, and which of them are offered, come from other blocks.
+class TFBStrMenu final : public TFBType<TFBStrMenu, TInterf> {
+public:
+    quint16 Chs = 0;
+    QString Items;
+    qint32 Permit = 0x7FFFFFFF;
+    TIn<QString> ItemsIn;
+    TIn<qint32> PermitIn;
+
+    static TTypeDesc Describe();
+    void Start() override;
+    void Serve() override;
+};
+
+// One menu for a whole frame; the project keeps its lines, and they are its command list.
+class TCommonMenu final : public TFBType<TCommonMenu, TFBObj> {
+public:
+    TBool DropIndex = true;
+    quint8 ItemID = 0;
+    TBool Edited;
+    QString Items;
+
+    static TTypeDesc Describe();
+    void Start() override;
+    void Serve() override;
+    QString CommandList(int mode) const override { return mode == 0 ? lines.join(u';') : QString(); }
+    void LoadExtra(TByteReader& block, quint32 flags) override;
+    void SaveExtra(TByteWriter& block, quint32 flags) override;
+    const QStringList& Lines() const { return lines; }
+    void SetLines(const QStringList& list);
+
+private:
+    QStringList lines;
+    quint8 previousItem = 0;
+};
