@@ -5,6 +5,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/data_container.h"
+#include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "engine/profile.h"
 #include "engine/project.h"
@@ -112,6 +113,14 @@ int TDevice::ChildCount() const {
     int top = MaxAggregates;
     while (top > 0 && !agrs[size_t(top)]) --top;
     return top;
+}
+
+std::vector<TFBVect*> TDevice::Extenders() {
+    std::vector<TFBVect*> list;
+    ForEachFB([&list](TFB& fb) {
+        if (auto* vector = dynamic_cast<TFBVect*>(&fb)) list.push_back(vector);
+    });
+    return list;
 }
 
 bool TDevice::IsSimulatedOnSU() const {

@@ -60,7 +60,7 @@ public:
     TAgr* Agr(int n) const { return n > 0 && n <= MaxAggregates ? agrs[size_t(n)].get() : nullptr; }
     void SetAgr(int n, TFBOwner<TAgr> agr);
     std::vector<TFBData*> VectorList;           // containers whose field names are known in the whole controller
-    std::vector<TFBVect*> Extenders;            // vectors that graft fields onto other blocks
+    std::vector<TFBVect*> Extenders();          // vectors that graft fields onto other blocks
     bool SUChanged = false, NUChanged = false;  // marks of the two project files
 
     // ── Addresses and names

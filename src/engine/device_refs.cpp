@@ -175,7 +175,7 @@ void TDevice::ResolveExtenderRef(TFBAddr& a) const {
     const TFB* vector = fb->ExtFieldVector(a.Field, &source);
     if (!vector) return;
     Assert(vector != fb, u"Расширение самого себя запрещено"_s);
-    a = {vector->AgrNo, vector->Index, source};
+    a = vector->AddrAs(a, source);
 }
 
 namespace {

@@ -65,14 +65,10 @@ void TFB::InitFieldState(int n) {
 }
 
 void TFB::Done() {
-    if (!ext.empty() && Project() && Project()->ExtensionCount != 0) {
-        // From the last to the first, so that the numbers of the others hold while the vectors let go.
-        while (!ext.empty()) {
-            const size_t before = ext.size();
-            if (TFBVect* vector = FieldVectorOf(*Project(), ext.back().VectorId))
-                vector->DetachKey(*this, ext.back().VectorKey);
-            if (ext.size() == before) ext.pop_back();
-        }
+    while (!ext.empty() && Project() && Project()->ExtensionCount != 0) {
+        const size_t before = ext.size();
+        if (TFBVect* vector = FieldVectorOf(*Project(), ext.back().VectorId)) vector->RemoveHostElements(*this);
+        if (ext.size() == before) ext.pop_back();
     }
     ext.clear();
     States.clear();
@@ -99,8 +95,13 @@ void TFB::SetGlobalId(quint16 id) {
         globalId = id;
 }
 
+TFBAddr TFB::AddrAs(TFBAddr form, int field) const {
+    return form.Agr == TFBAddr::Global ? TFBAddr(TFBAddr::Global, globalId, field) : TFBAddr(AgrNo, Index, field);
+}
+
 void TFB::SetName(const QString& s) {
     name = s;
+    if (TProject* project = Project()) ++project->NameChanges;
     if (Index != 0 && dev)
         if (TAgr* agr = Aggregate()) agr->NamesChanged();
 }

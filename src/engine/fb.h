@@ -39,6 +39,7 @@ struct TExtField {
     quint16 VectorId = 0;
     quint32 VectorKey = 0;
     void* Value = nullptr;
+    quint8 Source = 0;  // the field of this block that is the vector's input
 };
 
 // A column of a table whose rows are blocks.
@@ -73,6 +74,7 @@ public:
     quint16 DevNo() const { return devNo; }
     void SetGlobalId(quint16 id);
     TFBKey Key() const { return {Kind, Type, Version}; }
+    TFBAddr AddrAs(TFBAddr form, int field) const;  // as an address of the same kind, in or across controllers
     bool HasFlag(int flag) const { return Flags & flag; }
     TDevice* Device() const { return dev; }  // nil only for a block outside any project
     TProject* Project() const;

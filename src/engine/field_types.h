@@ -95,7 +95,8 @@ inline bool HasProperty(quint8 dataType, int bit) {
 bool IsOperatorWritableAccess(quint8 dataType);
 bool IsEditableAccess(quint8 dataType);
 
-// What kind of event a change of the field is: for the archive, and for the messages that operators get (0 is an alarm).
+// What kind of event a change of the field is: for the archive, and for the messages that operators get (0 is an
+// alarm).
 quint8 FieldAccessCategory(quint8 dataType, TStorage storage);
 
 // Who sits at the screen; also the level that a field asks for.

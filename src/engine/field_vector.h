@@ -1,15 +1,145 @@
-// Field vectors (extenders): for each field of another block that is its input, the vector holds a group of own fields
-// and grafts them onto that block, which then shows and archives them as its own.
+// Field vectors (extenders): for each field of another block that is its input, the vector keeps an element with a few
+// values of its own and grafts them onto that block, which then shows and archives them as its own fields. A type of
+// vector declares one element and what it does with its source; the rest is here.
+//
+//     struct TInverted : TInput<TBool> { TBool Result; };
+//     class TFBInvE final : public TFBVector<TFBInvE, TInverted> {
+//     public:
+//         static TVectorDesc Describe() {
+//             return {{18, 9}, fbLink, rkBool, u"Инвертируемый вход"_s,
+//                     {E<&TInverted::Result>(u"INV_"_s, u"Инверсия от "_s, dtStatus)}};
+//         }
+//         void ServeElement(TInverted& e) { e.Result = !*e.Source; }
+//     };
 #pragma once
 
+#include <memory>
+
 #include "engine/fb.h"
+
+struct TVectorElement {
+    virtual ~TVectorElement() = default;
+    virtual void Bind(const TTarget& source) = 0;
+
+    TFB* Host = nullptr;              // the block that shows the element's fields
+    quint32 Key = 0;                  // marks them there
+    std::vector<TFieldState> States;  // what the fields had on their last host or in the file
+};
+
+template <class T>
+struct TInput : TVectorElement {
+    TIn<T> Source;
+    void Bind(const TTarget& source) override { Source.Bind(source); }
+};
+
+// A field of an element; the name and caption of the host's field are appended to its own.
+struct TElementRow : TFieldInfo {
+    void* (*At)(TVectorElement&) = nullptr;
+
+    TElementRow Names(const TValueNames& names) && {
+        Values = &names;
+        return std::move(*this);
+    }
+};
+
+template <auto M>
+TElementRow E(const QString& name, const QString& caption, TDataType type) {
+    using O = TMemberOf<decltype(M)>;
+    TElementRow row{{name, caption, 0, type, StorageOf<typename O::Value>()}};
+    row.At = [](TVectorElement& e) -> void* { return &(static_cast<typename O::Class&>(e).*M); };
+    return row;
+}
+
+struct TVectorDesc {
+    TFBKey Key;
+    int Flags;
+    TRefKind InputKind;
+    QString InputCaption;
+    std::vector<TElementRow> Fields;
+};
 
 class TFBVect : public TFBType<TFBVect, TFB> {
 public:
     static TTypeDesc Describe() { return {{fkVector, 0}}; }
-    virtual int FieldOfKey(quint32 key) const = 0;        // first own field of the element with that key
-    virtual void DetachKey(TFB& host, quint32 key) = 0;   // the host is going
-    virtual bool VectorToHostAddr(TFBAddr& a) const = 0;  // a field of the vector as the field of its host
+    void Done() override;
+
+    // ── Elements are counted from 1, as the references that name their inputs.
+    int FieldsPerElement() const { return int(VectorInfo().Fields.size()); }
+    int ElementOfField(int n) const { return (n - 1) / FieldsPerElement() + 1; }
+    int FirstFieldOfElement(int e) const { return (e - 1) * FieldsPerElement() + 1; }
+    void AddElement(TFB& host, int field);  // what it throws is meant for people
+    // Grafted fields behind the removed ones change their numbers; the references of the whole project follow.
+    void RemoveElement(quint32 key);
+    void RemoveHostElements(const TFB& host);
+
+    // ── A grafted field has two addresses: on its host, and here, where files keep it.
+    int FieldOfKey(quint32 key) const;  // the element's first field here
+    bool VectorToHostAddr(TFBAddr& a) const;
+
+    int ChildCount() const override { return OwnFieldCount; }
+    void SetChildCount(int n) override;
+    void SetNRefs(int n) override;
+    const TRefInfo* RefInfo(int n) const override;  // 0: what the type takes
+    void InitRefs() override;
+    void BeforeLoadFields(TByteReader& file, quint32 flags) override;
+    void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
+
+protected:
+    virtual const TVectorDesc& VectorInfo() const = 0;
+    virtual std::unique_ptr<TVectorElement> MakeElement() const = 0;
+    const TFieldInfo* OwnFieldInfo(int n) const override;
+    void* OwnFieldAddr(int n) override;
+    // A value as the input's own block would name it.
+    QString ElementValueName(int e, const void* value) const;
+
+    std::vector<std::unique_ptr<TVectorElement>> Elements;
+
+private:
+    TFB* HostOf(int e) const;
+    void Graft(int e, TFB& host);
+    void Ungraft(int e);
+    void DeleteElementAt(int e);
+    int FieldOnHost(int e) const;
+    int SuffixOf(int e) const;
+    void NameOnHost(int e);
+    void NameFields() const;
+
+    // The names follow those of the hosts, so they are made when somebody asks after a change.
+    mutable std::vector<TFieldInfo> infos;
+    mutable quint32 infosMade = 0;  // the project's count of name changes then
+    bool storedNames = false;       // until the references are bound, the names are those of the file
+};
+
+template <class T, class Elem>
+class TFBVector : public TFBVect {
+public:
+    static const TTypeInfo& StaticInfo() {
+        static const TTypeInfo info = TTypeInfo::Join(TFBVect::StaticInfo(), {Description().Key, Description().Flags});
+        return info;
+    }
+    void Start() override { Serve(); }
+    void Serve() override {
+        Ok = true;
+        if (RunsElsewhere()) return;
+        ForEach([this](Elem& e) { static_cast<T*>(this)->ServeElement(e); });
+    }
+
+protected:
+    Elem& Element(int e) const { return static_cast<Elem&>(*Elements[size_t(e - 1)]); }
+    // Calls fn for each element whose input has a value.
+    template <class Fn>
+    void ForEach(Fn&& fn) {
+        for (const auto& e : Elements)
+            if (Elem& elem = static_cast<Elem&>(*e); elem.Source) fn(elem);
+    }
+
+private:
+    static const TVectorDesc& Description() {
+        static const TVectorDesc desc = T::Describe();
+        return desc;
+    }
+    const TVectorDesc& VectorInfo() const override { return Description(); }
+    std::unique_ptr<TVectorElement> MakeElement() const override { return std::make_unique<Elem>(); }
 };
 
 // The vector behind a GlobalId; nil when it is gone or something else stands there.

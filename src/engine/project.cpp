@@ -115,10 +115,15 @@ void TProject::Load(QByteArrayView image) {
     const TProjectScope bound(this);
     try {
         TByteReader file(image);
-        ReadProjectImage(*this, file);
+        {
+            const TScoped loading(Loading, true);
+            ReadProjectImage(*this, file);
+        }
         CheckMasterAgrs();
+        // An input of one vector may be a field that another one grafts: it finds its host a pass later.
         FixVectorRefs();
-        InitAllRefs();
+        do InitAllRefs();
+        while (FixVectorRefs());
     } catch (const EAbort&) {
         Clear();
         throw;
@@ -188,18 +193,22 @@ void TProject::EndUpdate() {
     if (--updateLock == 0 && refsChanged) InitAllRefs();
 }
 
-void TProject::FixVectorRefs() {
-    ForEachFB([this](TFB& fb) {
-        for (TFBAddr& a : fb.Refs) {
-            if (!a || a.Field == 0) continue;
-            const TFBVect* vector = dynamic_cast<TFBVect*>(fb.Device()->FBByAddr(a));
-            if (!vector) continue;
-            if (int(a.Field) > vector->FieldCount())
-                a = {};
-            else
-                vector->VectorToHostAddr(a);
-        }
-    });
+bool TProject::FixVectorRefs() {
+    bool any = false;
+    if (ExtensionCount != 0)
+        ForEachFB([&any](TFB& fb) {
+            for (TFBAddr& a : fb.Refs) {
+                const TFB* target = a.Field ? fb.Device()->FBByAddr(a) : nullptr;
+                const auto* vector =
+                    target && target->Kind == fkVector ? dynamic_cast<const TFBVect*>(target) : nullptr;
+                if (!vector) continue;
+                if (int(a.Field) > vector->OwnFieldCount)
+                    a = {}, any = true;
+                else
+                    any |= vector->VectorToHostAddr(a);
+            }
+        });
+    return any;
 }
 
 // ── Master aggregates ───────────────────────────────────────────────────────────────────────────────────────────────

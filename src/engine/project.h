@@ -43,7 +43,12 @@ public:
     void RefChanged(TFB& fb, int n);
     void BeginUpdate() { ++updateLock; }
     void EndUpdate();
-    void FixVectorRefs();
+    void MarkRefChanged(TFB& fb, int n);  // the same without binding anything anew
+    // After loading: references to a vector's fields become references to the fields on the hosts. False when there was
+    // nothing to turn.
+    bool FixVectorRefs();
+    // Fields of one block are now fields of another; those behind them have moved up.
+    void MoveFieldRefs(const TFB& from, int first, int count, const TFB& to, int toFirst);
     // Fields of fb were deleted (m = 0), inserted (n = 0), moved from n to m, or exchanged: everybody's references
     // follow.
     bool RenumberFieldRefs(TFB& fb, int n, int m, bool exchange = false, bool initRefs = true);
@@ -59,6 +64,11 @@ public:
     TShiftList* Shifts = nullptr;
     int CurrentShift = -1;
 
+    // Mean values and running hours are kept over an interval. Whoever drives the cycle sets it, and says when it ends.
+    qint32 TEPInterval = 0;                                 // s; while it is 0 nothing is accumulated
+    bool TEPIntervalEnded = false;                          // for one cycle; then ResetTEPs
+    qint32 HourScale = 360000, HourScaleMeasured = 360000;  // ticks an hour, by definition and by a better clock
+
     // ── Files
     QString FileName;  // full path of the project file last loaded
     void LoadFromFile(const QString& name);
@@ -72,13 +82,14 @@ public:
     quint32 SettingsStamp = 0;
     quint8 SettingsMode = 0;  // 1 the settings file is ignored, 2 its age is not tested
 
-    int ExtensionCount = 0;  // keys given to grafted elements; 0: nothing is grafted
+    int ExtensionCount = 0;   // keys given to grafted elements; 0: nothing is grafted
+    quint32 NameChanges = 0;  // names made of other names look here whether they still hold
+    bool Loading = false;     // an image is being read, and what it refers to has the names of the file
 
 private:
     friend class TFB;
     void Register(TFB& fb, quint16 id);
     void Release(TFB& fb);
-    void MarkRefChanged(TFB& fb, int n);
 
     std::array<TFBOwner<TDevice>, MaxControllers + 1> devs;
     std::vector<TFB*> byId;

@@ -47,6 +47,30 @@ TFBAddr TProject::TextToFieldRef(TDevice* from, QStringView text) const {
     return dev == from || !a ? a : GlobalAddr(dev->FBByAddr(a), int(a.Field));
 }
 
+namespace {
+
+// Calls change for each reference to a field of target; it says whether it did something. Gives the blocks touched.
+template <class Fn>
+std::vector<TFB*> ChangeFieldRefs(TProject& project, const TFB& target, Fn&& change) {
+    std::vector<TFB*> touched;
+    project.ForEachFB([&](TFB& fb) {
+        bool any = false;
+        for (TFBAddr& a : fb.Refs)
+            if (a.Field != 0 && fb.Device()->FBByAddr(a) == &target) any |= change(a);
+        if (any) touched.push_back(&fb);
+    });
+    return touched;
+}
+
+void SetField(TFBAddr& a, int field) {
+    if (field == 0)
+        a = {};
+    else
+        a.Field = quint8(field);
+}
+
+}  // namespace
+
 bool TProject::RenumberFieldRefs(TFB& target, int n, int m, bool exchange, bool initRefs) {
     const auto renumbered = [&](int field) {
         if (m == 0) return field == n ? 0 : field > n ? field - 1 : field;
@@ -54,25 +78,14 @@ bool TProject::RenumberFieldRefs(TFB& target, int n, int m, bool exchange, bool 
         if (field == n) return m;
         return exchange && field == m ? n : field;
     };
-    bool any = false;
-    std::vector<TFB*> referrers;
-    ForEachFB([&](TFB& fb) {
-        bool touched = false;
-        for (TFBAddr& a : fb.Refs) {
-            if (a.Field == 0 || fb.Device()->FBByAddr(a) != &target) continue;
-            const int field = int(a.Field), now = renumbered(field);
-            touched |= now != field || field == n;
-            if (now == 0)
-                a = {};
-            else
-                a.Field = quint8(now);
-        }
-        if (touched) referrers.push_back(&fb);
-        any |= touched;
+    const std::vector<TFB*> referrers = ChangeFieldRefs(*this, target, [&](TFBAddr& a) {
+        const int field = int(a.Field), now = renumbered(field);
+        SetField(a, now);
+        return now != field || field == n;
     });
     if (initRefs)
         for (TFB* fb : referrers) fb->InitRefs();
-    return any;
+    return !referrers.empty();
 }
 
 bool TProject::RemapRefsAfterLayoutChange(TFB& fb, const TFB& layout) {
@@ -84,17 +97,22 @@ bool TProject::RemapRefsAfterLayoutChange(TFB& fb, const TFB& layout) {
         changed |= map[size_t(n)] != n;
     }
     if (!changed) return false;
-    bool any = false;
-    ForEachFB([&](TFB& referrer) {
-        for (TFBAddr& a : referrer.Refs) {
-            if (a.Field == 0 || int(a.Field) > fb.OwnFieldCount || referrer.Device()->FBByAddr(a) != &fb) continue;
-            const int now = map[a.Field];
-            any |= now != int(a.Field);
-            if (now == 0)
-                a = {};
-            else
-                a.Field = quint8(now);
-        }
+    return !ChangeFieldRefs(*this, fb, [&](TFBAddr& a) {
+                const int field = int(a.Field);
+                if (field > fb.OwnFieldCount) return false;
+                SetField(a, map[size_t(field)]);
+                return map[size_t(field)] != field;
+            }).empty();
+}
+
+void TProject::MoveFieldRefs(const TFB& from, int first, int count, const TFB& to, int toFirst) {
+    ChangeFieldRefs(*this, from, [&](TFBAddr& a) {
+        const int offset = int(a.Field) - first;
+        if (offset < 0) return false;
+        if (offset < count)
+            a = to.AddrAs(a, toFirst + offset);
+        else
+            a.Field = quint8(int(a.Field) - count);
+        return true;
     });
-    return any;
 }

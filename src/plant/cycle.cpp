@@ -2,12 +2,18 @@
 
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     const TProjectScope bound(&project);
+    project.TEPInterval = 3600;
     project.Start();
+    tepTimer.Start();
 }
 
 void TPlantCycle::Step() {
     const TProjectScope bound(&project);
+    project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
     for (int n = 1; project.Dev(n); ++n) Guarded(u"TDevice.Serve", project.Dev(n), [&] { project.Dev(n)->Serve(); });
+    if (!project.TEPIntervalEnded) return;
+    project.ResetTEPs();
+    tepTimer.Start();
 }
 
 quint32 TSteppedClock::Tick = 0;

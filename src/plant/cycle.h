@@ -10,6 +10,7 @@ public:
 
 private:
     TProject& project;
+    TTickTimer tepTimer;
 };
 
 // The clock that scenarios step by hand.
