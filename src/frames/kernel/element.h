@@ -1,25 +1,22 @@
 // Everything that a screen element needs, and how one is added.
 //
 // 1. Two classes in elements/<family>/<idea>.h and .cpp: a painter that knows only how to look (TBarGraph), and its
-// bound
-//    heir that names its tags (TDataBarGraph : TBound<TBarGraph>). elements/indicators/bar_graph is the model to copy.
-//    Graphic elements derive from TGraphicElem, or from TShape, TLabel where the element is one; elements with a window
-//    of their own from TWindowElem (kernel/window_elem.h); invisible ones from TComponent.
-// 2. Published properties are public members and rows of the class's Info (kernel/properties.h tells what rows can
-// say).
-//    Values set in the constructor are the defaults. Types for members: numbers, bool, QString, QStringList,
+//    bound heir that names its tags (TDataBarGraph : TBound<TBarGraph>). elements/indicators/bar_graph is the model.
+//    Painted elements derive from TGraphicElem, or from TShape or TLabel where they are one; those with a window of
+//    their own from TWindowElem (kernel/window_elem.h); invisible ones from TComponent.
+// 2. Published properties are public members and rows of the class's Info; kernel/properties.h tells what rows can
+//    say. Values set in the constructor are the defaults. Types for members: numbers, bool, QString, QStringList,
 //    QByteArray, FRAME_ENUM enumerations, TSetOf<>, TColor, TFont, TCursor, TFloatFormat, TDetailPath, TFbName,
 //    TFieldName, TFbIdentity, TFieldIdentity, TRef<TOther>{*this}, a nested TObj with an Info, a std::vector of such.
-// 3. Add the class to elements/<family>/classes.cpp; a new family also to elements/classes.h and .cpp. The palette
+// 3. The class joins elements/<family>/classes.cpp; a new family also elements/classes.h and .cpp. The palette
 //    (kernel/palette.cpp) already names every class.
-// 4. Test it in tests/frames/elements/<idea>_test.cpp with the fake plant and the pictures of tests/frames/stage.h.
+// 4. Its test is tests/frames/elements/<idea>_test.cpp; tests/frames/stage.h has a fake plant and takes pictures.
 //
-// At run time the frame calls Loaded once, Bind and Unbind as the connection comes and goes, Refresh many times a
-// second (kernel/component.h). TBound does the last three from Links(), which names each value and the member that it
-// goes to (kernel/binding.h); ValuesTaken works out what hangs on several. Commands go out by
-// WriteTag("K1.Mill.M1.Command", 2), questions to the operator through Ask (base/ask.h), the right-click menu comes
-// from MenuRows (kernel/fb_menu.h). Exceptions are caught by the frame and reported with the element's name; the other
-// elements go on.
+// The frame calls Loaded once, Bind and Unbind as the connection comes and goes, and Refresh many times a second
+// (kernel/component.h). TBound does the last three from Links(), which names each value and the member it goes to
+// (kernel/binding.h); ValuesTaken works out what hangs on several. Commands go out by WriteTag(path, 2), questions to
+// the operator through Ask (base/ask.h), and MenuRows gives the right-click menu (kernel/fb_menu.h). An exception is
+// caught by the frame and reported with the element's name; the other elements go on.
 #pragma once
 
 #include "frames/kernel/binding.h"
