@@ -33,7 +33,7 @@ inline std::vector<TEventRow> MakeEventRows(int count) {
         row = {Format(u"%s %d.%.2d", machine, 1 + pick(9), 1 + pick(40)),
                events[pick(10)],
                pick(6),
-               pick(200000) / 100.0 - 200,
+               (pick(200000) - 20000) / 100.0,
                time,
                pick(100000)};
     }

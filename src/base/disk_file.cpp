@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 
 #include "base/errors.h"
 #include "base/folders.h"
@@ -17,7 +18,7 @@ QString WithExtension(const QString& fileName, const QString& extension) {
     return FindFile(point > folder ? fileName.left(point) + extension : fileName + extension);
 }
 
-[[noreturn]] void Fail(const QFile& file) {
+[[noreturn]] void Fail(const QFileDevice& file) {
     throw EInOutError(u"Файл %1: %2"_s.arg(file.fileName(), file.errorString()));
 }
 
@@ -47,6 +48,20 @@ QByteArray ReadDiskFile(const QString& name) {
         ShowEngineMessage(u"File "_s + name + u" not open."_s);
         throw EAbort();
     }
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFile::NoError) Fail(file);
+    return bytes;
+}
+
+void WriteWholeFile(const QString& fileName, QByteArrayView bytes) {
+    QSaveFile file(fileName);
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
+        Fail(file);
+}
+
+QByteArray ReadWholeFile(const QString& fileName) {
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly)) Fail(file);
     const QByteArray bytes = file.readAll();
     if (file.error() != QFile::NoError) Fail(file);
     return bytes;

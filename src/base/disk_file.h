@@ -3,7 +3,7 @@
 // touched.
 #pragma once
 
-#include <QByteArrayView>
+#include <QByteArray>
 #include <QString>
 
 // Throws EInOutError with the file's name. The backup's name has the extension given, in place of the file's own.
@@ -11,3 +11,7 @@ void WriteDiskFile(const QString& fileName, QByteArrayView bytes, const QString&
 
 // Reads the backup when the file itself is missing. When there is neither, says so and throws EAbort.
 QByteArray ReadDiskFile(const QString& fileName);
+
+// Any other file, taken by its name as it is: written whole or not at all, no backup. Both throw EInOutError.
+void WriteWholeFile(const QString& fileName, QByteArrayView bytes);
+QByteArray ReadWholeFile(const QString& fileName);

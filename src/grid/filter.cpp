@@ -155,12 +155,10 @@ std::vector<TGridRangeFilter::TRange> TGridRangeFilter::ParseRanges(const QStrin
     std::vector<TRange> ranges;
     for (const QString& part : Parts(text)) try {
             const qsizetype dash = part.indexOf(u'-', 1);  // the first one may be the sign of the lower bound
-            TRange r;
-            r.Low = Column.TextToData(dash < 0 ? part : part.left(dash).trimmed(), {});
-            r.High = dash < 0 ? r.Low : Column.TextToData(part.mid(dash + 1).trimmed(), {});
-            if (r.Low.IsNull() || r.High.IsNull()) throw EGridError(part);
-            if (CompareSearched(r.Low, r.High) > 0) std::swap(r.Low, r.High);
-            ranges.push_back(r);
+            const TCellData a = Column.TextToData(dash < 0 ? part : part.left(dash).trimmed(), {});
+            const TCellData b = dash < 0 ? a : Column.TextToData(part.mid(dash + 1).trimmed(), {});
+            if (a.IsNull() || b.IsNull()) throw EGridError(part);
+            ranges.push_back(CompareSearched(a, b) > 0 ? TRange{b, a} : TRange{a, b});
         } catch (const EError&) {
             throw EGridError(Format(u"Неверно задан диапазон %s", part));
         }

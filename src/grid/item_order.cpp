@@ -71,6 +71,7 @@ void TItemOrder::ColumnChanged(const TColumnData& column) {
 
 void TItemOrder::SetItemCount(int n) {
     Assert(bool(OnRecordObj) == bool(OnIndexOfItem), u"OnRecordObj and OnIndexOfItem belong together"_s);
+    if (Watcher) Watcher->ItemsChanged();
     const TChange change(*this, false);
     itemCount = n;
     Marks.SetItemCount(n);
@@ -81,6 +82,7 @@ void TItemOrder::SetItemCount(int n) {
 
 void TItemOrder::AddItems(int n) {
     if (n == 0) return;
+    if (Watcher) Watcher->ItemsChanged();
     const int first = itemCount;
     itemCount += n;
     Marks.SetItemCount(itemCount);

@@ -15,12 +15,13 @@ enum TCanDoResult : quint8 { cdrYes, cdrNo, cdrAsk };
 
 class TOrderWatcher {
 public:
+    virtual void ItemsChanged() = 0;                  // the owner's list is another one
     virtual void BeginChange(bool keepPosition) = 0;  // all rows may change
     virtual void EndChange() = 0;
     virtual void BeginAppend(int firstRow, int lastRow) = 0;
     virtual void EndAppend() = 0;
     virtual void ColumnChanged(int column) = 0;  // shown or hidden, wider or narrower, its caption coloured
-    virtual void BeginColumns(int first, int last, bool added) = 0;  // columns come to the end, or go from there
+    virtual void BeginColumns(int first, int last, bool added) = 0;  // one comes to the end, or some go from there
     virtual void EndColumns(bool added) = 0;
     virtual void Beep() = 0;  // the wish was refused
 

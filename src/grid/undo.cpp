@@ -9,8 +9,8 @@ void TListGridUndoStorage::Add(int item, const TColumnData& column, const QStrin
     ++position;
 }
 
-TListGridUndoStorage::TStep TListGridUndoStorage::Undo() const {
-    TStep step = steps.at(position - 1);
+TListGridUndoStorage::TStep TListGridUndoStorage::Undo() {
+    TStep step = steps.at(--position);
     std::swap(step.OldText, step.NewText);
     return step;
 }

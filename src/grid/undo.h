@@ -20,11 +20,9 @@ public:
     bool CanUndo() const { return position > 0; }
     bool CanRedo() const { return position < steps.size(); }
 
-    // The step to take, turned so that NewText is what the cell shall show. It counts as taken when Done was called.
-    TStep Undo() const;
-    TStep Redo() const { return steps.at(position); }
-    void Undone() { --position; }
-    void Redone() { ++position; }
+    // The step to take, turned so that NewText is what the cell shall show.
+    TStep Undo();
+    TStep Redo() { return steps.at(position++); }
 
 private:
     std::vector<TStep> steps;

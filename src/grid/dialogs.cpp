@@ -1,0 +1,75 @@
+#include "grid/dialogs.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "grid/dialog_frame.h"
+#include "grid/search.h"
+
+QComboBox* NewTextBox(const QString& text, QStringList history) {
+    auto* box = new QComboBox;
+    history.removeAll(QString());
+    box->setEditable(true);
+    box->setInsertPolicy(QComboBox::NoInsert);
+    box->setMinimumContentsLength(36);
+    box->addItems(history);
+    box->setEditText(text);
+    return box;
+}
+
+TDialogFrame::TDialogFrame(QWidget* parent, const QString& title, const QString& ok)
+    : QDialog(parent), Body(new QVBoxLayout), buttons(new QDialogButtonBox) {
+    setWindowTitle(title);
+    auto* all = new QVBoxLayout(this);
+    all->setSizeConstraint(QLayout::SetFixedSize);
+    all->setSpacing(14);
+    all->addLayout(Body);
+    all->addWidget(buttons);
+    buttons->addButton(ok, QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(u"Отмена"_s, QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        if (!OnApply || Guarded(OnApply)) accept();
+    });
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void TDialogFrame::AddButton(const QString& caption, std::function<void()> run) {
+    QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, [this, run = std::move(run)] {
+        Guarded(run);
+        reject();
+    });
+}
+
+bool AskSearchText(QWidget* parent, TColumnData& column, QString& text, bool& caseSensitive) {
+    TDialogFrame dialog(parent, u"Поиск: "_s + column.Caption, u"Найти далее"_s);
+    QComboBox* box = NewTextBox(text, column.SearchStatus().History);
+    auto* check = new QCheckBox(u"С учетом регистра"_s);
+    dialog.Body->addWidget(new QLabel(u"Строка для поиска:"_s));
+    dialog.Body->addWidget(box);
+    const bool isText = column.DataType == cdtOwner || column.DataType == cdtString ||
+                        column.DataType == cdtLongString || (column.Options & coTextSearch);
+    if (isText) dialog.Body->addWidget(check);
+    check->setChecked(isText && caseSensitive);
+    box->setFocus();
+    const bool ok = dialog.exec() == QDialog::Accepted;
+    if (ok) text = box->currentText(), caseSensitive = check->isChecked();
+    if (!isText) delete check;
+    return ok;
+}
+
+bool AskGroupValue(QWidget* parent, const TColumnData& column, const QStringList& history, QString& text) {
+    TDialogFrame dialog(parent, u"Новое значение: "_s + column.Caption, u"Применить ко всем видимым"_s);
+    QComboBox* box = NewTextBox(text, history);
+    dialog.Body->addWidget(new QLabel(u"Новое значение"_s));
+    dialog.Body->addWidget(box);
+    box->setFocus();
+    if (dialog.exec() != QDialog::Accepted) return false;
+    text = box->currentText();
+    return true;
+}

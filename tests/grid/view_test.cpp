@@ -1,0 +1,226 @@
+// The list as a person works with it: keys pressed, places kept.
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QTemporaryDir>
+
+#include "grid/tab_list_grid.h"
+#include "support.h"
+
+namespace {
+
+class ListView : public testing::Test {
+protected:
+    std::vector<TItem> data;
+    TTabListGrid grid;
+
+    void Show(int count) {
+        for (int i = 0; i < count; ++i)
+            data.push_back({Format(u"М%.3d", i), i % 3, (i * 7 % count) + 0.5, {1, quint16(i)}});
+        TItems::Declare(grid.Items, data);
+        grid.SetOptions(goEditing | goMarking | goMarkColumn | goRowAdding | goRowDeleting);
+        grid.SetItemCount(count);
+        grid.resize(400, 300);
+        grid.show();
+        grid.setFocus();
+        QApplication::processEvents();
+    }
+    static void Press(QWidget* to, int key, Qt::KeyboardModifiers held = {}, const QString& text = {}) {
+        QKeyEvent down(QEvent::KeyPress, key, held, text), up(QEvent::KeyRelease, key, held, text);
+        QApplication::sendEvent(to, &down);
+        QApplication::sendEvent(to, &up);
+        QApplication::processEvents();
+    }
+    void Press(int key, Qt::KeyboardModifiers held = {}, const QString& text = {}) { Press(&grid, key, held, text); }
+    void Type(const QString& text, int last) {  // into the editor, then Enter or Esc
+        auto* editor = grid.viewport()->findChild<QLineEdit*>();
+        ASSERT_TRUE(editor);
+        editor->selectAll();
+        for (QChar c : text) Press(editor, 0, {}, QString(c));
+        Press(editor, last);
+    }
+    int DistanceFromTop() const { return grid.CurrentRow() - grid.TopRow(); }
+};
+
+}  // namespace
+
+TEST_F(ListView, ShiftMarksAndTakesBack) {
+    Show(50);
+    Press(Qt::Key_Shift);
+    for (int i = 0; i < 3; ++i) Press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(grid.Items.Marks.Count(), 4);
+    for (int i = 0; i < 2; ++i) Press(Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(grid.Items.Marks.Items(), (std::vector<int>{0, 1}));
+    EXPECT_EQ(grid.CurrentRow(), 1);
+    Press(Qt::Key_Space, {}, u" "_s);
+    EXPECT_EQ(grid.Items.Marks.Items(), (std::vector<int>{0}));
+    Press(Qt::Key_F6);
+    EXPECT_EQ(grid.CurrentRow(), 0);
+    EXPECT_EQ(grid.GetStatusText(), u"Всего объектов 50, видимо 50\n\rМаркировано 1");
+}
+
+TEST_F(ListView, PlaceIsKept) {
+    Show(1000);
+    grid.GotoItem(500);
+    const int item = grid.GetCurrentItem(), distance = DistanceFromTop();
+    const auto stays = [&](const char* what) {
+        EXPECT_EQ(grid.GetCurrentItem(), item) << what;
+        EXPECT_EQ(DistanceFromTop(), distance) << what;
+    };
+    grid.Items.SortByColumn(grid.Items.Column(2), true);
+    stays("sorted");
+    grid.Items.SortByColumn(grid.Items.Column(2), false);
+    stays("turned");
+    auto& level = static_cast<TGridEnumFilter&>(*grid.Items.Column(1).GetFilter());
+    level.Apply({item % 3}, false, false);
+    stays("filtered");
+    level.SetActive(false);
+    stays("not filtered");
+
+    // Another list: the item is known by its name, and stands elsewhere.
+    const QString name = data[item].Name;
+    grid.Items.OnRecordObj = [&](int i) { return TGridData(data[i].Name.mid(1).toInt()); };
+    grid.Items.OnIndexOfItem = [&](TGridData object) {
+        for (int i = 0; i < int(data.size()); ++i)
+            if (data[i].Name.mid(1).toInt() == int(object)) return i;
+        return -1;
+    };
+    grid.BeginUpdateItems();
+    data.erase(data.begin() + 100, data.begin() + 200);
+    grid.SetItemCount(900);
+    grid.EndUpdateItems();
+    EXPECT_EQ(data[grid.GetCurrentItem()].Name, name);
+    EXPECT_EQ(DistanceFromTop(), distance);
+
+    // A cursor on the last item follows the tail.
+    grid.Items.ClearSort(true);
+    Press(Qt::Key_End, Qt::ControlModifier);
+    for (int i = 0; i < 5; ++i) data.push_back({u"М2%1"_s.arg(i), 0, 0, {}});
+    grid.AddItems(5);
+    EXPECT_EQ(grid.CurrentRow(), 904);
+    data.clear();
+    grid.SetItemCount(0);
+    EXPECT_EQ(grid.GetCurrentItem(), -1);
+}
+
+TEST_F(ListView, EditsAndTakesBack) {
+    Show(5);
+    TScript script;
+    int modified = 0;
+    QObject::connect(&grid, &TTabListGrid::Modified, [&] { ++modified; });
+    grid.GotoCell(1, 2);
+    Press(Qt::Key_F2);
+    Type(u"12.5"_s, Qt::Key_Return);
+    EXPECT_EQ(data[1].Value, 12.5);
+    Press(Qt::Key_F2);
+    Type(u"abc"_s, Qt::Key_Return);
+    EXPECT_EQ(script.Said, (QStringList{u"Неверное значение: Неверное число \"abc\""_s}));
+    Press(Qt::Key_F2);
+    Type(u"7"_s, Qt::Key_Escape);
+    EXPECT_EQ(data[1].Value, 12.5);
+    EXPECT_EQ(modified, 1);
+
+    // A value that moves by itself is not overwritten by an editor in which nobody typed.
+    Press(Qt::Key_F2);
+    data[1].Value = 13;
+    Type({}, Qt::Key_Return);
+    EXPECT_EQ(data[1].Value, 13);
+    data[1].Value = 12.5;
+
+    grid.Undo();
+    EXPECT_EQ(data[1].Value, 2.5);
+    EXPECT_FALSE(grid.UndoStorage.CanUndo());
+    grid.Redo();
+    EXPECT_EQ(data[1].Value, 12.5);
+    data[1].Value = 1;
+    EXPECT_THROW(grid.Undo(), EGridError);
+    EXPECT_EQ(data[1].Value, 1);
+
+    // Typing opens the editor with what is typed; the beginning of a text will do.
+    grid.GotoCell(0, 1);
+    Press(Qt::Key_A, {}, u"а"_s);
+    auto* editor = grid.viewport()->findChild<QLineEdit*>();
+    ASSERT_TRUE(editor);
+    Press(editor, Qt::Key_Return);
+    EXPECT_EQ(data[0].Level, 2);
+}
+
+TEST_F(ListView, RowsComeAndGo) {
+    Show(3);
+    TScript script({anCancel, anOk, anOk});
+    grid.OnAddRow = [&] { return data.push_back({}), true; };
+    grid.OnDelete = [&](const std::vector<int>& items) {
+        for (auto i = items.rbegin(); i != items.rend(); ++i) data.erase(data.begin() + *i);
+    };
+    Press(Qt::Key_End, Qt::ControlModifier);
+    Press(Qt::Key_Down);
+    EXPECT_EQ(grid.ItemCount(), 4);
+    EXPECT_EQ(grid.CurrentRow(), 3);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(grid.ItemCount(), 4);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(grid.ItemCount(), 3);
+    grid.SetRowMark(0, true);
+    grid.SetRowMark(2, true);
+    grid.GotoCell(1, 0);
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(data.size(), 1u);
+    EXPECT_EQ(data[0].Name, u"М001");
+    EXPECT_EQ(grid.Items.Marks.Count(), 0);
+    EXPECT_EQ(script.Said, (QStringList{u"Удалить текущую строку?"_s, u"Удалить текущую строку?"_s,
+                                        u"Удалить маркированные строки?"_s}));
+}
+
+TEST_F(ListView, GoesToASpreadsheetAndBack) {
+    Show(20);
+    TScript script;
+    grid.CopyVisibleRows();
+    const std::vector<TItem> before = data;
+    for (TItem& item : data) item = {item.Name, 0, 0, {}};
+    grid.PasteRows();
+    for (size_t i = 0; i < data.size(); ++i) {
+        EXPECT_EQ(data[i].Value, before[i].Value);
+        EXPECT_EQ(data[i].Level, before[i].Level);
+        EXPECT_EQ(data[i].Version, before[i].Version);
+    }
+    grid.GotoCell(3, 0);
+    Press(Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QApplication::clipboard()->text(), u"М003");
+    EXPECT_EQ(script.Said, QStringList());
+}
+
+TEST_F(ListView, FixedColumnsStayAndSettingsReturn) {
+    Show(100);
+    for (int i = 0; i < 4; ++i) grid.Items.Column(i).SetWidth(150 + i);
+    grid.FixColumn(1, true);
+    EXPECT_EQ(grid.ShownOrder(), (std::vector<int>{1, 0, 2, 3}));
+    grid.GotoCell(5, 3);
+    EXPECT_GT(grid.horizontalScrollBar()->value(), 0);
+    EXPECT_EQ(grid.visualRect(grid.model()->index(5, 1)).left(), 0);
+    EXPECT_EQ(grid.indexAt(QPoint(20, 50)).column(), 1);
+    EXPECT_GE(grid.visualRect(grid.currentIndex()).left(), grid.FixedWidth());
+    EXPECT_FALSE(grid.GotoCell(6, 1) && grid.currentIndex().column() == 1);  // the cursor stays out of them
+    grid.Items.SortByColumn(grid.Items.Column(0), false);
+
+    QTemporaryDir dir;
+    TSettings store = IniFile(dir.filePath(u"grid.ini"_s), u"List");
+    grid.SaveSettings(store, gsLayout | gsSorting);
+    EXPECT_EQ(store.GetStr(u"ColumnOrder"), u"1,0,2,3");
+    EXPECT_EQ(store.GetInt(u"FixedColCount"), 1);
+
+    TTabListGrid other;
+    TItems::Declare(other.Items, data);
+    other.SetItemCount(100);
+    other.resize(400, 300);
+    other.show();
+    store.SetStr(u"ColumnOrder", u"1,9,x,0"_s);  // a column that is gone, one that is no number, two that are new
+    other.LoadSettings(store, gsLayout | gsSorting);
+    EXPECT_EQ(other.ShownOrder(), grid.ShownOrder());
+    EXPECT_EQ(other.FixedCols(), 1);
+    EXPECT_EQ(other.Items.Column(1).Width(), 151);
+    EXPECT_EQ(other.Items.ItemOfRow(0), 0);
+    other.RefreshItems();
+    EXPECT_EQ(other.Items.ItemOfRow(0), 99);
+}
