@@ -136,6 +136,22 @@ TRefKind RefKindOf(TStorage storage) {
     return kinds[storage];
 }
 
+bool RefKindAdmits(TRefKind kind, TStorage storage) {
+    if (storage >= StorageCount) return false;
+    switch (kind) {
+        case rkNone:
+        case rkFB: return false;  // blocks are tested apart
+        case rkBoolIn:
+        case rkBoolOut: return storage == fdtBool;
+        case rkFloatIn:
+        case rkFloatOut: return storage == fdtWord || storage == fdtInt;
+        case rkCalc:
+        case rkFBCalc: return storage >= fdtBool && storage <= fdtStr;
+        case rkAny: return true;
+        default: return RefKindOf(storage) == kind;
+    }
+}
+
 TSecureMode AccessLevelForType(quint8 d) {
     if (HasProperty(d, dpOperatorEdits)) return smOper;
     return HasProperty(d, dpSetByUpperLevel) ? smTuning : smEditor;

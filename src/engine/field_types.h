@@ -123,7 +123,8 @@ enum TRefKind : quint8 {
     rkAny,
 };
 constexpr int RefKindCount = 16;
-TRefKind RefKindOf(TStorage storage);  // what a reference to a field of that kind asks for
+TRefKind RefKindOf(TStorage storage);                 // what a reference to a field of that kind asks for
+bool RefKindAdmits(TRefKind kind, TStorage storage);  // whether such a reference may point at a field of that kind
 
 enum TRefAccess : quint8 {
     acOptional,

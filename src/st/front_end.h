@@ -23,8 +23,8 @@ public:
     virtual std::optional<qint32> NamedValue(int /*number*/, QStringView /*name*/) { return {}; }
 
     virtual const TStRow* FindProc(QStringView name) { return FindStProc(name); }
-    // What an argument passed by reference designates: the parameter itself or an element of it.
-    virtual std::optional<TFBAddr> Address(int /*number*/, bool /*element*/) { return {}; }
+    // What an argument passed by reference designates: the parameter itself, an element of it or of an inner vector.
+    virtual std::optional<TFBAddr> Address(int /*number*/, int /*indexes*/) { return {}; }
     // "" when it suits; "ownCheck" leaves the kind of the argument aside.
     virtual QString CheckArg(TStCheck&, const TStParam&, TFBAddr, bool /*ownCheck*/) { return {}; }
     // The number of a data procedure's field, or of the procedure itself for field 0.

@@ -36,8 +36,8 @@ qsizetype FindSTWord(QStringView text, QStringView word, bool outside = false);
 std::optional<qint32> ParseSTInt(QStringView text);   // 12, $1F, 0x1F
 std::optional<float> ParseSTFloat(QStringView text);  // -12.5e3
 
-// Where "hit" first answers true among the characters outside string literals and brackets; -1 for nowhere. Backwards the
-// search ends before the first character, which is never an operator.
+// Where "hit" first answers true among the characters outside string literals and brackets; -1 for nowhere. Backwards
+// the search ends before the first character, which is never an operator.
 template <class F>
 qsizetype FindSTSign(QStringView text, F&& hit, bool back = false) {
     const auto is = [](QChar c, const char16_t* brackets) { return c == brackets[0] || c == brackets[1]; };

@@ -144,4 +144,34 @@ constexpr QStringView NoRelaySign = u"Отсутвует код операции
 constexpr QStringView NoRelayName =
     u"Пустое имя параметра, возможно, что за знаком инверсии (/) вместо имени параметра идёт знак действия.";
 
+// Names that lead where this program may not go; %s is the whole name of the block or the name as written.
+constexpr QStringView FBNotOnLower = u"Мы комплируем для НУ, а ФБ %s нет на НУ";
+constexpr QStringView FieldNotOnLower = u"Мы комплируем для НУ, а поля %s нет на НУ";
+constexpr QStringView OutsideBlock = u"Ссылка %s должна указывать на свой ФБ или контроллер";
+constexpr QStringView OutsideAggregate = u"%s находится в чужом агрегате";
+constexpr QStringView WriteNoFB = u"Нельзя присваивать на НУ полю %s , так как ФБ %s отсутствует на НУ";
+constexpr QStringView WriteNoField = u"Нельзя присваивать на НУ полю %s (тип доступа %s), так его нет на НУ";
+constexpr QStringView WriteFromUpper =
+    u"Нельзя присваивать на НУ полю %s (тип доступа %s), так как оно передаётся с СУ";
+constexpr QStringView WriteFromLower =
+    u"Нельзя присваивать на CУ полю %s (тип доступа %s), так как оно передаётся с НУ";
+constexpr QStringView CheckFailedIn = u"В %s при компиляции найдены ошибки -- %s";
+constexpr QStringView ActionFailed = u"Действие не скомпилировано из-за ошибки -- ";
+
+// Arguments that do not suit a parameter.
+constexpr QStringView ArgNotSet = u"параметр должен быть задан";
+constexpr QStringView ArgNoFB = u"параметр указывает на несуществующий ФБ";
+constexpr QStringView ArgEmptyField = u"параметр указывает на пустое поле типа ФБ, а поле долждно быть назначено";
+constexpr QStringView ArgEmptyVector = u"параметр указывает на элемент пуcтого вектора ФБ";
+constexpr QStringView ArgOutsideVector = u"параметр указывает за пределы вектора ФБ";
+constexpr QStringView ArgField = u"параметром должен быть ФБ, а не поле";
+constexpr QStringView ArgNoField = u"параметр должен быть задан (сейчас - несуществующее поле)";
+constexpr QStringView ArgOtherField = u"параметром %s должно быть %s, а не %s";
+constexpr QStringView ArgCheckFailed = u"ошибка в реализации проверки параметра";
+constexpr QStringView ArgNotField = u"параметром должен быть %s, а не поле";
+constexpr QStringView ArgNotSetAs = u"параметр должен быть задан (как %s)";
+constexpr QStringView ArgNowhere = u"Параметр указывает на несуществующий ФБ, а должен указывать на с %s";
+constexpr QStringView ArgOtherFB = u"параметром должен быть \"%s\", а не \"%s\"";
+constexpr QStringView ArgOtherType = u"Параметром должен быть %s, а не \"%s\"";
+
 }  // namespace StMsg

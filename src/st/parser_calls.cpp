@@ -126,8 +126,8 @@ bool TSTParser::RefArg(const TStRow& row, int i, QStringView text, TStCheck& che
         return false;
     }
     if (var.Type == stLongBit) return Fail(StMsg::BitAsArg, i + 1, text, row.Name);
-    const bool vectorElement = var.Element && var.Type != stStringChar;
-    const auto address = params.Address(var.Number, vectorElement);
+    const int indexes = !var.Element || var.Type == stStringChar ? 0 : var.Operand == PushedVector ? 2 : 1;
+    const auto address = params.Address(var.Number, indexes);
     if (!address) return Fail(StMsg::UnknownArg, i + 1, text, row.Name);
     QString refusal;
     try {

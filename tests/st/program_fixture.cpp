@@ -120,7 +120,7 @@ std::optional<qint32> TTestNames::NamedValue(int, QStringView name) {
     return {};
 }
 
-std::optional<TFBAddr> TTestNames::Address(int number, bool) {
+std::optional<TFBAddr> TTestNames::Address(int number, int) {
     return TFBAddr{1, quint16(number), 1};
 }
 

@@ -16,7 +16,7 @@ public:
     bool CanWrite(int number, QString& why) override;
     std::optional<double> Constant(int number) override;
     std::optional<qint32> NamedValue(int number, QStringView name) override;
-    std::optional<TFBAddr> Address(int number, bool element) override;
+    std::optional<TFBAddr> Address(int number, int indexes) override;
     bool FindDataField(const TStRow& row, int field, int& number, QString& why) override;
     const TStRow* FindProc(QStringView name) override;
 
