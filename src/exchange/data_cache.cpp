@@ -9,7 +9,7 @@ TClientOptions TClientOptions::FromSettings() {
     TClientOptions o;
     o.Project = s.Project;
     o.BasePort = s.PartnerPort;
-    o.Mode = s.EnableCurrData ? cmFollows : cmPolls;
+    o.Kind = s.EnableCurrData ? pkFollows : pkPolls;
     o.Refresh = std::chrono::seconds(std::max(s.RefreshInterval, 1));
     o.SearchAddress = s.SearchAddress;
     o.MsgShowMask = s.MsgShowMask;

@@ -13,12 +13,10 @@
 #include "exchange/messages.h"
 #include "exchange/tag_session.h"
 
-enum TClientMode : quint8 { cmClient, cmSlave, cmFollows, cmPolls };  // the server pushes changes, or is asked for all
-
 struct TClientOptions {
     QString Project;
     int BasePort = 19020;
-    TClientMode Mode = cmFollows;
+    TPeerKind Kind = pkFollows;
     TMsec Refresh{1000};  // between two questions when polling
     QString SearchAddress = u"255.255.255.255"_s;
     quint8 MsgShowMask = 112;  // messages of these levels get their text

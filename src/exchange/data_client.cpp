@@ -74,12 +74,12 @@ bool TClientDataCache::Connect() {
         if (!done) LogMessage(otherwise.toString(), llError);
         return done;
     };
-    const QByteArray mode(1, char(options.Mode));
+    const QByteArray kind(1, char(options.Kind));
     lastSlice = Moment();
-    if (!needed(Call(cmProject, mode, projectLimit) && live, u"Не удалось загрузить проект с MASTER-сервера.") ||
-        !needed(options.Mode != cmFollows || Call(cmSlice, {}, sliceLimit * (live->Count() / 1000 + 1)),
+    if (!needed(Call(cmProject, kind, projectLimit) && live, u"Не удалось загрузить проект с MASTER-сервера.") ||
+        !needed(options.Kind != pkFollows || Call(cmSlice, {}, sliceLimit * (live->Count() / 1000 + 1)),
                 u"Не удалось получить срез данных с MASTER-сервера.") ||
-        !needed(Call(cmReady, mode, answerLimit), u"Не удалось известить MASTER-сервер о готовности клиента."))
+        !needed(Call(cmReady, kind, answerLimit), u"Не удалось известить MASTER-сервер о готовности клиента."))
         return false;
 
     ready = true;
@@ -162,7 +162,7 @@ void TClientDataCache::TakeRequest() {
 
 void TClientDataCache::Step() {
     const TMoment regular =
-        options.Mode == cmPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
+        options.Kind == pkPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
     const TMoment due = std::min(
         {link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never, ready ? regular : Never});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
@@ -177,7 +177,7 @@ void TClientDataCache::Step() {
     if (!ready) return;
 
     TakeRequest();
-    if (options.Mode == cmPolls && now >= lastSlice + options.Refresh) {
+    if (options.Kind == pkPolls && now >= lastSlice + options.Refresh) {
         link->Send(cmSlice, ServerTime);
         lastSend = lastSlice = now;
     } else if (now >= lastSend + pingPeriod) {

@@ -1,30 +1,18 @@
 #include "exchange/field_value.h"
 
-#include <cmath>
-#include <limits>
+#include <bit>
 
+#include "base/arithmetic.h"
 #include "base/bytes.h"
 #include "base/format.h"
-
-namespace {
-
-template <class T>
-quint32 Whole(double number) {
-    const double rounded = std::nearbyint(number);
-    if (!(rounded >= std::numeric_limits<T>::min() && rounded <= std::numeric_limits<T>::max()))
-        throw ERangeError(u"Значение %1 выходит за допустимые границы"_s.arg(number));
-    return std::make_unsigned_t<T>(T(rounded));
-}
-
-}  // namespace
 
 TFieldValue TFieldValue::Of(TStorage kind, double number) {
     switch (kind) {
         case fdtBool: return {kind, number != 0};
-        case fdtByte: return {kind, Whole<quint8>(number)};
-        case fdtWord: return {kind, Whole<quint16>(number)};
-        case fdtInt: return {kind, Whole<qint16>(number)};
-        case fdtLong: return {kind, Whole<qint32>(number)};
+        case fdtByte: return {kind, Round<quint8>(number)};
+        case fdtWord: return {kind, Round<quint16>(number)};
+        case fdtInt: return {kind, quint16(Round<qint16>(number))};
+        case fdtLong: return {kind, quint32(Round<qint32>(number))};
         case fdtFloat: return {kind, std::bit_cast<quint32>(float(number))};
         default: throw EAssert(u"Недопустимый тип данных"_s);
     }

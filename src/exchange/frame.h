@@ -16,6 +16,13 @@ enum TCommand : qint32 {
     cmSlice = 6,    // every value
     cmWrite = 7,    // a workstation writes fields and references
 };
+// How a peer introduces itself, in the payload of cmProject and cmReady.
+enum TPeerKind : quint8 {
+    pkClient,
+    pkSlave,
+    pkFollows,  // a workstation that is told of changes
+    pkPolls,    // a workstation that asks for every value each time
+};
 constexpr qint32 MaxCommand = 11;
 constexpr int FrameHeaderSize = 20;
 constexpr qint32 MaxPayload = 256 << 20;  // no project comes near; a larger number is damage

@@ -28,6 +28,7 @@ void TLink::Send(qint32 command, TDateTime time, QByteArrayView payload) {
         unsent.resize(0);
         sent = 0;
     }
+    if (unsent.size() - sent > MaxPayload) throw ESocket(u"send"_s, ENOBUFS);
     if (taken < FrameHeaderSize) unsent.append(header.data() + taken, FrameHeaderSize - taken);
     const qsizetype rest = std::max<qsizetype>(taken - FrameHeaderSize, 0);
     unsent.append(payload.sliced(rest));

@@ -3,9 +3,9 @@
 #include <variant>
 
 #include <QCoreApplication>
-#include <QDir>
 
 #include "base/ask.h"
+#include "base/folders.h"
 #include "base/format.h"
 #include "base/log.h"
 #include "engine/fb.h"
@@ -138,10 +138,9 @@ void SetMasterHost(const QString& host) {
 
 QString GetArchivePath() {
     QString path;
-    if (!masterHost.isEmpty()) path = MachineSettings(PlantSettings.Key).Sub(u"Shares").GetStr(masterHost);
-    if (path.isEmpty()) path = PlantSettings.ArcPath;
+    if (!masterHost.isEmpty()) path = MappedPath(u"\\\\%1\\QMV"_s.arg(masterHost)).value_or(QString());
+    if (path.isEmpty() && !PlantSettings.ArcPath.isEmpty()) path = ResolvePath(PlantSettings.ArcPath);
     if (path.isEmpty()) path = QCoreApplication::applicationDirPath();
-    path = QDir::fromNativeSeparators(path);
     return path.endsWith(u'/') ? path : path + u'/';
 }
 

@@ -35,8 +35,8 @@ QString GetDefaultProjectName();
 // Reads PlantSettings. Without a default project it says so and returns false.
 bool InitTopLevelSettings();
 
-// The root of the hour archive, with its end separator. The archive of a master server on another machine is a folder
-// that the plant's key Shares names by the host; without one it is ArcPath.
+// The root of the hour archive, with its end separator: the share \\HOST\QMV of a master server on another machine, if
+// the machine's settings map it to a folder, else ArcPath.
 QString GetArchivePath();
 void SetMasterHost(const QString& host);  // empty: this machine
 

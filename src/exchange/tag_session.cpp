@@ -73,7 +73,7 @@ TTagSession::TTagSession(std::shared_ptr<TProject> prj) : project(std::move(prj)
             values[size_t(tag)].Raw = quint32(texts.size());
             texts.emplace_back();
         }
-        Store(tag, 0);
+        Store(tag, 0, newest);
     }
 }
 
@@ -197,8 +197,7 @@ bool TTagSession::Differs(int tag) const {
     return ReadRaw(info.Kind, info.Address) != raw;
 }
 
-// Only one thread stores, so the version needs no locked addition.
-void TTagSession::Store(int tag, TDateTime time) {
+void TTagSession::Store(int tag, TDateTime time, quint32 version) {
     const TTagInfo& info = infos[size_t(tag)];
     TValue& value = values[size_t(tag)];
     if (info.Kind == fdtStr) {
@@ -208,7 +207,16 @@ void TTagSession::Store(int tag, TDateTime time) {
         value.Raw.store(ReadRaw(info.Kind, info.Address), std::memory_order_relaxed);
     }
     value.Time.store(time, std::memory_order_relaxed);
-    value.Version.store(value.Version.load(std::memory_order_relaxed) + 1, std::memory_order_release);
+    value.Version.store(version, std::memory_order_release);
+}
+
+void TTagSession::Collect(TFieldsDataBuff& package, quint32 after) const {
+    for (int tag = 0; tag < Count(); ++tag) {
+        const TValue& value = values[size_t(tag)];
+        if (qint32(value.Version.load(std::memory_order_relaxed) - after) <= 0) continue;
+        const quint32 raw = value.Raw.load(std::memory_order_relaxed);
+        package.Add({Addr(tag), Time(tag), Info(tag).Kind == fdtStr ? package.AddLine(texts[raw]) : raw});
+    }
 }
 
 namespace {

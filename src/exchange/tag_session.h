@@ -79,15 +79,19 @@ public:
 
     // ── For the master server: does what a workstation asks, commands included; what may not be written stays.
     void Execute(const TFieldsDataBuff& package);
-    // Calls changed(tag) for each value that is another one than last time.
+    // Notes every value that the blocks have changed since last time. All of them get one new version, so that a single
+    // number tells what a workstation has seen.
     template <class Fn>
     void Refresh(TDateTime time, Fn&& changed) {
+        const quint32 next = newest + 1;
         for (int tag = 0; tag < Count(); ++tag)
             if (Differs(tag)) {
-                Store(tag, time);
+                Store(tag, time, newest = next);
                 changed(tag);
             }
     }
+    quint32 Newest() const { return newest; }
+    void Collect(TFieldsDataBuff& package, quint32 after) const;  // the values that changed after that version
     bool SameShape(const TTagSession& other) const;
 
 private:
@@ -102,7 +106,7 @@ private:
     void AddStatusWords(TFB& fb);
     void Bind();
     bool Differs(int tag) const;
-    void Store(int tag, TDateTime time);
+    void Store(int tag, TDateTime time, quint32 version);
     const TTagInfo& CheckedInfo(const TFieldItem& item) const;
     void SetReferences(const std::vector<TFieldItem>& items);
 
@@ -112,4 +116,5 @@ private:
     std::vector<QString> texts;
     mutable std::mutex textLock;
     std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId
+    quint32 newest = 1;
 };

@@ -4,11 +4,14 @@
 #include <QCoreApplication>
 
 #include "base/disk_file.h"
+#include "base/folders.h"
 #include "base/log.h"
 #include "blocks/register.h"
 #include "plant/listing.h"
 #include "plant/plant_text.h"
 #include "plant/scenario.h"
+#include "plant/serve.h"
+#include "plant/watch.h"
 
 namespace {
 
@@ -64,13 +67,21 @@ const TToolCommand commands[] = {
     {"build", 2, "plant build SRC.plant OUT.QXP        builds plant text to a project image", Build},
     {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},
     {"check", 1, "plant check FILE.scn...              runs scenarios", Check},
+    {"serve", 1, "plant serve FILE [--port N] [--archive DIR] [--simulate]   runs a plant for workstations", Serve},
+    {"watch", 0, "plant watch [--settings DIR]         follows the default project: prints values, writes lines", Watch},
 };
 
 }  // namespace
 
 int main(int argc, char** argv) {
     QCoreApplication app(argc, argv);
-    const QStringList args = app.arguments().mid(1);
+    QStringList args = app.arguments().mid(1);
+    try {
+        TakeFolderOptions(args);
+    } catch (const EError& e) {
+        std::fprintf(stderr, "%s\n", e.Message.toUtf8().constData());
+        return 2;
+    }
     for (const TToolCommand& c : commands) {
         if (args.isEmpty() || args[0] != QLatin1StringView(c.Name) || args.size() <= c.LeastArgs) continue;
         RegisterBlocks();

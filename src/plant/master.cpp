@@ -1,0 +1,207 @@
+#include "plant/master.h"
+
+#include <QFileInfo>
+
+#include "base/disk_file.h"
+#include "base/format.h"
+#include "base/log.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr TMsec cyclePeriod = 100ms;
+constexpr int cyclesPerPush = 2;
+constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
+constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
+
+constexpr QStringView peerKindNames[] = {u"клиент", u"SLAVE-сервер", u"АРМ", u"АРМ"};
+
+}  // namespace
+
+TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions& options)
+    : options(options),
+      project(std::move(prj)),
+      plant(*project),
+      tags(std::make_unique<TTagSession>(project)),
+      listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
+      search(options.BasePort, options.Project) {
+    if (options.ArchiveRoot.isEmpty()) return;
+    archive.emplace(options.ArchiveRoot, [this] {
+        TFieldsDataBuff slice;
+        tags->Collect(slice, 0);
+        const QByteArray image = project->Save();
+        return TInitSection{image, slice.Pack()}.Write();
+    });
+}
+
+void TMasterServer::Run(TWaker& stop) {
+    TMoment nextCycle = nextArchive = Moment();
+    for (;;) {
+        std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0}, {listener.Fd(), POLLIN, 0}, {search.Fd(), POLLIN, 0}};
+        for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
+        WaitSockets(wait, nextCycle);
+
+        if (wait[0].revents) break;
+        auto polled = wait.begin() + 3;
+        for (TPeer& peer : peers)
+            if ((polled++)->revents) Work(peer);
+        if (wait[1].revents) Accept();
+        if (wait[2].revents) search.Work();
+
+        const TMoment now = Moment();
+        if (now >= nextCycle) {
+            Cycle();
+            nextCycle = std::max(nextCycle + cyclePeriod, now);
+        }
+        for (TPeer& peer : peers) CheckSilence(peer);
+        peers.remove_if([](const TPeer& peer) { return peer.Lost; });
+    }
+    if (archive) KeepArchive();
+}
+
+void TMasterServer::Cycle() {
+    ServerTime = Now();
+    plant.Step();
+    Refresh();
+    if (++cycles % cyclesPerPush == 0) Push();
+    if (archive && Moment() >= nextArchive) KeepArchive();
+}
+
+// ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TMasterServer::Refresh() {
+    const TDateTime now = ServerTime;
+    tags->Refresh(now, [&](int tag) {
+        const TTagInfo& info = tags->Info(tag);
+        if (!archive || archiveFailed || !(info.Flags & tfArchived)) return;
+        archive->Add(now, info.FB, info.Field, info.Category, tags->Value(tag).ToBytes());
+    });
+}
+
+// Workstations that have seen the same get the same package; one that is still busy with the last gets more at once
+// later.
+void TMasterServer::Push() {
+    std::optional<quint32> packed;
+    for (TPeer& peer : peers) {
+        if (!peer.Follows || peer.Link.Sending() || peer.Seen == tags->Newest() || silent) continue;
+        if (packed != peer.Seen) {
+            package.Clear();
+            tags->Collect(package, peer.Seen);
+            packed = peer.Seen;
+        }
+        peer.Seen = tags->Newest();
+        Send(peer, cmChanges, package.Pack());
+    }
+}
+
+void TMasterServer::KeepArchive() {
+    try {
+        archive->Save(ServerTime);
+        archiveFailed = false;
+    } catch (const EError& e) {
+        if (!std::exchange(archiveFailed, true)) LogMessage(u"Архив не записан: "_s + e.Message, llError);
+    }
+    nextArchive = Moment() + (archive->Size() > largeHour ? 60s : 10s);
+}
+
+// ── Workstations ────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TMasterServer::Accept() {
+    while (auto accepted = AcceptTcp(listener))
+        peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link.SilenceLimit = firstFrameLimit;
+}
+
+void TMasterServer::Drop(TPeer& peer, const QString& why, quint8 level) {
+    peer.Lost = true;
+    if (!why.isEmpty()) LogMessage(why, level);
+}
+
+void TMasterServer::Send(TPeer& peer, qint32 command, QByteArrayView payload) {
+    if (silent || peer.Lost) return;
+    try {
+        peer.Link.Send(command, ServerTime, payload);
+    } catch (const ESocket&) {
+        Drop(peer);
+    }
+}
+
+void TMasterServer::Work(TPeer& peer) {
+    try {
+        peer.Link.Work([&](const TFrame& frame) { OnFrame(peer, frame); });
+    } catch (const ESocket&) {
+        Drop(peer);  // it left
+    } catch (const EError& e) {
+        Drop(peer, Format(u"%s (IP: %s)", e.Message, peer.Link.PeerIp), llError);
+    }
+}
+
+void TMasterServer::CheckSilence(TPeer& peer) {
+    const TMoment now = Moment();
+    if (peer.Lost || (now < peer.Link.SilenceEnds() && now < peer.Link.SendingEnds())) return;
+    Drop(peer, Format(u"Истек тайм-аут ожидания пинга от %sа (IP: %s).", peerKindNames[peer.Kind], peer.Link.PeerIp),
+         llWarning);
+}
+
+void TMasterServer::OnFrame(TPeer& peer, const TFrame& frame) {
+    peer.Link.SilenceLimit = silenceLimit;
+    const auto takeKind = [&] { peer.Kind = quint8(frame.Payload.isEmpty() ? 0 : frame.Payload[0] & 3); };
+    switch (frame.Command) {
+        case cmProject:
+            takeKind();
+            Send(peer, cmProject, project->Save());
+            break;
+        case cmSlice:
+            package.Clear();
+            tags->Collect(package, 0);
+            peer.Seen = tags->Newest();
+            Send(peer, cmSlice, package.Pack());
+            break;
+        case cmReady:
+            takeKind();
+            peer.Follows = peer.Kind == pkFollows;
+            Send(peer, cmReady);
+            break;
+        case cmPing: Send(peer, cmPing); break;
+        case cmWrite: Execute(peer, frame.Payload); break;
+        default: break;
+    }
+}
+
+void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
+    package.Unpack(payload);
+    // What stands behind an item that cannot be done is left: the numbering may have changed since it was sent.
+    Guarded(u"TMasterServer.Execute", nullptr, [&] { tags->Execute(package); });
+
+    TFieldsDataBuff references;
+    for (int i = 0; i < package.Count(); ++i)
+        if (package.Item(i).Addr.Tag == TTagAddr::RawReference) references.Add(package.Item(i));
+    package.Clear();
+    Send(from, cmWrite, package.Pack());
+
+    if (references.Count() > 0) {
+        auto numbered = std::make_unique<TTagSession>(project);
+        if (numbered->SameShape(*tags)) {
+            for (TPeer& peer : peers)
+                if (&peer != &from && peer.Follows) Send(peer, cmChanges, references.Pack());
+        } else {
+            // Fields came or went with the references. Every workstation loads the project anew and numbers it again.
+            tags = std::move(numbered);
+            for (TPeer& peer : peers) Drop(peer);
+        }
+    }
+    if (SystemValues.SavePrj) SaveProject();
+    Refresh();
+    Push();
+}
+
+void TMasterServer::SaveProject() {
+    SystemValues.SavePrj = false;
+    const QFileInfo file(project->FileName);
+    const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
+    try {
+        WriteDiskFile(name, project->Save());
+    } catch (const EError& e) {
+        LogMessage(e.Message, llError);
+    }
+}

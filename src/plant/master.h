@@ -1,0 +1,62 @@
+// The master server of a plant, as workstations expect it: runs the project's cycle, answers the search, hands out the
+// project and its values, follows the writes and keeps the hour archive. One thread does it all, so the project needs
+// no lock and a slow workstation delays nobody.
+#pragma once
+
+#include <list>
+
+#include "archive/hour_writer.h"
+#include "exchange/discovery.h"
+#include "exchange/link.h"
+#include "exchange/tag_session.h"
+#include "plant/cycle.h"
+
+struct TServeOptions {
+    QString Project;  // the name that workstations ask for
+    int BasePort = DefaultBasePort;
+    QString ArchiveRoot;  // empty: no archive is kept
+};
+
+class TMasterServer {
+public:
+    TMasterServer(std::shared_ptr<TProject> project, const TServeOptions& options);
+
+    void Run(TWaker& stop);
+    void HoldAnswers(bool hold) { silent = hold; }  // as a server that hangs: to see what workstations do
+
+private:
+    struct TPeer {
+        explicit TPeer(TSocket socket, const QString& ip) : Link(std::move(socket), ip) {}
+        TLink Link;
+        quint8 Kind = pkClient;
+        bool Follows = false;  // gets changes pushed
+        bool Lost = false;
+        quint32 Seen = 0;  // the newest version of values that it was sent
+    };
+
+    void Accept();
+    void Drop(TPeer& peer, const QString& why = {}, quint8 level = 0);
+    void Send(TPeer& peer, qint32 command, QByteArrayView payload = {});
+    void Work(TPeer& peer);
+    void OnFrame(TPeer& peer, const TFrame& frame);
+    void Execute(TPeer& from, QByteArrayView payload);
+    void SaveProject();
+    void Cycle();
+    void Refresh();
+    void Push();
+    void CheckSilence(TPeer& peer);
+    void KeepArchive();
+
+    const TServeOptions options;
+    std::shared_ptr<TProject> project;
+    TPlantCycle plant;
+    std::unique_ptr<TTagSession> tags;
+    TSocket listener;
+    TSearchAnswer search;
+    std::list<TPeer> peers;
+    TFieldsDataBuff package;
+    std::optional<THourWriter> archive;
+    bool archiveFailed = false, silent = false;
+    TMoment nextArchive;
+    quint32 cycles = 0;
+};

@@ -1,0 +1,62 @@
+#include "plant/serve.h"
+
+#include <csignal>
+#include <cstdio>
+#include <thread>
+
+#include "base/format.h"
+#include "base/scoped.h"
+#include "plant/master.h"
+#include "plant/plant_text.h"
+
+namespace {
+
+TWaker* stopping = nullptr;
+
+// "--name VALUE" out of the arguments; empty when it is not there.
+QString TakeOption(QStringList& args, const QString& name) {
+    const qsizetype at = args.indexOf(name);
+    if (at < 0) return {};
+    args.removeAt(at);
+    if (at >= args.size()) throw EError(Format(u"%s needs a value", name));
+    return args.takeAt(at);
+}
+
+int PortNumber(const QString& text) {
+    bool ok = false;
+    const int port = text.toInt(&ok);
+    // The search is answered on the port above.
+    if (!ok || port < 1 || port > 65534) throw EError(u"not a port: "_s + text);
+    return port;
+}
+
+}  // namespace
+
+int Serve(const QStringList& arguments) {
+    QStringList args = arguments;
+    TServeOptions options;
+    if (const QString port = TakeOption(args, u"--port"_s); !port.isEmpty()) options.BasePort = PortNumber(port);
+    options.ArchiveRoot = TakeOption(args, u"--archive"_s);
+    SimPrj = args.removeAll(u"--simulate"_s) > 0;
+    if (args.size() != 1) throw EError(u"one plant at a time"_s);
+
+    // No lower level stands behind this server, so everything runs here.
+    SimulateOnSU = true;
+    auto project = std::make_shared<TProject>();
+    const TProjectScope bound(project.get());
+    {
+        const TScoped loading(NodeRole, quint8(nrClient));
+        LoadPlant(*project, args[0]);
+    }
+    NodeRole = nrServer;
+    options.Project = project->GetName();
+
+    TWaker stop;
+    stopping = &stop;
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopping->Wake(); });
+    TMasterServer server(project, options);
+    std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);
+    std::fflush(stdout);
+    server.Run(stop);
+    return 0;
+}

@@ -1,0 +1,97 @@
+#include "plant/watch.h"
+
+#include <cstdio>
+#include <unistd.h>
+
+#include <QCoreApplication>
+#include <QSocketNotifier>
+#include <QTimer>
+
+#include "base/format.h"
+#include "base/pattern.h"
+#include "exchange/data_cache.h"
+#include "exchange/plant_settings.h"
+
+namespace {
+
+void Print(const QString& line) {
+    std::printf("%s\n", line.toUtf8().constData());
+    std::fflush(stdout);
+}
+
+class TWatch {
+public:
+    TWatch() : cache(TClientOptions::FromSettings()) {
+        cache.OnSession = [this](const TClientDataCache::TSessionPtr& session) { Attach(session); };
+        QObject::connect(&refresh, &QTimer::timeout, [this] { Look(); });
+        QObject::connect(&input, &QSocketNotifier::activated, [this] { Read(); });
+        refresh.start(100);
+        cache.Start();
+    }
+
+private:
+    void Attach(const TClientDataCache::TSessionPtr& session) {
+        seen.clear();
+        if (!session) return Print(u"disconnected"_s);
+        Print(Format(u"connected: %d values", session->Count()));
+        for (int tag = 0; tag < session->Count(); ++tag) seen.push_back(session->Version(tag));
+    }
+
+    void Look() {
+        const auto& session = cache.Session();
+        for (int tag = 0; tag < int(seen.size()); ++tag) {
+            const quint32 version = session->Version(tag);
+            if (std::exchange(seen[size_t(tag)], version) != version) Print(Line(*session, tag));
+        }
+    }
+
+    static QString Line(const TTagSession& session, int tag) {
+        return FormatDateTime(u"hh:nn:ss.zzz"_s, session.Time(tag)) + u' ' + session.FullName(tag) + u" = "_s +
+               session.Value(tag).ToText();
+    }
+
+    // Lines come in pieces when they come from a pipe.
+    void Read() {
+        char buffer[4096];
+        const ssize_t n = read(STDIN_FILENO, buffer, sizeof buffer);
+        if (n <= 0) return input.setEnabled(false);
+        typed.append(buffer, n);
+        for (qsizetype end; (end = typed.indexOf('\n')) >= 0; typed.remove(0, end + 1)) {
+            try {
+                Write(QString::fromUtf8(typed.first(end)));
+            } catch (const EError& e) {
+                Print(e.Message);
+            }
+        }
+    }
+
+    void Write(const QString& line) {
+        const QString name = line.section(u'=', 0, 0).trimmed(), text = line.section(u'=', 1).trimmed();
+        if (name.isEmpty()) return;
+        const auto& session = cache.Session();
+        const int tag = session ? session->Find(name) : -1;
+        if (tag < 0) throw EError(u"no value is called "_s + name);
+        if (text.isEmpty()) return Print(Line(*session, tag));
+        const TTagInfo& info = session->Info(tag);
+        if (!info.Writable()) throw EError(u"not for workstations to write: "_s + name);
+        bool ok = true;
+        const double number = text == u"True" ? 1 : text == u"False" ? 0 : text.toDouble(&ok);
+        if (info.Kind != fdtStr && !ok) throw EError(u"not a number: "_s + text);
+        cache.WriteData(tag, info.Kind == fdtStr ? TFieldValue::Of(text) : TFieldValue::Of(info.Kind, number));
+        cache.Send();
+    }
+
+    TClientDataCache cache;
+    QTimer refresh;
+    QSocketNotifier input{STDIN_FILENO, QSocketNotifier::Read};
+    QByteArray typed;
+    std::vector<quint32> seen;
+};
+
+}  // namespace
+
+int Watch(const QStringList&) {
+    if (!InitTopLevelSettings()) return 1;
+    TWatch watch;
+    return QCoreApplication::exec();
+}
