@@ -14,6 +14,7 @@ public:
     TFormatArg(double v) : value(v) {}
     TFormatArg(const QString& v) : value(v) {}
     TFormatArg(QStringView v) : value(v.toString()) {}
+    TFormatArg(const char16_t* v) : value(QString::fromUtf16(v)) {}
     TFormatArg(const void* v) : value(qint64(quintptr(v))) {}
 
 private:

@@ -71,7 +71,6 @@ private:
 
     // The thread
     void Run();
-    void Pause(TMsec time);
     bool Connect();
     void Disconnect();
     void Step();

@@ -23,7 +23,8 @@ void Tell(QStringView text, const QString& host, quint8 level) {
 
 void TClientDataCache::Run() {
     while (!ending) {
-        if (enabled) {
+        const bool wanted = enabled;
+        if (wanted) {
             try {
                 if (Connect())
                     while (enabled && !ending) Step();
@@ -34,15 +35,11 @@ void TClientDataCache::Run() {
             }
             Disconnect();
         }
-        Pause(enabled ? retryPause : TMsec(1h));
-    }
-}
-
-void TClientDataCache::Pause(TMsec time) {
-    const TMoment until = Moment() + time;
-    for (const bool before = enabled; !ending && enabled == before && Moment() < until; waker.Clear()) {
-        pollfd wake[] = {{waker.Fd(), POLLIN, 0}};
-        WaitSockets(wake, until);
+        const TMoment until = wanted ? Moment() + retryPause : Never;
+        for (; !ending && enabled == wanted && Moment() < until; waker.Clear()) {
+            pollfd wake[] = {{waker.Fd(), POLLIN, 0}};
+            WaitSockets(wake, until);
+        }
     }
 }
 

@@ -33,8 +33,8 @@ private:
     void Attach(const TClientDataCache::TSessionPtr& session) {
         seen.clear();
         if (!session) return Print(u"disconnected"_s);
-        Print(Format(u"connected: %d values", session->Count()));
         for (int tag = 0; tag < session->Count(); ++tag) seen.push_back(session->Version(tag));
+        Print(Format(u"connected: %d values", session->Count()));
     }
 
     void Look() {

@@ -1,0 +1,112 @@
+#include "exchange/tag_session.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+#include "engine/data_container.h"
+#include "exchange/project_loader.h"
+#include "support/bench.h"
+
+namespace {
+
+struct Tags : testing::Test {
+    TBench bench;
+    TFBData& data = bench.Add<TFBData>(u"Data"_s);
+    std::unique_ptr<TTagSession> tags;
+
+    void SetUp() override {
+        for (const char16_t* field : {u"Level Float Статус", u"Alarm Bool Аларм", u"Note Str Уставка",
+                                      u"Set Int Уставка", u"Two.Parts Word Статус"})
+            data.Define(u"field"_s, QString::fromUtf16(field));
+        tags = std::make_unique<TTagSession>(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project));
+    }
+    int Tag(const char16_t* name) const { return tags->Find(u"Dev1.mill.DATA."_s + QString::fromUtf16(name)); }
+    template <class... T>
+    void Put(TFieldsDataBuff& package, const char16_t* name, T... value) {
+        package.AddField(tags->Addr(Tag(name)), TFieldValue::Of(value...), 39522.5);
+    }
+};
+
+}  // namespace
+
+TEST_F(Tags, WhatTheServerSaysReachesTagsAndBlocks) {
+    EXPECT_EQ(tags->Find(u"SYSTEM.simprj"), stSimPrj);
+    EXPECT_EQ(tags->Find(u"Dev1.Mill.Data"), -1);
+    EXPECT_EQ(tags->FullName(Tag(u"Two.Parts")), u"Dev1.Mill.Data.Two.Parts"_s);
+
+    TFieldsDataBuff package;
+    Put(package, u"Level", fdtFloat, 12.5);
+    Put(package, u"Alarm", fdtBool, 1);
+    Put(package, u"Note", u"смена 2"_s);
+    const quint32 before = tags->Version(Tag(u"Level"));
+    std::vector<int> alarms;
+    tags->Apply(package, &alarms);
+    const quint32 after = tags->Version(Tag(u"Level"));
+    EXPECT_NE(after, before);
+    EXPECT_EQ(alarms, std::vector{Tag(u"Alarm")});
+    EXPECT_EQ(tags->Value(Tag(u"Note")).Text, u"смена 2"_s);
+    EXPECT_EQ(tags->Time(Tag(u"Note")), 39522.5);
+    EXPECT_EQ(data.FieldValueText(1), u"12.5"_s);
+    EXPECT_EQ(data.FieldValueText(3), u"смена 2"_s);
+
+    // The same again, and what is no number, changes nothing that anybody would have to draw.
+    tags->Apply(package);
+    package.Clear();
+    Put(package, u"Level", fdtFloat, std::nan(""));
+    tags->Apply(package);
+    EXPECT_EQ(tags->Version(Tag(u"Level")), after);
+    EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 12.5);
+
+    // An item of another numbering ends the package; what stands before it counts.
+    package.Clear();
+    Put(package, u"Set", fdtInt, -5);
+    package.Add({{1, 1, Tag(u"Level")}, 0, 0});
+    Put(package, u"Set", fdtInt, 5);
+    EXPECT_THROW(tags->Apply(package), EError);
+    EXPECT_EQ(tags->Value(Tag(u"Set")).Number(), -5);
+    for (qint32 tag : {-2, tags->Count(), INT32_MAX}) {
+        package.Clear();
+        package.Add({{1, 1, tag}, 0, 0});
+        EXPECT_THROW(tags->Apply(package), EError);
+    }
+}
+
+TEST_F(Tags, TheServerDoesWhatMayBeDoneAndTellsWhatChanged) {
+    TFieldsDataBuff asked, told;
+    Put(asked, u"Level", fdtFloat, 99);
+    Put(asked, u"Set", fdtInt, 7);
+    Put(asked, u"Note", u"новое"_s);
+    tags->Execute(asked);
+    const quint32 seen = tags->Newest();
+    std::vector<int> changed;
+    tags->Refresh(39522.5, [&](int tag) { changed.push_back(tag); });
+    EXPECT_EQ(changed, (std::vector{Tag(u"Note"), Tag(u"Set")}));
+    tags->Refresh(39523.5, [&](int) { FAIL(); });
+
+    tags->Collect(told, seen);
+    ASSERT_EQ(told.Count(), 2);
+    EXPECT_EQ(told.Value(0, fdtStr).Text, u"новое"_s);
+    EXPECT_EQ(told.Item(1).Addr.Tag, Tag(u"Set"));
+    EXPECT_EQ(told.Item(1).Time, 39522.5);
+    told.Clear();
+    tags->Collect(told, 0);
+    EXPECT_EQ(told.Count(), tags->Count());
+}
+
+TEST_F(Tags, ProjectsThatDifferAreTold) {
+    const auto copy = LoadProjectFromMemory(bench.Project.Save());
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(CompareProjects(bench.Project, *copy), QStringList());
+    copy->FBByGlobalId(data.GlobalId())->SetName(u"Other"_s);
+    EXPECT_EQ(CompareProjects(bench.Project, *copy, pcAllButNames), QStringList());
+    EXPECT_EQ(CompareProjects(bench.Project, *copy),
+              QStringList{u"[Middle]: У ФБ c GlobalId = 3 не совпадают имена."_s});
+    copy->FBByGlobalId(data.GlobalId())->States[0].Transfer = false;
+    EXPECT_EQ(CompareProjects(bench.Project, *copy, pcAllButNames).size(), 1);
+    copy->Dev(1)->Incarn = 1;
+    EXPECT_EQ(CompareProjects(bench.Project, *copy).size(), 1);
+
+    const QByteArray image = bench.Project.Save();
+    for (qsizetype n : {qsizetype(0), qsizetype(5), image.size() / 2, image.size() - 1})
+        EXPECT_FALSE(LoadProjectFromMemory(image.first(n))) << n;
+}
