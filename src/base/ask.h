@@ -7,6 +7,8 @@
 
 #include <QString>
 
+#include "base/scoped.h"
+
 enum TAskKind : quint8 { akInfo, akWarning, akError, akConfirm };
 
 enum TAnswer : quint8 { anOk = 1, anCancel = 2, anYes = 4, anNo = 8 };
@@ -21,14 +23,4 @@ TAskService SetAskService(TAskService service);  // returns the one before
 // Runs what somebody asked for and shows what went wrong, EAbort excepted; False then. Every handler of a window event
 // that may fail goes through here: an exception that reaches the event loop ends the program.
 bool Guarded(const std::function<void()>& work);
-
-// Installs a service for the life of a scope.
-class TAskScope {
-public:
-    explicit TAskScope(TAskService service) : before(SetAskService(std::move(service))) {}
-    ~TAskScope() { SetAskService(std::move(before)); }
-    TAskScope(const TAskScope&) = delete;
-
-private:
-    TAskService before;
-};
+using TAskScope = TInstalled<SetAskService>;

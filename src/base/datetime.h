@@ -10,6 +10,10 @@ struct TCivilTime {
     int Year = 1899, Month = 12, Day = 30, Hour = 0, Minute = 0, Second = 0, Msec = 0;
 };
 
+struct TDateRange {
+    TDateTime From = 0, To = 0;
+};
+
 TDateTime Now();
 TCivilTime SplitDateTime(TDateTime t);
 bool IsCivilDate(int year, int month, int day);

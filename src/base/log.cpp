@@ -4,20 +4,51 @@
 #include <mutex>
 #include <syslog.h>
 
+#include "base/errors.h"
+
 namespace {
 
 std::mutex sinkLock;
 TMessageSink messageSink;
+TLogSink logSink;
 thread_local bool insideSink = false;
 thread_local const TMessageSink* threadSink = nullptr;
 
 }  // namespace
 
-void LogMessage(const QString& text, quint8 level) {
+void LogMessage(const QString& text, quint8 level) try {
+    TLogSink sink;
+    {
+        const std::scoped_lock lock(sinkLock);
+        sink = logSink;
+    }
+    if (sink) return sink(text, level);
     static const int priorities[] = {LOG_DEBUG, LOG_DEBUG, LOG_INFO, LOG_WARNING, LOG_ERR, LOG_CRIT};
-    const QByteArray utf8 = text.toUtf8();
-    std::fprintf(stderr, "%s\n", utf8.constData());
-    if (level <= llFatal) syslog(LOG_USER | priorities[level], "%s", utf8.left(5120).constData());
+    std::fprintf(stderr, "%s\n", text.toUtf8().constData());
+    if (level <= llFatal) syslog(LOG_USER | priorities[level], "%s", text.left(5120).toUtf8().constData());
+} catch (...) {
+}
+
+TLogSink SetLogSink(TLogSink sink) {
+    const std::scoped_lock lock(sinkLock);
+    std::swap(sink, logSink);
+    return sink;
+}
+
+void LogExceptionAndAbort(const QString& context) {
+    if (!std::current_exception()) return;
+    try {
+        throw;
+    } catch (const EAbort&) {
+    } catch (const std::exception& e) {
+        LogMessageFmt(llError, u"%s - %s", context, QString::fromUtf8(e.what()));
+    }
+    throw EAbort();
+}
+
+void ShowError(const QString& text, quint8 level) {
+    LogMessage(text, level);
+    ShowEngineMessage(text);
 }
 
 TMessageSink SetMessageSink(TMessageSink sink) {

@@ -3,29 +3,35 @@
 
 #include <functional>
 
-#include <QString>
+#include "base/format.h"
+#include "base/scoped.h"
 
 enum TLogLevel : quint8 { llDebug = 0, llTrace = 1, llInfo = 2, llWarning = 3, llError = 4, llFatal = 5 };
 
-void LogMessage(const QString& text, quint8 level = llInfo);  // never throws
+// To the error output and the system's log. Never throws, since a report of trouble must not become one.
+void LogMessage(const QString& text, quint8 level = llInfo);
+template <class... T>
+void LogMessageFmt(quint8 level, QStringView pattern, const T&... args) {
+    LogMessage(Format(pattern, args...), level);
+}
+
+// Takes the log's lines instead, for checks that wait for one.
+using TLogSink = std::function<void(const QString&, quint8 level)>;
+TLogSink SetLogSink(TLogSink sink);
+using TLogScope = TInstalled<SetLogSink>;
+
+// Called inside a catch block: logs what was caught under the name of the operation, then ends that with EAbort. One
+// that was EAbort already has been told.
+void LogExceptionAndAbort(const QString& context);
 
 // A message that somebody should read. A window program installs a sink that shows a box (posted to the window thread,
 // never waited for), a check installs one that collects; without a sink the text goes to the error output. A message
 // raised inside the sink goes there too.
 using TMessageSink = std::function<void(const QString&)>;
 void ShowEngineMessage(const QString& text);
-TMessageSink SetMessageSink(TMessageSink sink);  // returns the one before
-
-// Installs a sink for the life of a scope.
-class TMessageScope {
-public:
-    explicit TMessageScope(TMessageSink sink) : before(SetMessageSink(std::move(sink))) {}
-    ~TMessageScope() { SetMessageSink(std::move(before)); }
-    TMessageScope(const TMessageScope&) = delete;
-
-private:
-    TMessageSink before;
-};
+void ShowError(const QString& text, quint8 level = llError);  // logs it too
+TMessageSink SetMessageSink(TMessageSink sink);               // returns the one before
+using TMessageScope = TInstalled<SetMessageSink>;
 
 // The same for the messages of the calling thread alone: work in the background tells them in its own way.
 class TThreadMessages {

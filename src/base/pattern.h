@@ -36,8 +36,5 @@ std::optional<double> ParseFloat(QStringView text, const TLocale& locale = {});
 
 // What a person typed as a moment: a date in the locale's order (without a year it is this one), a time, or both. What
 // is left out spans a range: "14:05" is 14:05:00.000 to 14:05:59.999 of day 0, a date alone reaches to the next day.
-struct TDateRange {
-    TDateTime From = 0, To = 0;
-};
 std::optional<TDateRange> ParseDateRange(QStringView text, const TLocale& locale = {});
 std::optional<TDateTime> ParseDateTime(QStringView text, const TLocale& locale = {});  // where the range begins

@@ -18,3 +18,17 @@ private:
 
 template <class T, class U>
 TScoped(T&, U&&) -> TScoped<T>;
+
+// Installs a service for the life of a scope: Set is the function that takes a new one and returns the one before.
+template <auto Set>
+class TInstalled {
+    using TService = decltype(Set({}));
+
+public:
+    explicit TInstalled(TService service) : before(Set(std::move(service))) {}
+    ~TInstalled() { Set(std::move(before)); }
+    TInstalled(const TInstalled&) = delete;
+
+private:
+    TService before;
+};

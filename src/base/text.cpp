@@ -105,3 +105,19 @@ bool Equals1251(QStringView text, QByteArrayView bytes) {
         if (text[i].unicode() != (bytes[i] >= 0 ? char16_t(bytes[i]) : page1251[quint8(bytes[i]) - 128])) return false;
     return true;
 }
+
+QStringList SplitWords(QStringView text, QStringView separators) {
+    QStringList words;
+    bool inWord = false;
+    for (const QChar c : text) {
+        const bool part = !separators.contains(c);
+        if (part && !inWord) words += QString();
+        if (part) words.back() += c;
+        inWord = part;
+    }
+    return words;
+}
+
+QString StripClassPrefix(const QString& name) {
+    return name.size() > 1 && name.startsWith(u'T', Qt::CaseInsensitive) ? name.mid(1) : name;
+}

@@ -4,7 +4,7 @@
 #pragma once
 
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 #include <QStringView>
 
 using namespace Qt::Literals::StringLiterals;
@@ -32,3 +32,6 @@ bool IsIdentifierStr(QStringView s);
 
 // Whether stored bytes spell this text; spares the decoding of names that are read only to be compared.
 bool Equals1251(QStringView text, QByteArrayView bytes);
+
+QStringList SplitWords(QStringView text, QStringView separators);  // runs of separators count as one
+QString StripClassPrefix(const QString& className);                // "TTrend" is kept as "Trend" in settings

@@ -35,6 +35,7 @@ quint32 ScaledTick() {
 std::mutex nowLock;
 TDateTime nowStart = 0;
 quint32 nowStartTick = 0;
+TTickSource nowSource = nullptr;  // another source counts from elsewhere
 
 quint32 secondStart = 0;
 
@@ -56,7 +57,8 @@ TDateTime CachedNow() {
     constexpr double day = 8'640'000;
     const std::scoped_lock lock(nowLock);
     const quint32 tick = TickSource(), passed = (tick - nowStartTick) & TickMask;
-    if (nowStart != 0 && (passed < minute || TickSource != SystemTick)) return nowStart + passed / day;
+    if (nowSource == TickSource && (passed < minute || TickSource != SystemTick)) return nowStart + passed / day;
+    nowSource = TickSource;
     nowStartTick = tick;
     return nowStart = Now();
 }
@@ -68,6 +70,7 @@ QString CachedNowText() {
 void SetCachedNow(TDateTime now) {
     const std::scoped_lock lock(nowLock);
     nowStart = now;
+    nowSource = TickSource;
     nowStartTick = TickSource();
 }
 
@@ -75,7 +78,7 @@ bool SecondFlag = true;
 
 void ResetTimerState() {
     SecondFlag = true;
-    secondStart = TickSource();
+    secondStart = TickSource() - 100;  // the first cycle begins a second
 }
 
 void NextTimerCycle() {

@@ -91,6 +91,7 @@ void TProject::Release(TFB& fb) {
 // ── Running ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TProject::Start() {
+    ResetTimerState();
     if (StartTime == 0) StartTime = Now();
     ResetTEPs();
     for (int n = 1; Dev(n); ++n) Guarded(u"TDevice.Start", Dev(n), [&] { Dev(n)->Start(); });

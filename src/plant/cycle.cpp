@@ -10,6 +10,7 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
 void TPlantCycle::Step() {
     const TProjectScope bound(&project);
     project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
+    NextTimerCycle();
     for (int n = 1; project.Dev(n); ++n) Guarded(u"TDevice.Serve", project.Dev(n), [&] { project.Dev(n)->Serve(); });
     if (!project.TEPIntervalEnded) return;
     project.ResetTEPs();
@@ -21,6 +22,7 @@ quint32 TSteppedClock::Tick = 0;
 TSteppedClock::TSteppedClock() : before(TickSource) {
     Tick = 0;
     TickSource = [] { return Tick & TickMask; };
+    SetCachedNow(JoinDateTime({2008, 3, 15, 12}));  // shifts and stamps come out the same on every day
 }
 TSteppedClock::~TSteppedClock() {
     TickSource = before;

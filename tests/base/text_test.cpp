@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/crc32.h"
 #include "base/format.h"
+#include "base/text_stream.h"
 
 TEST(Text, EveryByteSurvivesBothPages) {
     QByteArray all;
@@ -13,6 +14,25 @@ TEST(Text, EveryByteSurvivesBothPages) {
     EXPECT_EQ(ToOem(FromOem(all)), all);
     EXPECT_EQ(To1251(u"Ёж №1 ≠"), QByteArray("\xA8\xE6 \xB9"
                                              "1 ?"));
+}
+
+TEST(Text, WordsBetweenAnySeparators) {
+    EXPECT_EQ(SplitWords(u" ab;  cd\t", u" ;\t"), (QStringList{u"ab"_s, u"cd"_s}));
+    EXPECT_EQ(SplitWords(u" ; ", u" ;"), QStringList());
+}
+
+TEST(Text, LinesEndInThreeWays) {
+    const QByteArray longLine(40000, 'x');
+    TTextStream in("a\r\nb\rc\n\r12\n" + longLine);
+    QStringList lines;
+    int n = 0;
+    for (QString line; lines.size() < 4 && in.ReadLn(line);) lines += line;
+    EXPECT_EQ(lines, (QStringList{u"a"_s, u"b"_s, u"c"_s, u""_s}));
+    EXPECT_TRUE(in.ReadInt(n));
+    EXPECT_EQ(n, 12);
+    EXPECT_THROW(in.ReadInt(n), EConvertError);
+    EXPECT_TRUE(in.Eof());
+    EXPECT_FALSE(in.ReadInt(n));
 }
 
 TEST(Format, PlacesOfAllKinds) {

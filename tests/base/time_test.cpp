@@ -52,6 +52,7 @@ TEST_F(Ticks, DateAndSecondsFollowTheTicks) {
     machine = TickMask - 49;
     SetCachedNow(39522.5);
     ResetTimerState();
+    NextTimerCycle();
     EXPECT_TRUE(SecondFlag);
     machine = (machine + 99) & TickMask;
     NextTimerCycle();
