@@ -11,7 +11,7 @@
 #include "engine/declare.h"
 
 class TAgr;
-class TCalcRecord;
+class TCalc;
 class TDevice;
 class TProject;
 
@@ -187,7 +187,7 @@ public:
     virtual QString AuxText() const { return {}; }
     virtual void AuxAction() {}
     virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
-    virtual TCalcRecord* GetCalc() { return nullptr; }
+    virtual TCalc* GetCalc() { return nullptr; }
     virtual void AddBuildOptions(QStringList&) {}  // of the lower-level program that this block needs
 
 protected:

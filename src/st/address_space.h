@@ -9,15 +9,15 @@ enum TStWindow : quint32 {
     wnNil,
     wnImage,  // the code, its data slots (a copy for each run) and its texts
     wnStack,
-    wnTable,                            // addresses of the parameters, for relative code
-    wnProcedures,                       // only to be called
-    wnCells = 16,                       // the value of parameter p
-    wnCellTexts = wnCells + 256,        // the characters of parameter p
-    wnCellElems = wnCellTexts + 256,    // the elements of parameter p, a vector block
-    wnSlotTexts = wnCellElems + 256,    // the characters of slot j
-    wnElemTexts = wnSlotTexts + 512,    // the characters of a vector's element, reused in turn
-    wnObjectElems = wnElemTexts + 256,  // the elements of object k
-    wnObjects = 8192,                   // blocks that a run came across, 128 bytes apart
+    wnTable,                          // addresses of the parameters, for relative code
+    wnProcedures,                     // only to be called
+    wnCells = 16,                     // the value of parameter p
+    wnCellTexts = wnCells + 256,      // the characters of parameter p, to be changed one by one
+    wnCellElems = wnCellTexts + 256,  // the elements of parameter p, a vector block
+    wnSlotTexts = wnCellElems + 256,  // the text of slot j
+    wnTexts = wnSlotTexts + 512,      // texts as they were when an expression read them, reused in turn
+    wnObjectElems = wnTexts + 1024,   // the elements of object k
+    wnObjects = 8192,                 // blocks that a run came across, 128 bytes apart
 };
 
 constexpr int WindowBits = 18;

@@ -2,8 +2,8 @@
 // language; operands are read in every form, since stored blocks may come from older generators.
 #include "base/bytes.h"
 #include "st/address_space.h"
+#include "st/linked_code.h"
 #include "st/procedures.h"
-#include "st/program.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ quint8 RegisterAt(int number, int size) {
 
 class TDecoder {
 public:
-    TDecoder(const TProgram& program)
+    TDecoder(const TLinkedCode& program)
         : in(QByteArrayView(program.Image).first(program.CodeSize)), places(program.CodeSize, -1) {}
 
     // Decodes everything that can be reached from the entry, each place once.
@@ -340,6 +340,6 @@ bool TDecoder::ReadFloat(int code) {
 
 }  // namespace
 
-void TProgram::Decode() {
+void TLinkedCode::Decode() {
     Instrs = TDecoder(*this).All();
 }

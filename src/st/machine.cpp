@@ -109,7 +109,7 @@ void TFloatStack::Fault() {
     throw EStFault(u"Слишком сложное вещественное выражение"_s);
 }
 
-quint32 TRun::Execute(const TProgram& program) {
+quint32 TRun::Execute(const TLinkedCode& program) {
     const TStInstr* const first = program.Instrs.data();
     const TStInstr* at = first;
     quint8* const registers = reinterpret_cast<quint8*>(Registers);
@@ -261,7 +261,7 @@ quint32 TRun::Execute(const TProgram& program) {
     }
 }
 
-quint32 RunProgram(const TProgram& program, std::span<const TCell> params) {
+quint32 RunProgram(const TLinkedCode& program, std::span<const TTarget> params) {
     // The outermost run opens the account that all runs below it draw from.
     struct TLevel {
         TLevel() {

@@ -5,21 +5,17 @@
 
 #include <span>
 
+#include "st/linked_code.h"
 #include "st/procedures.h"
-#include "st/program.h"
 
 // Runs the program with the given parameters, entry 0 the result's place, and returns EAX: an operator list leaves its
-// Boolean in the low byte.
-quint32 RunProgram(const TProgram& program, std::span<const TCell> params);
+// Boolean in the low byte. A parameter is a value or a whole block.
+quint32 RunProgram(const TLinkedCode& program, std::span<const TTarget> params);
+
+inline bool HasAddress(const TTarget& t) {
+    return t.Value || (t.FB && t.Storage == fdtUnknown);
+}
 
 // Programs run programs: a data procedure, the serving of a block. Both limits hold for the whole nest.
 constexpr int MaxRunDepth = 64;
 constexpr qint64 MaxRunSteps = 100'000'000;
-
-// The elements of a vector block; Kind fdtUnknown for any other.
-struct TStElements {
-    TStorage Kind = fdtUnknown;
-    void* Data = nullptr;  // by Kind an array of TBool, quint8 ... float, QString, TFB*
-    int Count = 0;
-};
-extern TStElements (*StElementsOf)(TFB* fb);

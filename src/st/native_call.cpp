@@ -33,10 +33,10 @@ public:
     }
 
     TFB* FB(int i) override {
-        const TCell cell = run.CellAt(Value(i));
-        return cell.Kind == fdtFB ? *static_cast<TFB**>(cell.Value) : cell.Kind == fdtUnknown ? cell.FB : nullptr;
+        const TTarget cell = run.CellAt(Value(i));
+        return cell.Storage == fdtFB ? *static_cast<TFB**>(cell.Value) : cell.Value ? nullptr : cell.FB;
     }
-    TCell Cell(int i) override { return run.CellAt(Value(i)); }
+    TTarget Cell(int i) override { return run.CellAt(Value(i)); }
     qint32 Int(int i) override {
         const quint32 v = Value(i);
         if (Param(i).Mode != pmRef) return Param(i).Kind == rkBool ? qint32(v & 0xFF) : qint32(v);
@@ -84,7 +84,7 @@ void TRun::CallProcedure(int slot) {
         case slAssign: SetText(Registers[0], Text(Registers[2])); return;
         case slConcat: SetText(Registers[0], Text(Registers[2]) + Text(Registers[1])); return;
         case slClear: SetText(Registers[0], {}); return;
-        case slUnique: Registers[0] = Read<quint32>(Registers[0]); return;
+        case slUnique: Registers[0] = OpenText(Registers[0]); return;
         default: break;
     }
     const TStRow* row = FindStSlot(slot);

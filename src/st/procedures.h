@@ -9,7 +9,7 @@
 #include <QString>
 
 #include "base/errors.h"
-#include "st/cell.h"
+#include "engine/declare.h"
 
 class TDevice;
 class TStCall;
@@ -79,9 +79,9 @@ class TStCall {
 public:
     virtual ~TStCall() = default;
 
-    virtual TFB* FB(int i) = 0;     // rkFB by reference; may be nullptr
-    virtual TCell Cell(int i) = 0;  // a field by reference; a vector's element has its number as Field
-    virtual qint32 Int(int i) = 0;  // by value, or the variable's value
+    virtual TFB* FB(int i) = 0;       // rkFB by reference; may be nullptr
+    virtual TTarget Cell(int i) = 0;  // a field by reference, also a vector's element
+    virtual qint32 Int(int i) = 0;    // by value, or the variable's value
     bool Bool(int i) { return Int(i) & 0xFF; }
     virtual double Float(int i) = 0;
     virtual QString Str(int i) = 0;

@@ -38,7 +38,7 @@ private:
 class TRun : public TRunMemory {
 public:
     using TRunMemory::TRunMemory;
-    quint32 Execute(const TProgram& program);
+    quint32 Execute(const TLinkedCode& program);
 
     TFloatStack Floats;
 

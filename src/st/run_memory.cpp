@@ -5,8 +5,7 @@
 #include <QHash>
 
 #include "base/text.h"
-
-TStElements (*StElementsOf)(TFB*) = [](TFB*) { return TStElements(); };
+#include "engine/param_vector.h"
 
 namespace {
 
@@ -16,26 +15,34 @@ constexpr int MaxText = 0xFFFF;
     throw EStFault(u"Обращение за пределы данных калькулятора"_s);
 }
 
-constexpr quint32 ElementSize(TStorage kind) {
-    return kind < fdtStr ? quint32(StorageSize[kind]) : 4;
-}
+// The elements of a vector block as compiled code counts them: texts and blocks are seen as 32-bit handles.
+struct TElements {
+    explicit TElements(TFB* fb) {
+        if (fb->Kind != fkParamVector) return;
+        auto& vector = static_cast<TFBVectorBase&>(*fb);
+        Kind = vector.ElemType();
+        Count = quint32(vector.OwnFieldCount);
+        Data = Count ? vector.Element(1) : nullptr;
+        Step = Kind < fdtStr ? quint32(StorageSize[Kind]) : 4;
+    }
+    TStorage Kind = fdtUnknown;
+    void* Data = nullptr;
+    quint32 Count = 0, Step = 1;
+};
 
 }  // namespace
 
 struct TRunMemory::THandles {
-    struct TElement {
-        TFB* FB = nullptr;
-        quint32 Index = 0;
-    };
-    std::vector<QString> Texts;  // by data slot
-    std::vector<TFB*> Objects;   // in the order of their addresses
+    std::vector<QString> SlotTexts;
+    std::vector<QString> Texts;  // an expression never holds so many that the oldest is missed
+    quint32 NextText = 0;
+    std::vector<TFB*> Objects;  // in the order of their addresses
     QHash<TFB*, quint32> ObjectNumbers;
-    std::vector<TElement> Elements;  // whose characters were asked for; the oldest gives way
-    quint32 NextElement = 0;
 };
 
-TRunMemory::TRunMemory(const TProgram& program, std::span<const TCell> cells) : program(program), cells(cells) {
+TRunMemory::TRunMemory(const TLinkedCode& program, std::span<const TTarget> cells) : program(program), cells(cells) {
     std::memset(Registers, 0, sizeof Registers);
+    Registers[0] = StAddress(wnTable);
     Registers[4] = StackTop;
     std::memcpy(slotBytes, program.Image.constData() + program.CodeSize, program.SlotBytes);
 }
@@ -45,9 +52,8 @@ TRunMemory::~TRunMemory() = default;
 TRunMemory::THandles& TRunMemory::Handles() {
     if (!handles) {
         handles = std::make_unique<THandles>();
-        handles->Texts = program.SlotTexts;
-        handles->Texts.resize(program.SlotBytes / 4);
-        handles->Elements.resize(wnObjectElems - wnElemTexts);
+        handles->SlotTexts = program.SlotTexts;
+        handles->SlotTexts.resize(program.SlotBytes / 4);
     }
     return *handles;
 }
@@ -66,19 +72,23 @@ void TRunMemory::MoveStack(qint32 by) {
     Registers[4] = quint32(to);
 }
 
-QString* TRunMemory::Characters(quint32 window) {
+QString* TRunMemory::TextAt(quint32 window) {
     if (const quint32 p = window - wnCellTexts; p < 256)
-        return p < cells.size() && cells[p].Kind == fdtStr ? static_cast<QString*>(cells[p].Value) : nullptr;
-    if (const quint32 j = window - wnSlotTexts; j < wnElemTexts - wnSlotTexts)
-        return j < Handles().Texts.size() ? &Handles().Texts[j] : nullptr;
-    if (const quint32 e = window - wnElemTexts; e < wnObjectElems - wnElemTexts) {
-        const THandles::TElement element = Handles().Elements[e];
-        if (!element.FB) return nullptr;
-        const TStElements all = StElementsOf(element.FB);
-        if (all.Kind == fdtStr && element.Index < quint32(all.Count))
-            return static_cast<QString*>(all.Data) + element.Index;
-    }
-    return nullptr;
+        return p < cells.size() && cells[p].Storage == fdtStr ? static_cast<QString*>(cells[p].Value) : nullptr;
+    if (window < wnSlotTexts || window >= wnObjectElems) return nullptr;
+    std::vector<QString>& texts = window < wnTexts ? Handles().SlotTexts : Handles().Texts;
+    const quint32 n = window - (window < wnTexts ? wnSlotTexts : wnTexts);
+    return n < texts.size() ? &texts[n] : nullptr;
+}
+
+quint32 TRunMemory::Keep(const QString& text) {
+    THandles& h = Handles();
+    const quint32 n = h.NextText++ % (wnObjectElems - wnTexts);
+    if (n < h.Texts.size())
+        h.Texts[n] = text;
+    else
+        h.Texts.push_back(text);
+    return StAddress(wnTexts + n);
 }
 
 TFB* TRunMemory::ElementsOwner(quint32 window) {
@@ -89,41 +99,37 @@ TFB* TRunMemory::ElementsOwner(quint32 window) {
 }
 
 quint32 TRunMemory::ReadElement(TFB* vector, quint32 offset, quint32 size) {
-    const TStElements all = StElementsOf(vector);
-    const quint32 step = ElementSize(all.Kind), index = step ? offset / step : 0;
-    if (step == 0 || offset + size > quint32(all.Count) * step) IndexFault();
+    const TElements all(vector);
+    if (offset + size > all.Count * all.Step) IndexFault();
     quint32 v = 0;
     if (all.Kind < fdtStr) {
         std::memcpy(&v, static_cast<quint8*>(all.Data) + offset, size);
         return v;
     }
     if (offset % 4 != 0 || size != 4) OutsideFault();
-    if (all.Kind == fdtFB) return ObjectAddress(static_cast<TFB**>(all.Data)[index]);
-    THandles& h = Handles();
-    const quint32 place = h.NextElement++ % quint32(h.Elements.size());
-    h.Elements[place] = {vector, index};
-    return StAddress(wnElemTexts + place);
+    if (all.Kind == fdtFB) return ObjectAddress(static_cast<TFB**>(all.Data)[offset / 4]);
+    return Keep(static_cast<QString*>(all.Data)[offset / 4]);
 }
 
 quint32 TRunMemory::ReadSlow(quint32 address, quint32 size) {
     const quint32 window = address >> WindowBits, offset = address & WindowMask;
     quint32 v = 0;
     if (const quint32 p = window - wnCells; p < cells.size()) {
-        const TCell& cell = cells[p];
-        if (cell.Kind == fdtUnknown && cell.FB && offset == ElementsOffset && size == 4)
+        const TTarget& cell = cells[p];
+        if (cell.Storage == fdtUnknown && cell.FB && offset == ElementsOffset && size == 4)
             return StAddress(wnCellElems + p);
         if (!cell.Value) OutsideFault();
-        if (cell.Kind == fdtStr && offset == 0 && size == 4) return StAddress(wnCellTexts + p);
-        if (cell.Kind == fdtFB && offset == 0 && size == 4) return ObjectAddress(*static_cast<TFB**>(cell.Value));
+        if (cell.Storage == fdtStr && offset == 0 && size == 4) return Keep(*static_cast<QString*>(cell.Value));
+        if (cell.Storage == fdtFB && offset == 0 && size == 4) return ObjectAddress(*static_cast<TFB**>(cell.Value));
         // A value narrower than the access continues with zeros.
-        const quint32 whole = cell.Kind < fdtStr ? quint32(StorageSize[cell.Kind]) : 0;
+        const quint32 whole = cell.Storage < fdtStr ? quint32(StorageSize[cell.Storage]) : 0;
         if (offset >= whole) OutsideFault();
         std::memcpy(&v, static_cast<quint8*>(cell.Value) + offset, std::min(size, whole - offset));
         return v;
     }
     if (window == wnTable) {
         if (size != 4 || offset % 4 != 0 || offset / 4 >= cells.size()) OutsideFault();
-        return cells[offset / 4] ? StAddress(wnCells + offset / 4) : 0;
+        return HasAddress(cells[offset / 4]) ? StAddress(wnCells + offset / 4) : 0;
     }
     if (window == wnImage) {
         const quint32 data = program.CodeSize + program.SlotBytes;
@@ -140,7 +146,7 @@ quint32 TRunMemory::ReadSlow(quint32 address, quint32 size) {
         return StAddress(wnObjectElems + object / ObjectStep);
     }
     if (TFB* vector = ElementsOwner(window)) return ReadElement(vector, offset, size);
-    if (const QString* text = Characters(window)) {
+    if (const QString* text = TextAt(window)) {
         if (offset + size > quint32(text->size())) IndexFault();
         const QByteArray bytes = To1251(QStringView(*text).sliced(offset, size));
         std::memcpy(&v, bytes.constData(), size);
@@ -153,13 +159,13 @@ void TRunMemory::WriteSlow(quint32 address, quint32 size, quint32 value) {
     const quint32 window = address >> WindowBits, offset = address & WindowMask;
     if (window >= wnCells + 256 && window < wnObjects) {
         if (TFB* vector = ElementsOwner(window)) {
-            const TStElements all = StElementsOf(vector);
+            const TElements all(vector);
             if (all.Kind >= fdtStr) OutsideFault();
-            if (offset + size > quint32(all.Count) * ElementSize(all.Kind)) IndexFault();
+            if (offset + size > all.Count * all.Step) IndexFault();
             std::memcpy(static_cast<quint8*>(all.Data) + offset, &value, size);
             return;
         }
-        if (QString* text = Characters(window)) {
+        if (QString* text = window < wnCellElems ? TextAt(window) : nullptr) {
             if (offset + size > quint32(text->size())) IndexFault();
             const QString characters = From1251(QByteArrayView(reinterpret_cast<const char*>(&value), size));
             text->replace(offset, size, characters);
@@ -187,24 +193,24 @@ void TRunMemory::WriteBytes(quint32 address, int count, quint32 v) {
 
 QString TRunMemory::Text(quint32 handle) {
     if (handle == 0) return {};
-    const QString* text = handle & WindowMask ? nullptr : Characters(handle >> WindowBits);
+    const QString* text = handle & WindowMask ? nullptr : TextAt(handle >> WindowBits);
     if (!text) OutsideFault();
     return *text;
 }
 
 QString* TRunMemory::Variable(quint32 address) {
     const quint32 window = address >> WindowBits, offset = address & WindowMask;
-    if (const quint32 p = window - wnCells; p < 256 && offset == 0) return Characters(wnCellTexts + p);
+    if (const quint32 p = window - wnCells; p < 256 && offset == 0) return TextAt(wnCellTexts + p);
     if (window == wnImage && offset >= program.CodeSize && offset + 4 <= program.CodeSize + program.SlotBytes) {
         const quint32 slot = (offset - program.CodeSize) / 4;
         Write(address, StAddress(wnSlotTexts + slot));
-        return &Handles().Texts[slot];
+        return &Handles().SlotTexts[slot];
     }
     TFB* vector = ElementsOwner(window);
     if (!vector) return nullptr;
-    const TStElements all = StElementsOf(vector);
+    const TElements all(vector);
     if (all.Kind != fdtStr || offset % 4 != 0) return nullptr;
-    if (offset / 4 >= quint32(all.Count)) IndexFault();
+    if (offset / 4 >= all.Count) IndexFault();
     return static_cast<QString*>(all.Data) + offset / 4;
 }
 
@@ -215,7 +221,13 @@ void TRunMemory::SetText(quint32 variable, const QString& text) {
     *to = text;
 }
 
-TCell TRunMemory::CellAt(quint32 address) {
+quint32 TRunMemory::OpenText(quint32 variable) {
+    const quint32 p = (variable >> WindowBits) - wnCells;
+    if (p >= 256 || variable & WindowMask || !TextAt(wnCellTexts + p)) OutsideFault();
+    return StAddress(wnCellTexts + p);
+}
+
+TTarget TRunMemory::CellAt(quint32 address) {
     if (address == 0) return {};
     const quint32 window = address >> WindowBits, offset = address & WindowMask;
     if (const quint32 p = window - wnCells; p < cells.size() && offset == 0) return cells[p];
@@ -226,13 +238,10 @@ TCell TRunMemory::CellAt(quint32 address) {
     }
     TFB* vector = window >= wnCells + 256 ? ElementsOwner(window) : nullptr;
     if (!vector) OutsideFault();
-    const TStElements all = StElementsOf(vector);
-    const quint32 step = ElementSize(all.Kind);
-    if (step == 0 || offset % step != 0) OutsideFault();
-    const quint32 index = offset / step;
-    if (index >= quint32(all.Count) || index >= 255) IndexFault();
-    const quint32 width = all.Kind == fdtStr ? sizeof(QString) : all.Kind == fdtFB ? sizeof(TFB*) : step;
-    return {vector, quint8(index + 1), all.Kind, static_cast<quint8*>(all.Data) + index * width};
+    const TElements all(vector);
+    if (offset % all.Step != 0) OutsideFault();
+    if (offset / all.Step >= all.Count) IndexFault();
+    return vector->Field(int(offset / all.Step) + 1);
 }
 
 quint32 TRunMemory::ObjectAddress(TFB* fb) {

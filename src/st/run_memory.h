@@ -11,7 +11,7 @@
 
 class TRunMemory {
 public:
-    TRunMemory(const TProgram& program, std::span<const TCell> cells);
+    TRunMemory(const TLinkedCode& program, std::span<const TTarget> cells);
     ~TRunMemory();
 
     template <class T>
@@ -55,9 +55,10 @@ public:
     void MoveStack(qint32 by);
 
     // The text behind a handle; nil is the empty one. A text variable is a parameter, an element or a data slot;
-    // reading it as a number gives the handle.
+    // reading it as a number gives a handle to the text that it has then.
     QString Text(quint32 handle);
     void SetText(quint32 variable, const QString& text);
+    quint32 OpenText(quint32 variable);  // where its characters can be changed
 
     // Sum of a vector's or a text's place and a distance, which must not leave it.
     static quint32 ElementAddress(quint32 a, quint32 b) {
@@ -71,7 +72,7 @@ public:
     [[noreturn]] static void StackFault();
 
     // What stands at an address: one value or a whole block; empty for nil.
-    TCell CellAt(quint32 address);
+    TTarget CellAt(quint32 address);
     quint32 ObjectAddress(TFB* fb);
 
     static constexpr quint32 StackSize = 32 * 1024;  // a program of 8 KB cannot push more
@@ -85,8 +86,8 @@ private:
         static constexpr quint8 Sizes[StorageCount] = {0, 1, 1, 2, 2, 4, 4, 0, 0};
         const quint32 window = address >> WindowBits, offset = address & WindowMask;
         if (const quint32 p = window - wnCells; p < cells.size()) [[likely]] {
-            const TCell& cell = cells[p];
-            if (offset + size > Sizes[cell.Kind] || !cell.Value) [[unlikely]]
+            const TTarget& cell = cells[p];
+            if (offset + size > Sizes[cell.Storage] || !cell.Value) [[unlikely]]
                 return nullptr;
             return static_cast<quint8*>(cell.Value) + offset;
         }
@@ -101,11 +102,12 @@ private:
     TFB* ElementsOwner(quint32 window);
     quint32 ReadElement(TFB* vector, quint32 offset, quint32 size);
     QString* Variable(quint32 address);
-    QString* Characters(quint32 window);
+    QString* TextAt(quint32 window);
+    quint32 Keep(const QString& text);
     THandles& Handles();
 
-    const TProgram& program;
-    std::span<const TCell> cells;
+    const TLinkedCode& program;
+    std::span<const TTarget> cells;
     std::unique_ptr<THandles> handles;  // most programs know neither texts nor blocks
     quint8 slotBytes[MaxStSlots * 4];
     alignas(8) quint8 stack[StackSize];  // never cleared: only what was pushed can be read

@@ -1,6 +1,15 @@
 #include "st/evaluator.h"
 
+#include <cmath>
+
 #include "base/text.h"
+
+long double RoundTo48(long double v) {
+    int exponent = 0;
+    const long double mantissa = std::frexp(v, &exponent);
+    if (v != 0 && std::abs(exponent) >= 120) throw ERangeError(u"no number of 6 bytes"_s);
+    return std::ldexp(std::trunc(std::ldexp(mantissa, 40)), exponent - 40);
+}
 
 template <class T>
 T TICEvaluator::Pop(std::vector<T>& stack) {
@@ -43,9 +52,9 @@ TICEvaluator::TLoop TICEvaluator::FindLoop(QByteArrayView code, int pos) const {
     }
 }
 
-void TICEvaluator::Compare(int sign, int order, bool unordered) {
+void TICEvaluator::Compare(int sign, int order) {
     const bool results[] = {order == 0, order != 0, order > 0, order >= 0, order < 0, order <= 0};
-    I.push_back(unordered ? sign == 1 : results[sign]);
+    I.push_back(results[sign]);
 }
 
 void TICEvaluator::Run(QByteArrayView code, TSTType kind) {
@@ -71,7 +80,7 @@ void TICEvaluator::Run(QByteArrayView code, TSTType kind) {
             case icExit:
             case icEnd:
                 if (i.Op == icExit) Assert(hidden.empty());
-                if (kind == stFloat) Param(0).Float = float(Pop(F));
+                if (kind == stFloat) Param(0).Float = Stored(Pop(F));
                 if (kind == stBoolean || kind == stInt) Param(0).Int = Pop(I);
                 if (kind == stString) Param(0).Str = Pop(S);
                 if (kind != stRelayList) Assert(I.empty());
@@ -79,6 +88,9 @@ void TICEvaluator::Run(QByteArrayView code, TSTType kind) {
                 return;
             default: Step(i);
         }
+        before = i.Op;
+        if (Form.Narrow && !I.empty()) I.back() = qint16(I.back());
+        if (Form.Real48 && !F.empty()) F.back() = RoundTo48(F.back());
     }
 }
 
@@ -102,12 +114,12 @@ void TICEvaluator::Step(const TICInstr& i) {
         case icLoadBool: I.push_back(quint8(Param(i.A).Int)); break;
         case icLoadFloat: F.push_back(Param(i.A).Float); break;
         case icLoadFloatConst: F.push_back(std::bit_cast<float>(i.Long)); break;
-        case icStoreFloat: Param(i.A).Float = float(F.back()); break;
-        case icStoreFloatPop: Param(i.A).Float = float(Pop(F)); break;
+        case icStoreFloat: Param(i.A).Float = Stored(F.back()); break;
+        case icStoreFloatPop: Param(i.A).Float = Stored(Pop(F)); break;
         case icDropFloat: Pop(F); break;
         case icLoadFloatElem: F.push_back(Element(i.A).Float); break;
-        case icStoreFloatElem: Element(i.A).Float = float(F.back()); break;
-        case icStoreFloatElemPop: Element(i.A).Float = float(F.back()), Pop(F); break;
+        case icStoreFloatElem: Element(i.A).Float = Stored(F.back()); break;
+        case icStoreFloatElemPop: Element(i.A).Float = Stored(F.back()), Pop(F); break;
         case icFAdd: floats([](auto a, auto b) { return a + b; }); break;
         case icFSub: floats([](auto a, auto b) { return a - b; }); break;
         case icFMul: floats([](auto a, auto b) { return a * b; }); break;
@@ -127,7 +139,15 @@ void TICEvaluator::Step(const TICInstr& i) {
         case icFLt:
         case icFLe: {
             const long double b = Pop(F), a = Pop(F);
-            Compare(i.Op - icFEq, a < b ? -1 : a > b, a != a || b != b);
+            // Without order the processor's answer depends on which operand was on top of its stack; one taken from
+            // memory never is.
+            static constexpr bool Unordered[2][6] = {{true, false, true, true, false, false},
+                                                     {true, false, false, false, true, true}};
+            const bool direct = before == icLoadFloat || before == icLoadFloatConst;
+            if (std::isnan(a) || std::isnan(b))
+                I.push_back(Unordered[direct][i.Op - icFEq]);
+            else
+                Compare(i.Op - icFEq, a < b ? -1 : a > b);
             break;
         }
         case icMergeInt:
@@ -243,7 +263,7 @@ void TICEvaluator::Step(const TICInstr& i) {
         case icILt:
         case icILe: {
             const qint32 b = Pop(I), a = Pop(I);
-            Compare(i.Op - icIEq, a < b ? -1 : a > b, false);
+            Compare(i.Op - icIEq, a < b ? -1 : a > b);
             break;
         }
         case icLoopStep:

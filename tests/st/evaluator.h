@@ -12,10 +12,19 @@
 // Int.
 struct TTestParam {
     qint32 Int = 0;
-    float Float = 0;
+    double Float = 0;
     QByteArray Str = {};
     std::vector<TTestParam> Items = {};  // elements of a vector, the first one being number 1
+
+    bool operator==(const TTestParam&) const = default;
 };
+
+// How a target computes: with integers of 16 bits, with floats of 6 bytes.
+struct TTestForm {
+    bool Narrow = false, Real48 = false;
+};
+
+long double RoundTo48(long double v);
 
 class TICEvaluator {
 public:
@@ -39,6 +48,7 @@ public:
     // Runs to the end and stores the result of an expression as the kind of the program asks.
     void Run(QByteArrayView code, TSTType kind);
 
+    TTestForm Form;
     qint64 Limit = 1'000'000;  // instructions; more is a fault
     std::vector<qint32> I;
     std::vector<long double> F;
@@ -48,9 +58,10 @@ private:
     struct TLoop {
         int Step = 0, End = 0;  // positions of icLoopStep and icLoopEnd
     };
+    double Stored(long double v) const { return Form.Real48 ? double(v) : double(float(v)); }
     TLoop FindLoop(QByteArrayView code, int pos) const;
     void Step(const TICInstr& i);
-    void Compare(int sign, int order, bool unordered);
+    void Compare(int sign, int order);
     template <class T>
     static T Pop(std::vector<T>& stack);
     TTestParam& Param(int number);
@@ -63,4 +74,5 @@ private:
     std::vector<qint32> hidden;
     std::vector<std::vector<qint32>> saved;
     qint32 blockResult = 0;
+    TICOp before = icEnd;
 };

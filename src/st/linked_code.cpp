@@ -1,4 +1,4 @@
-#include "st/program.h"
+#include "st/linked_code.h"
 
 #include <algorithm>
 
@@ -8,9 +8,9 @@
 #include "st/address_space.h"
 #include "st/procedures.h"
 
-std::shared_ptr<const TProgram> TProgram::Link(const QByteArray& code, const QByteArray& links, bool relative) {
+std::shared_ptr<const TLinkedCode> TLinkedCode::Link(const QByteArray& code, const QByteArray& links, bool relative) {
     Assert(!code.isEmpty() && !links.isEmpty() && links.size() % 4 == 2);
-    auto program = std::make_shared<TProgram>();
+    auto program = std::make_shared<TLinkedCode>();
     const quint32 size = quint32(code.size());
     program->Image = code;
     TByteReader in(links);

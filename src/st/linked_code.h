@@ -90,10 +90,10 @@ struct TStInstr {
 };
 constexpr quint8 NoRegister = 8;  // as Base or Index: reads as 0
 
-class TProgram {
+class TLinkedCode {
 public:
     // Throws EAssert for a malformed block.
-    static std::shared_ptr<const TProgram> Link(const QByteArray& code, const QByteArray& links, bool relative);
+    static std::shared_ptr<const TLinkedCode> Link(const QByteArray& code, const QByteArray& links, bool relative);
 
     std::vector<TStInstr> Instrs;
     QByteArray Image;                // the linked block
