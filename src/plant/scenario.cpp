@@ -92,6 +92,9 @@ private:
         if (!fb) fb = project.Dev(1)->FindByPath(path);
         if (!fb && dot < 0) fb = project.Dev(1);
         const int n = fb ? fb->FieldNumberByName(field) : 0;
+        for (int i = 0; fb && n == 0 && i < 3; ++i)
+            if (const TFieldInfo& mask = TFB::StatusWordInfo(i); SameText(mask.Name, field))
+                return {fb, &mask, fb->StatusWordAddr(i), mask.Storage};
         if (n == 0) throw Wrong(step.Line - 1, u"no such field: "_s + step.Path);
         return fb->Field(n);
     }

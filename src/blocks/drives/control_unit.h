@@ -82,7 +82,8 @@ protected:
     void ApplyModeDirective();
     void UpdateTravel();
     void UpdateStatusFlags();
-    void StartMove();  // away from the stable state
+    void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
+    void StartMove();                           // away from the stable state
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;

@@ -141,6 +141,12 @@ void TUlu::UpdateStatusFlags() {
                            bit(sureStart, ucStart) | bit(sureStop, ucStop));
 }
 
+void TUlu::WithdrawCommand(TUluCommand command) {
+    const quint16 others = quint16(~(1 << (command - 1)));
+    MenuMask &= others;
+    SureMenuMask &= others;
+}
+
 // The lower level will execute the command; its part that concerns the sensors is done here as well, since trust modes
 // are kept on both levels.
 void TUlu::CommandToNU(int n) {

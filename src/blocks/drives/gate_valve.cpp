@@ -95,11 +95,8 @@ void TVLV2::Serve() {
     if (AlarmNo == vaMovedUnasked) ChangeTrust(urLS, tmFalse, tmTrue);
 
     UpdateStatusFlags();
-    const quint16 refused = AlarmNo == vaTorqueClosing   ? 1 << (ucStop - 1)
-                            : AlarmNo == vaTorqueOpening ? 1 << (ucStart - 1)
-                                                         : 0;
-    MenuMask &= quint16(~refused);
-    SureMenuMask &= quint16(~refused);
+    if (AlarmNo == vaTorqueClosing) WithdrawCommand(ucStop);
+    if (AlarmNo == vaTorqueOpening) WithdrawCommand(ucStart);
 }
 
 // ── Where the gate is ───────────────────────────────────────────────────────────────────────────────────────────────
@@ -112,7 +109,7 @@ void TVLV2::EstimateState() {
     if (S0In && *S0In && !S0) PosTicks = 0;
     S0 = S0In ? bool(*S0In) : PosTicks <= (S0 ? std::max(TOff / 2, 0) : 0);
     if (S1In && *S1In && !S1) PosTicks = CTm;
-    S1 = S1In ? bool(*S1In) : PosTicks >= (S1 ? CTm - TOff / 2 : CTm);
+    S1 = S1In ? bool(*S1In) : PosTicks >= (S1 ? qint64(CTm) - TOff / 2 : CTm);
 
     ReadTorqueSwitches();
     if (AlarmNo != anInnerFault && torque0 != (AlarmNo == vaTorqueClosing))

@@ -66,7 +66,7 @@ void TStarterMotor::EstimateState() {
 
 void TMtr3::EstimateState() {
     TStarterMotor::EstimateState();
-    S2 = S2In ? bool(*S2In) : PosTicks >= (StarterOn ? CTm - TAct / 2 : TAct / 2);
+    S2 = S2In ? bool(*S2In) : PosTicks >= (StarterOn ? qint64(CTm) - TAct / 2 : TAct / 2);
 }
 
 void TStarterMotor::EnterStartMode() {

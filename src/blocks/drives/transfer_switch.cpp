@@ -86,10 +86,10 @@ void TABP::Serve() {
     if (Mode < umStart) {
         SetGroupState(LU1->SSF || LU2->SSF, LU1->GS || LU2->GS);
         if (AlarmNo == taRunsUnasked || AlarmNo == taStoppedUnasked) ClearAlarm();
-    } else if (GS) {
-        SSF ? SuperviseStop() : SuperviseStart();
+    } else if (SSF) {
+        GS ? SuperviseStop() : SuperviseOn();
     } else {
-        SSF ? SuperviseOn() : SuperviseOff();
+        GS ? SuperviseStart() : SuperviseOff();
     }
 
     UpdateStatusFlags();

@@ -48,7 +48,7 @@ void TInterf::Serve() {
 QString TInterf::CheckConfig() {
     const int bits = std::popcount(quint32(SelfBit));
     if (bits == 1) return {};
-    return Project()->GetFullFBName(this) + u"\r\n"_s +
+    return (Project() ? Project()->GetFullFBName(this) : Name()) + u"\r\n"_s +
            (bits == 0 ? u"Не установлено значение бита идентификации"_s : u"Неверное значение бита идентификации"_s) +
            u"\r\n"_s;
 }
