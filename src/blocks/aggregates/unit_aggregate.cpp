@@ -59,9 +59,7 @@ void TUluAgr::Serve() {
 }
 
 void TUluAgr::ExecCommand(int n) {
-    if (n != 1 || !MasterUlu) return;
-    MasterUlu->Command = Command;
-    MasterUlu->ExecCommand(n);
+    if (n == 1 && MasterUlu) MasterUlu->SetFieldValue(n, &Command);  // which also sends it down, if it runs there
 }
 
 QString TUluAgr::CheckConfig() {

@@ -325,7 +325,7 @@ QString TVLV2::CheckConfig() {
         add(u"В %s поле TOff (%d) должно быть меньше или равно %d", TOff, CTm / 2);
     } else {
         const qint64 most = IDiv((CTm - qint64(2) * TOff - 1) * 100, CTm), least = IDiv(100, CTm);
-        if (most < least) {
+        if (most <= least) {  // no percentage would do
             if (EnaRclk0 != 0)
                 add(u"В %s поле EnaRclk0 должно быть 0 (отключено) либо СИЛЬНО уменьшите TOff (%d)", TOff);
         } else if (EnaRclk0 >= most) {

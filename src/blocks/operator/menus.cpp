@@ -78,6 +78,11 @@ void TCommonMenu::SetLines(const QStringList& list) {
     Items = CommandList(0);
 }
 
+void TCommonMenu::Define(const QString& what, const QString& text) {
+    if (what != u"item") return TFBObj::Define(what, text);
+    SetLines(lines + QStringList{text});
+}
+
 void TCommonMenu::Start() {
     Items = CommandList(0);
 }

@@ -52,6 +52,7 @@ public:
     QString CommandList(int mode) const override { return mode == 0 ? lines.join(u';') : QString(); }
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
+    void Define(const QString& what, const QString& text) override;  // @item LINE
     const QStringList& Lines() const { return lines; }
     void SetLines(const QStringList& list);
 
