@@ -10,8 +10,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr TMsec cyclePeriod = 100ms;
-constexpr int cyclesPerPush = 2;
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
@@ -52,7 +50,7 @@ void TMasterServer::Run(TWaker& stop) {
         const TMoment now = Moment();
         if (now >= nextCycle) {
             Cycle();
-            nextCycle = std::max(nextCycle + cyclePeriod, now);
+            nextCycle = std::max(nextCycle + options.Cycle, now);
         }
         for (TPeer& peer : peers) CheckSilence(peer);
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
@@ -64,7 +62,7 @@ void TMasterServer::Cycle() {
     ServerTime = Now();
     plant.Step();
     Refresh();
-    if (++cycles % cyclesPerPush == 0) Push();
+    if (++cycles % options.CyclesPerPush == 0) Push();
     if (archive && Moment() >= nextArchive) KeepArchive();
 }
 

@@ -15,6 +15,8 @@ struct TServeOptions {
     QString Project;  // the name that workstations ask for
     int BasePort = DefaultBasePort;
     QString ArchiveRoot;  // empty: no archive is kept
+    TMsec Cycle{100};
+    int CyclesPerPush = 2;
 };
 
 class TMasterServer {

@@ -1,13 +1,10 @@
-// Small fixtures that most tests of the plant want: hexadecimal bytes and collected messages.
+// Small fixtures that most tests of the plant want.
 #pragma once
 
 #include <QStringList>
 
 #include "base/log.h"
-
-inline QByteArray Hex(const char* digits) {
-    return QByteArray::fromHex(digits);
-}
+#include "support/hex.h"
 
 class TCollectedMessages {
 public:
