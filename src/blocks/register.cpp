@@ -3,6 +3,7 @@
 #include "blocks/aggregates/module_basket.h"
 #include "blocks/aggregates/table_aggregate.h"
 #include "blocks/aggregates/unit_aggregate.h"
+#include "blocks/calc/calculator.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
@@ -40,5 +41,9 @@ void RegisterBlocks() {
     RegisterFBType<TFBStrMenu>();
     RegisterFBType<TCommonMenu>();
     RegisterFBType<TFBPortion>();
+    RegisterFBType<TDCV>();
+    RegisterFBType<TACV>();
+    RegisterFBType<TSCV>();
+    RegisterFBType<TBHKU>();
     RegisterBlockCatalogue();
 }

@@ -10,6 +10,7 @@
 #include "engine/catalogue.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
+#include "st/project_compiler.h"
 
 namespace {
 
@@ -43,6 +44,8 @@ public:
         for (const TPlaced& r : references) Guard(r.Line, [&] { SetReference(r); });
         project.InitAllRefs();
         for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
+        for (const TPlaced& d : definitions)
+            if (d.What == u"program") CompileProgram(d);
         project.InitAllRefs();
     }
 
@@ -201,6 +204,14 @@ private:
         const int n = f.FB->FieldNumberByName(f.What);
         Assert(n, Format(u"%s has no field %s", DescribeFB(f.FB), f.What));
         SetFieldFromText(*f.FB, n, f.Text);
+    }
+
+    // Only now does everything exist that a program may name. The text begins on the line after the word.
+    void CompileProgram(const TPlaced& d) const {
+        const TCompileResult result = CompileFB(*d.FB);
+        if (result.Errors.isEmpty()) return;
+        const qsizetype line = d.Text.left(std::max(result.ErrStart - 1, 0)).count(u'\n');
+        Guard(d.Line + 1 + line, [&] { throw EError(result.Errors); });
     }
 
     TProject& project;

@@ -1,0 +1,68 @@
+// What all blocks with one program have in common, whatever block they extend.
+#pragma once
+
+#include "engine/device.h"
+#include "engine/ref_util.h"
+#include "st/calc_host.h"
+#include "st/project_compiler.h"
+
+template <class Base>
+class TCalcBlock : public Base, public TCalcHost {
+public:
+    TCalc Calc;
+
+    TCalc* GetCalc() override { return &Calc; }
+    std::vector<TStProgram> Programs() override { return {{&Calc, ProgramKind()}}; }
+    std::vector<TFBAddr> OwnParams() override {
+        std::vector<TFBAddr> own{ProgramKind() == stFB ? TFBAddr() : TFBAddr(this->AgrNo, this->Index, 1)};
+        for (int n = 1; n <= this->ChildCount(); ++n) own.push_back(this->RefAt(n));
+        return own;
+    }
+
+    // The references are the parameters of the program. Only those of the block's own fields survive a change.
+    void SetNRefs(int n) override {
+        this->Refs.resize(size_t(std::min(n, this->ChildCount())));
+        this->Refs.resize(size_t(n));
+        Calc.SetParamCount(n);
+    }
+    const TRefInfo* RefInfo(int n) const override { return n > 0 ? Calc.ParamInfo(n, this->Refs) : nullptr; }
+    void InitRefs() override {
+        Base::InitRefs();
+        Calc.Params[0] = ProgramKind() == stFB ? TTarget() : this->Field(1);
+        for (int n = 1; n <= this->RefCount(); ++n) Calc.Params[size_t(n)] = this->RefTarget(n);
+        if (this->GetCalc() == &Calc) Calc.Link();
+    }
+
+    void Start() override {
+        Base::Start();
+        const TCalc& calc = *this->GetCalc();
+        Assert(calc.State == 0 || calc.State == ProgramKind(), u"Программа другого вида в "_s + this->Name());
+    }
+
+    void LoadExtra(TByteReader& block, quint32 flags) override {
+        if (!block.AtEnd()) Calc.Load(block, flags);
+    }
+    void SaveExtra(TByteWriter& block, quint32 flags) override { Calc.Save(block, flags); }
+    void Define(const QString& what, const QString& text) override {
+        if (what == u"program")
+            Calc.Text = text;
+        else
+            Base::Define(what, text);
+    }
+
+    QString GetExtraText(int mode) const override { return JoinLines(Base::GetExtraText(mode), Calc.Text); }
+    void AddBuildOptions(QStringList& list) override { list << Calc.Imports.split(u"\r\n"_s, Qt::SkipEmptyParts); }
+    bool CodeFitsOnline() const override { return Calc.FitsLowerLevel(this->Device()->QxcMaxOnlineData); }
+    QString CheckConfig() override {
+        QString text = JoinLines(Base::CheckConfig(), CheckProgramsOf(*this));
+        AddLine(text, FindFieldNameClashes(*this));
+        return text;
+    }
+
+protected:
+    virtual TSTType ProgramKind() const { return stFB; }
+    // A fault switches the calculator off until it is compiled again; the plant goes on.
+    void RunProgram(QStringView where) {
+        Guarded(where, this, [this] { Calc.Exec(); });
+    }
+};

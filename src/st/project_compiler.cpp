@@ -1,0 +1,365 @@
+#include "st/project_compiler.h"
+
+#include <QHash>
+
+#include "base/format.h"
+#include "base/scoped.h"
+#include "engine/data_container.h"
+#include "engine/device.h"
+#include "engine/naming.h"
+#include "engine/param_vector.h"
+#include "engine/project.h"
+#include "engine/ref_util.h"
+#include "engine/value_names.h"
+#include "st/calc_host.h"
+#include "st/front_end.h"
+#include "st/language.h"
+#include "st/language_messages.h"
+
+namespace {
+
+constexpr int maxParams = 254;  // with the result
+
+// A block vector stands for the block that its first reference names.
+const TFBVectorBase* AsVector(const TFB* fb) {
+    return dynamic_cast<const TFBVectorBase*>(fb);
+}
+bool LeadsOn(const TFB* fb) {
+    const TFBVectorBase* vector = AsVector(fb);
+    return vector && vector->ElemType() == fdtFB && vector->RefAt(1);
+}
+
+// The two bytes of a set's element behind a field, which may itself stand for a field of another block.
+bool IsSetElement(const TDevice& dev, TFBAddr a) {
+    for (int depth = 0; depth < 9; ++depth) {
+        const TFB* fb = dev.FBByAddr(a);
+        if (!fb) return false;
+        if (fb->Kind == 14 && fb->Type == 21) return a.Field == 1;
+        const auto* data = dynamic_cast<const TFBData*>(fb);
+        if (!data || !data->LinksFields()) return false;
+        a = data->RefAt(data->MapDataField(a.Field));
+    }
+    return false;
+}
+
+TSTType VectorType(TStorage elements) {
+    switch (elements) {
+        case fdtBool: return stBoolVector;
+        case fdtInt: return stIntVector;
+        case fdtFloat: return stFloatVector;
+        case fdtStr: return stStringVector;
+        default: return stOtherVector;
+    }
+}
+
+TSTType TypeOf(const TDevice& dev, TFBAddr a) {
+    const TFB* fb = dev.FBByAddr(a);
+    if (!fb) return stNone;
+    if (a.Field) {
+        constexpr TSTType types[StorageCount] = {stNone, stBoolean, stByte,   stWord, stInt,
+                                                 stLong, stFloat,   stString, stNone};
+        const TStorage storage = fb->FieldStorageKind(a.Field);
+        return storage == fdtBool && IsSetElement(dev, a) ? stSetBit : types[storage];
+    }
+    const TFBVectorBase* vector = AsVector(fb);
+    if (!vector) return stNone;
+    if (vector->ElemType() != fdtFB) return VectorType(vector->ElemType());
+    const TFBAddr first = vector->RefAt(1);
+    const TFBVectorBase* inner = first.Field ? nullptr : AsVector(dev.FBByAddr(first));
+    switch (inner ? VectorType(inner->ElemType()) : stNone) {
+        case stBoolVector: return stBoolVectors;
+        case stIntVector: return stIntVectors;
+        case stFloatVector: return stFloatVectors;
+        case stStringVector: return stStringVectors;
+        default: return stFBVector;
+    }
+}
+
+bool IsConstField(const TFB* fb, TFBAddr a) {
+    return fb && a.Field && HasProperty(fb->FieldDataType(a.Field), dpDesignDataSU);
+}
+
+class TProjectCompiler final : public TStParamList {
+public:
+    TProjectCompiler(TFB& fb, TCalcHost& host);
+
+    TCompileResult Compile(bool checkOnly);
+    void WriteRefs();
+
+    bool OnlyNumbers() const override { return false; }
+    bool Find(QStringView name, bool wantFB, int& number, QString& why) override;
+    QString Text(int number) override { return number ? dev.RefToText(params.at(number).Addr) : dev.FBName(&fb); }
+    TSTType Type(int number, TSTType) override;
+    bool CanWrite(int number, QString& why) override;
+    std::optional<double> Constant(int number) override;
+    std::optional<qint32> NamedValue(int number, QStringView name) override;
+    const TStRow* FindProc(QStringView name) override;
+    std::optional<TFBAddr> Address(int number, int indexes) override;
+    QString CheckArg(TStCheck& check, const TStParam& param, TFBAddr a, bool ownCheck) override;
+    bool FindDataField(const TStRow& row, int field, int& number, QString& why) override;
+
+private:
+    struct TParam {
+        TFBAddr Addr;
+        int Uses = 1;
+    };
+
+    QString Refusal(QStringView name, TFBAddr a, const TFB& target) const;
+    bool Add(TFBAddr a, int& number, QString& why);
+    bool AddChecked(QStringView name, TFBAddr a, int& number, QString& why);
+    void Release(int number);
+    TFBAddr WriteTarget(TFBAddr a) const;
+
+    TFB& fb;
+    TCalcHost& host;
+    TDevice& dev;
+    const bool lowerLevel;
+    quint8 areaMode = 0;
+
+    std::vector<TParam> params;  // entry 0 is the result
+    std::bitset<256> written;
+    // By folded name: a parameter; ~k for one that was taken back, whose address is released[k].
+    QHash<QString, int> names;
+    std::vector<TFBAddr> released;
+    QHash<QString, QString> refused;  // names that lead nowhere, with the reason
+};
+
+TProjectCompiler::TProjectCompiler(TFB& fb, TCalcHost& host)
+    : fb(fb),
+      host(host),
+      dev(*fb.Device()),
+      // A library's descriptor only declares; nothing of it reaches a controller.
+      lowerLevel(!FBOnlyOnMiddleLevel(&fb) && !(fb.Kind == fkVector && fb.Type == 30)) {
+    for (const TFBAddr a : host.OwnParams()) params.push_back({a});
+    written[0] = bool(params.at(0).Addr);
+    for (int n = int(params.size()) - 1; n >= 0; --n) {
+        const TFBAddr a = params[n].Addr;
+        if (a && (!a.Field || dev.FieldInfoByRef(a))) names[dev.RefBytesToText(a).toCaseFolded()] = n;
+    }
+}
+
+bool TProjectCompiler::Find(QStringView name, bool, int& number, QString& why) {
+    const QString key = name.toString().toCaseFolded();
+    const auto known = names.constFind(key);
+    if (known != names.cend()) {
+        if (*known >= 0) {
+            number = *known;
+            ++params[number].Uses;
+            return true;
+        }
+        if (!Add(released[~*known], number, why)) return false;
+    } else {
+        if (const auto bad = refused.constFind(key); bad != refused.cend()) {
+            why = *bad;
+            return false;
+        }
+        if (!AddChecked(name, ResolveFieldRefText(fb, name.toString()), number, why)) {
+            refused.insert(key, why);
+            return false;
+        }
+    }
+    names[key] = number;
+    return true;
+}
+
+bool TProjectCompiler::AddChecked(QStringView name, TFBAddr a, int& number, QString& why) {
+    const TFB* target = dev.FBByAddr(a);
+    if (!a || !target) return false;
+    why = Refusal(name, a, *target);
+    return why.isEmpty() && Add(a, number, why);
+}
+
+QString TProjectCompiler::Refusal(QStringView name, TFBAddr a, const TFB& target) const {
+    if (lowerLevel && !IsConstField(&target, a)) {
+        if (FBOnlyOnMiddleLevel(&target)) return Format(StMsg::FBNotOnLower, fb.Project()->GetFullFBName(&target));
+        if (a.Field && HasProperty(target.FieldDataType(a.Field), dpNotOnNU))
+            return Format(StMsg::FieldNotOnLower, name);
+    }
+    if (areaMode == 0 || &target == &dev || &target == &fb) return {};
+    if (areaMode == 2) return Format(StMsg::OutsideBlock, name);
+    if (target.Aggregate() != fb.Aggregate())
+        return Format(StMsg::OutsideAggregate, fb.Project()->GetFullFBName(&target));
+    return {};
+}
+
+// One parameter for each address, whatever it is called.
+bool TProjectCompiler::Add(TFBAddr a, int& number, QString& why) {
+    for (number = 0; number < int(params.size()); ++number)
+        if (params[number].Addr == a) {
+            ++params[number].Uses;
+            return true;
+        }
+    if (params.size() >= maxParams) {
+        why = StMsg::TooManyParams.toString();
+        return false;
+    }
+    params.push_back({a});
+    return true;
+}
+
+// The name turned out to be a constant, which needs no parameter.
+void TProjectCompiler::Release(int number) {
+    if (params[number].Uses > 1 || number != int(params.size()) - 1) {
+        --params[number].Uses;
+        return;
+    }
+    for (int& n : names)
+        if (n == number) n = ~int(released.size());
+    released.push_back(params[number].Addr);
+    params.pop_back();
+}
+
+TSTType TProjectCompiler::Type(int number, TSTType) {
+    return number ? TypeOf(dev, params.at(number).Addr) : host.ResultType();
+}
+
+TFBAddr TProjectCompiler::WriteTarget(TFBAddr a) const {
+    if (a.Field) return a;
+    for (int depth = 0; depth < 9 && LeadsOn(dev.FBByAddr(a)); ++depth) a = dev.FBByAddr(a)->RefAt(1);
+    if (!a.Field && AsVector(dev.FBByAddr(a))) a.Field = 1;
+    return a;
+}
+
+bool TProjectCompiler::CanWrite(int number, QString& why) {
+    const TFBAddr a = WriteTarget(params.at(number).Addr);
+    if (!a.Field) return true;
+    const TFB& target = *dev.FBByAddr(a);
+    const TDataType type = target.FieldDataType(a.Field);
+    const auto has = [&](int bit) { return HasProperty(type, bit); };
+    const bool onLower = !FBOnlyOnMiddleLevel(&target);
+    const auto refuse = [&](QStringView pattern) {
+        why = Format(pattern, Text(number), QString::fromUtf16(DataTypeNames[type]));
+    };
+    if (lowerLevel) {
+        if (!onLower)
+            why = Format(StMsg::WriteNoFB, Text(number), dev.FBName(&target));
+        else if (has(dpNotOnNU))
+            refuse(StMsg::WriteNoField);
+        else if (has(dpSetPointChannel) || has(dpValueChannel))
+            refuse(StMsg::WriteFromUpper);
+    } else if (onLower && (has(dpStatusChannel) || has(dpAlarmChannel))) {
+        refuse(StMsg::WriteFromLower);
+    }
+    if (!why.isEmpty()) return false;
+    written[number] = true;
+    return true;
+}
+
+std::optional<double> TProjectCompiler::Constant(int number) {
+    const TFBAddr a = params.at(number).Addr;
+    TFB* target = dev.FBByAddr(a);
+    if (!IsConstField(target, a)) return {};
+    const TTarget field = target->Field(a.Field);
+    Release(number);
+    return NumberValue(field.Value, field.Storage);
+}
+
+std::optional<qint32> TProjectCompiler::NamedValue(int number, QStringView name) {
+    std::optional<qint32> value;
+    const TScoped idents(UseValueIdents, true);
+    for (const TNamedValue& v : FillRefValueNames(dev, params.at(number).Addr))
+        if (!value && v.Name == name) value = qint32(v.Value);
+    Release(number);
+    return value;
+}
+
+// Data procedures are called inside one controller, those of the upper level from everywhere there.
+const TStRow* TProjectCompiler::FindProc(QStringView name) {
+    return FindStProc(name, FBOnlyOnMiddleLevel(&fb) ? 0 : dev.DevNo());
+}
+
+std::optional<TFBAddr> TProjectCompiler::Address(int number, int indexes) {
+    TFBAddr a = params.at(number).Addr;
+    for (; indexes > 0; --indexes) {
+        const TFB* vector = dev.FBByAddr(a);
+        Assert(vector && !a.Field);
+        if (LeadsOn(vector))
+            a = vector->RefAt(1);
+        else
+            a.Field = 1;
+    }
+    return a;
+}
+
+QString TProjectCompiler::CheckArg(TStCheck& check, const TStParam& param, TFBAddr a, bool ownCheck) {
+    check.Device = &dev;
+    return ownCheck ? CheckStParam(check, param, a) : ValidateStParam(check, param, a);
+}
+
+bool TProjectCompiler::FindDataField(const TStRow& row, int field, int& number, QString& why) {
+    const TFB& data = *row.DataFB;
+    const TFBAddr a = data.Device() == &dev ? TFBAddr(data.AgrNo, data.Index, field)
+                                            : TFBAddr(TFBAddr::Global, data.GlobalId(), field);
+    return AddChecked(field ? data.Name() + u'.' + data.FieldName(field) : data.Name(), a, number, why);
+}
+
+TCompileResult TProjectCompiler::Compile(bool checkOnly) {
+    TCompileResult result;
+    TQXComp comp(*this);
+    comp.Targets = lowerLevel ? ttUpper | ttLower : ttUpper;
+    comp.Real48 = dev.Real48;
+    for (const TStProgram& program : host.Programs()) {
+        TCalc scratch;
+        if (checkOnly) scratch.Text = program.Calc->Text, scratch.Flags = program.Calc->Flags;
+        TCalc& calc = checkOnly ? scratch : *program.Calc;
+        calc.ClearCode();
+        comp.RelativeRefs = calc.Flags & cfRelativeRefs;
+        areaMode = program.Calc->AreaMode;
+        refused.clear();
+        QString error;
+        if (comp.Compile(calc.Text, program.Kind)) {
+            try {
+                calc.Store(calc.Text, program.Kind, comp.Code32, comp.Code16);
+                if (!checkOnly && calc.Flags & cfOnline) fb.Flags |= fbInternalChanged;
+                continue;
+            } catch (const EError& e) {  // too long to be stored
+                error = e.Message;
+            }
+        } else {
+            error = comp.Msg;
+        }
+        if (program.MayBeEmpty && TrimST(calc.Text).isEmpty()) continue;
+        AddLine(result.Errors, program.Fault + error);
+        result.ErrStart = comp.ErrStart;
+        result.ErrEnd = comp.ErrEnd;
+    }
+    return result;
+}
+
+void TProjectCompiler::WriteRefs() {
+    const int count = int(params.size()) - 1;
+    if (fb.RefCount() != count) fb.SetNRefs(count);
+    for (int n = 1; n <= count; ++n) fb.Refs[size_t(n - 1)] = params[n].Addr;
+    host.Programs().front().Calc->ParamKinds = written;
+    host.Recompiled();
+    fb.InitRefs();
+}
+
+TCompileResult Run(TFB& fb, bool checkOnly) {
+    auto* host = dynamic_cast<TCalcHost*>(&fb);
+    Assert(host && fb.Device() && fb.Aggregate());
+    TProjectCompiler compiler(fb, *host);
+    TCompileResult result;
+    const auto guarded = [&](auto step) {
+        try {
+            step();
+        } catch (...) {
+            FBExceptionReport(u"TQXPrjCompiler.CompileFB", &fb);
+            AddLine(result.Errors, StMsg::Internal.toString());
+        }
+    };
+    guarded([&] { result = compiler.Compile(checkOnly); });
+    if (!checkOnly) guarded([&] { compiler.WriteRefs(); });
+    return result;
+}
+
+}  // namespace
+
+TCompileResult CompileFB(TFB& fb) {
+    return Run(fb, false);
+}
+
+QString CheckProgramsOf(TFB& fb) {
+    const QString errors = Run(fb, true).Errors;
+    return errors.isEmpty() ? QString() : Format(StMsg::CheckFailedIn, DescribeFB(&fb), errors);
+}

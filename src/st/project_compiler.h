@@ -1,0 +1,16 @@
+// Compiles the programs of one block of the project. It tells the language what every name in a text designates, keeps
+// a program inside the part of the plant that it may touch, and writes the fields that it uses back into the block as
+// its references.
+#pragma once
+
+#include "engine/fb.h"
+
+struct TCompileResult {
+    QString Errors;                // one a line; "" when everything compiled
+    int ErrStart = 0, ErrEnd = 0;  // the part of the text that the last one concerns, from 1
+};
+
+// The block's references follow its programs even when they have errors. An exception is reported and swallowed.
+TCompileResult CompileFB(TFB& fb);
+// Changes nothing in the block: a line for the check of the configuration, or "".
+QString CheckProgramsOf(TFB& fb);
