@@ -5,3 +5,4 @@
 
 TClasses LibraryClasses();
 TClasses IndicatorClasses();
+TClasses PictureClasses();

@@ -70,6 +70,14 @@ void TControl::FollowParent() {
         if (TControl* control = As<TControl>(c.get())) control->FollowParent();
 }
 
+void DrawDesignFrame(QPainter& p, const QRect& r) {
+    p.save();
+    p.setPen(QPen(Qt::black, 1, Qt::DashLine));
+    p.setBrush(Qt::NoBrush);
+    p.drawRect(r.adjusted(0, 0, -1, -1));
+    p.restore();
+}
+
 using T = TControl;
 
 const TClassInfo T::Info = Published<T>("TControl", TComponent::Info,

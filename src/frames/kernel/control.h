@@ -75,6 +75,9 @@ private:
     QSize anchoredIn;
 };
 
+// Bounds that only the engineer sees.
+void DrawDesignFrame(QPainter& p, const QRect& r);
+
 // Painted by its parent.
 class TGraphicElem : public TControl {
 public:

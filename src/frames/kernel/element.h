@@ -3,11 +3,12 @@
 // 1. Two classes in elements/<family>/<idea>.h and .cpp: a painter that knows only how to look (TBarGraph), and its
 //    bound heir that names its tags (TDataBarGraph : TBound<TBarGraph>). elements/indicators/bar_graph is the model.
 //    Painted elements derive from TGraphicElem, or from TShape or TLabel where they are one; those with a window of
-//    their own from TWindowElem (kernel/window_elem.h); invisible ones from TComponent.
+//    their own from TWindowElem (kernel/window_elem.h); invisible ones from TInvisibleElem.
 // 2. Published properties are public members and rows of the class's Info; kernel/properties.h tells what rows can
 //    say. Values set in the constructor are the defaults. Types for members: numbers, bool, QString, QStringList,
 //    QByteArray, FRAME_ENUM enumerations, TSetOf<>, TColor, TFont, TCursor, TFloatFormat, TDetailPath, TFbName,
-//    TFieldName, TFbIdentity, TFieldIdentity, TRef<TOther>{*this}, a nested TObj with an Info, a std::vector of such.
+//    TFieldName, TFbIdentity, TFieldIdentity, TBitmap (stored_image.h), TRef<TOther>{*this}, a nested TObj with an
+//    Info, a std::vector of such.
 // 3. The class joins elements/<family>/classes.cpp; a new family also elements/classes.h and .cpp. The palette
 //    (kernel/palette.cpp) already names every class.
 // 4. Its test is tests/frames/elements/<idea>_test.cpp; tests/frames/stage.h has a fake plant and takes pictures.
@@ -23,4 +24,5 @@
 #include "frames/kernel/control.h"
 #include "frames/kernel/fb_menu.h"
 #include "frames/kernel/float_format.h"
+#include "frames/kernel/invisible_elem.h"
 #include "frames/kernel/names.h"

@@ -6,6 +6,10 @@ TFrame::TFrame() {
     ParentColor = ParentFont = ParentShowHint = false;
 }
 
+void TFrame::Paint(QPainter& p) {
+    if (!BGPicture.IsEmpty()) p.drawPixmap(0, 0, BGPicture.Image);
+}
+
 using T = TFrame;
 
 const TClassInfo T::Info = Published<T>("TForm_ProtoTechKadr", TWindowElem::Info,
@@ -26,6 +30,7 @@ const TClassInfo T::Info = Published<T>("TForm_ProtoTechKadr", TWindowElem::Info
                                             P<&T::Position>("Position"),
                                             P<&T::WindowState>("WindowState"),
                                             P<&T::RefreshInterval>("RefreshInterval").Always(),
+                                            P<&T::BGPicture>("BGPicture"),
                                             P<&T::AutoClose>("AutoClose"),
                                             P<&T::DesignScreenWidth>("DesignScreenWidth").Always().Last(),
                                             P<&T::DesignScreenHeight>("DesignScreenHeight").Always().Last(),

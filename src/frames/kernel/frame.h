@@ -2,6 +2,7 @@
 // Width and Height are the client area; the border around it belongs to the desktop.
 #pragma once
 
+#include "frames/kernel/stored_image.h"
 #include "frames/kernel/window_elem.h"
 
 FRAME_ENUM(TBorderIcon, biSystemMenu, biMinimize, biMaximize, biHelp)
@@ -31,10 +32,13 @@ public:
     TFormPosition Position = poDesigned;
     TWindowState WindowState = wsNormal;
     qint32 RefreshInterval = 1000;                          // milliseconds
+    TJPEGImage BGPicture;                                   // under all elements
     bool AutoClose = false;                                 // closes itself when another window becomes active
     quint16 DesignScreenWidth = 0, DesignScreenHeight = 0;  // of the screen on which it was last saved
 
     TFrameHost* Host = nullptr;
+
+    void Paint(QPainter& p) override;
 
 private:
     // Old files also tell the size with its border, as the classic screen drew it.

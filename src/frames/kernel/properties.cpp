@@ -95,6 +95,13 @@ bool SetValue(TObj& object, const TClassInfo& info, QStringView path, const TVal
     return true;
 }
 
+std::function<void(const QString&)> DamageSink;
+
+void TellDamage(const QString& problem) {
+    if (!DamageSink) throw EValue(problem);
+    DamageSink(problem);
+}
+
 void StoreProps(const TObj& object, const TObj& fresh, const TClassInfo& info, TNodeProps& to, const QString& prefix) {
     for (const TProp* p : info.Props()) {
         if (p->Store == psNever || p->Store == psOld || (p->Wanted && !p->Wanted(object))) continue;

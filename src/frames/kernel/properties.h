@@ -12,6 +12,7 @@
 // bindings) are members whose class has a table too; their values stand under dotted names.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "frames/kernel/value.h"
@@ -64,6 +65,8 @@ struct TProp {
     }
     template <auto Condition>
     TProp When() const;  // stored only while this member or question of the object says so
+    template <class T>
+    TProp As() const;  // what the inspector takes it for, when getter and setter speak another type
 
 private:
     TProp With(TStore store) const {
@@ -114,6 +117,11 @@ struct TPlace {
 };
 TPlace FindPlace(TObj& object, const TClassInfo& info, QStringView path);
 bool SetValue(TObj& object, const TClassInfo& info, QStringView path, const TValue& v);
+
+// For values of many parts: one is damaged, the others can be taken. While a frame is read this is reported with the
+// element's name; whoever sets the value otherwise gets it as an EValue.
+void TellDamage(const QString& problem);
+extern std::function<void(const QString&)> DamageSink;
 
 // The stored properties of an object in the order of its table; fresh is the same object with its defaults.
 void StoreProps(const TObj& object, const TObj& fresh, const TClassInfo& info, TNodeProps& to,

@@ -5,6 +5,7 @@
 #include <QScopedValueRollback>
 
 #include "base/log.h"
+#include "base/scoped.h"
 #include "frames/kernel/layout.h"
 #include "frames/kernel/registry.h"
 
@@ -15,13 +16,20 @@ bool storingFile = false;
 // Properties of the old component library that have no counterpart here. They are kept and written back without a word.
 bool IsWithoutEffect(QStringView name) {
     static const QStringView names[] = {
-        u"BiDiMode",       u"ParentBiDiMode",  u"DragCursor",       u"DragKind",         u"DragMode",
-        u"DockSite",       u"UseDockManager",  u"HelpContext",      u"HelpKeyword",      u"HelpType",
-        u"HelpFile",       u"PixelsPerInch",   u"TextHeight",       u"OldCreateOrder",   u"Ctl3D",
-        u"ParentCtl3D",    u"DoubleBuffered",  u"ParentBackground", u"FullRepaint",      u"Locked",
-        u"KeyPreview",     u"ImeMode",         u"ImeName",          u"Scaled",           u"PrintScale",
-        u"DefaultMonitor", u"ScreenSnap",      u"SnapBuffer",       u"TransparentColor", u"TransparentColorValue",
-        u"AlphaBlend",     u"AlphaBlendValue",
+        u"BiDiMode",          u"ParentBiDiMode",   u"DragCursor",
+        u"DragKind",          u"DragMode",         u"DockSite",
+        u"UseDockManager",    u"HelpContext",      u"HelpKeyword",
+        u"HelpType",          u"HelpFile",         u"PixelsPerInch",
+        u"TextHeight",        u"OldCreateOrder",   u"Ctl3D",
+        u"ParentCtl3D",       u"DoubleBuffered",   u"ParentBackground",
+        u"FullRepaint",       u"Locked",           u"KeyPreview",
+        u"ImeMode",           u"ImeName",          u"Scaled",
+        u"PrintScale",        u"DefaultMonitor",   u"ScreenSnap",
+        u"SnapBuffer",        u"TransparentColor", u"TransparentColorValue",
+        u"AlphaBlend",        u"AlphaBlendValue",  u"AutoHotkeys",
+        u"AutoLineReduction", u"SubMenuImages",    u"AllocBy",
+        u"BlendColor",        u"BkColor",          u"DrawingStyle",
+        u"ImageType",         u"Masked",           u"ShareImages",
     };
     // An event names its handler; handlers were code, which no frame here has.
     if (name.size() > 2 && name.startsWith(u"On") && name[2].isUpper()) return true;
@@ -71,6 +79,7 @@ private:
     void Set(TComponent& c, const TNodeProp& p) {
         if (SameText(p.Name, u"ShadowData")) return;  // the way to the plant that old frames took
         Guarded(c, p.Name, [&] {
+            const TScoped damage(DamageSink, [&](const QString& what) { Tell(c, p.Name, what); });
             if (c.Set(p.Name, p.Value)) return;
             c.Carried.push_back(p);
             if (!IsWithoutEffect(p.Name))
@@ -83,9 +92,13 @@ private:
         try {
             f();
         } catch (const EError& e) {
-            const QString name = prop.isEmpty() ? c.Name : c.Name + u'.' + prop;
-            Tell(QStringLiteral("%1 (%2): %3").arg(name, QLatin1StringView(c.Class().Name), e.Message));
+            Tell(c, prop, e.Message);
         }
+    }
+
+    void Tell(const TComponent& c, const QString& prop, const QString& what) {
+        const QString name = prop.isEmpty() ? c.Name : c.Name + u'.' + prop;
+        Tell(QStringLiteral("%1 (%2): %3").arg(name, QLatin1StringView(c.Class().Name), what));
     }
 
     void Tell(const QString& problem) {

@@ -223,7 +223,11 @@ struct TTypeOf<std::vector<T>, TWhen<std::derived_from<T, TObj>>> {
         if (!items) throw EValue(QStringLiteral("%1 вместо набора элементов").arg(v.Show()));
         std::vector<T> read(items->Items.size());
         for (size_t i = 0; i < read.size(); ++i)
-            for (const TNodeProp& p : items->Items[i].Props) SetValue(read[i], T::Info, p.Name, p.Value);
+            for (const TNodeProp& p : items->Items[i].Props) try {
+                    SetValue(read[i], T::Info, p.Name, p.Value);
+                } catch (const EError& e) {
+                    TellDamage(QStringLiteral("%1 [%2]: %3").arg(p.Name).arg(i).arg(e.Message));
+                }
         to = std::move(read);
     }
 };
@@ -291,6 +295,13 @@ TProp TProp::When() const {
     p.Wanted = [](const TObj& o) {
         return bool(std::invoke(Condition, static_cast<const Rows::TOwner<Condition>&>(o)));
     };
+    return p;
+}
+
+template <class T>
+TProp TProp::As() const {
+    TProp p = *this;
+    p.Type = &TTypeOf<T>::Type;
     return p;
 }
 

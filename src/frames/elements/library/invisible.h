@@ -1,10 +1,10 @@
 // Components of old frames that do nothing by themselves here. They are read so that the frame opens.
 #pragma once
 
-#include "frames/kernel/component.h"
+#include "frames/kernel/invisible_elem.h"
 
 // Its events were handled by code that frames no longer carry.
-class TTimer : public TComponent {
+class TTimer : public TInvisibleElem {
 public:
     static const TClassInfo Info;
 
@@ -13,7 +13,7 @@ public:
 };
 
 // The way to the plant that frames once needed. It disappears when the frame is saved.
-class TShadowData : public TComponent {
+class TShadowData : public TInvisibleElem {
 public:
     static const TClassInfo Info;
     bool IsStored() const override { return false; }

@@ -1,0 +1,34 @@
+#include "frames/kernel/stored_image.h"
+
+#include "base/bytes.h"
+
+// The file with its length before it as int32, or the file alone.
+void TStoredImage::Read(const QByteArray& block) {
+    const auto isFile = [](QByteArrayView b) { return b.startsWith("\xFF\xD8") || b.startsWith("BM"); };
+    const QByteArray file = isFile(block) ? block : block.mid(4);
+    QPixmap image;
+    if (!file.isEmpty()) {
+        const QImage read = QImage::fromData(file);
+        if (!isFile(file) || read.isNull()) throw EValue(QStringLiteral("Рисунок повреждён"));
+        image = QPixmap::fromImage(file.startsWith("BM") ? WithoutBackground(read) : read);
+    }
+    Image = image;
+    stored = block;
+}
+
+void TStoredImage::ReadFile(const QByteArray& bytes) {
+    TByteWriter block;
+    block.I32(qint32(bytes.size()));
+    block.Bytes(bytes);
+    Read(block.Release());
+}
+
+QImage WithoutBackground(const QImage& image) {
+    QImage shown = image.convertToFormat(QImage::Format_ARGB32);
+    const QRgb background = shown.pixel(0, shown.height() - 1);
+    for (int y = 0; y < shown.height(); ++y) {
+        auto* line = reinterpret_cast<QRgb*>(shown.scanLine(y));
+        std::replace(line, line + shown.width(), background, QRgb(0));
+    }
+    return shown;
+}

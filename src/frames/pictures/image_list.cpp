@@ -1,0 +1,65 @@
+#include "frames/pictures/image_list.h"
+
+#include "base/bytes.h"
+
+namespace {
+
+// A bitmap file in the midst of others: its own length field can't be relied on.
+QImage TakeBitmap(TByteReader& r) {
+    TByteReader head(r.Rest());
+    r.Seek(r.Size() - head.Size());
+    if (head.U16() != 0x4D42) throw EValue(QStringLiteral("Изображения повреждены"));
+    head.Skip(8);
+    const quint32 bits = head.U32();
+    head.Skip(4);
+    const qint64 width = head.I32(), height = std::abs(qint64(head.I32()));
+    head.Skip(2);
+    const qint64 depth = head.U16(), size = bits + (width * depth + 31) / 32 * 4 * height;
+    if (width <= 0 || size > head.Size()) throw EValue(QStringLiteral("Изображения повреждены"));
+    const QImage image = QImage::fromData(r.Take(size), "BMP");
+    if (image.isNull()) throw EValue(QStringLiteral("Изображения повреждены"));
+    return image;
+}
+
+}  // namespace
+
+// "IL", version, count, places, growth, width, height as 16 bits each, background, flags, four overlays; then all
+// images as tiles of one bitmap, and where the flags say so a mask of the same shape, white where nothing is drawn.
+void TImageList::SetBitmap(const QByteArray& block) {
+    std::vector<QPixmap> read;
+    if (!block.isEmpty()) {
+        TByteReader r(block);
+        if (r.U16() != 0x4C49) throw EValue(QStringLiteral("Изображения повреждены"));
+        r.Skip(2);
+        const int count = r.U16();
+        r.Skip(4);
+        const int width = r.U16(), height = r.U16();
+        r.Skip(4);
+        const bool hasMask = r.U16() & 1;
+        r.Skip(8);
+        QImage all = TakeBitmap(r).convertToFormat(QImage::Format_ARGB32);
+        if (hasMask) {
+            QImage mask = TakeBitmap(r).convertToFormat(QImage::Format_Grayscale8);
+            mask.invertPixels();
+            if (mask.size() == all.size()) all.setAlphaChannel(mask);
+        }
+        const int columns = width > 0 ? all.width() / width : 0;
+        if (columns == 0 || height == 0 || (count + columns - 1) / columns * height > all.height())
+            throw EValue(QStringLiteral("Изображения повреждены"));
+        for (int i = 0; i < count; ++i)
+            read.push_back(QPixmap::fromImage(all.copy(i % columns * width, i / columns * height, width, height)));
+    }
+    images = std::move(read);
+    stored = block;
+}
+
+using T = TImageList;
+
+const TClassInfo T::Info = Published<T>("TImageList", TInvisibleElem::Info,
+                                        {
+                                            P<&T::Height>("Height"),
+                                            P<&T::Width>("Width"),
+                                            P<&T::Bitmap, &T::SetBitmap>("Bitmap").Last(),
+                                        });
+
+const TClassInfo TQvImageList::Info = Published<TQvImageList>("TQvImageList", TImageList::Info, {});

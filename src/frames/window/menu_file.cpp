@@ -1,0 +1,102 @@
+#include "frames/window/menu_file.h"
+
+#include <QFile>
+
+#include "base/disk_file.h"
+#include "frames/kernel/forms.h"
+#include "frames/kernel/registry.h"
+#include "frames/kernel/streaming.h"
+#include "frames/pictures/system_pictures.h"
+
+TFileMainMenu::TFileMainMenu() : items(New<TMenuItem>()) {
+    RegisterClass(TMenuItem::Info);
+    RegisterClass(TStoredItem::Info);
+}
+
+void TFileMainMenu::LoadFromFile() {
+    QFile file(FileName.trimmed());
+    if (FileName.trimmed().isEmpty() || !file.exists()) return;
+    if (!file.open(QFile::ReadOnly)) throw EInOutError(FileName + u": "_s + file.errorString());
+    auto read = New<TMenuItem>();
+    ReadTree(*read, ReadForm(file.readAll()));
+    items = std::move(read);
+}
+
+void TFileMainMenu::SaveToFile() const {
+    WriteDiskFile(FileName, WriteTextForm(StoreTree(*items)), u".bak"_s);
+}
+
+static QKeySequence Keys(quint16 shortCut) {
+    static constexpr std::pair<int, Qt::Key> named[] = {
+        {0x08, Qt::Key_Backspace}, {0x09, Qt::Key_Tab},    {0x0D, Qt::Key_Return},   {0x1B, Qt::Key_Escape},
+        {0x20, Qt::Key_Space},     {0x21, Qt::Key_PageUp}, {0x22, Qt::Key_PageDown}, {0x23, Qt::Key_End},
+        {0x24, Qt::Key_Home},      {0x25, Qt::Key_Left},   {0x26, Qt::Key_Up},       {0x27, Qt::Key_Right},
+        {0x28, Qt::Key_Down},      {0x2D, Qt::Key_Insert}, {0x2E, Qt::Key_Delete},
+    };
+    const int code = shortCut & 0xFF;
+    int key = 0;
+    if ((code >= '0' && code <= '9') || (code >= 'A' && code <= 'Z')) key = code;
+    if (code >= 0x70 && code <= 0x87) key = Qt::Key_F1 + code - 0x70;
+    for (const auto& [old, ours] : named)
+        if (code == old) key = ours;
+    if (!key) return {};
+    Qt::KeyboardModifiers held;
+    held.setFlag(Qt::ShiftModifier, shortCut & 0x2000);
+    held.setFlag(Qt::ControlModifier, shortCut & 0x4000);
+    held.setFlag(Qt::AltModifier, shortCut & 0x8000);
+    return QKeyCombination(held, Qt::Key(key));
+}
+
+QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {
+    auto* action = new QAction(item.Caption, owner);
+    action->setSeparator(item.Caption == u"-");
+    action->setIcon(item.Bitmap.IsEmpty() ? SystemPicture(SystemMain, item.ImageIndex) : QIcon(item.Bitmap.Image));
+    action->setToolTip(item.Hint);
+    action->setShortcut(Keys(item.ShortCut));
+    action->setEnabled(item.Enabled);
+    action->setVisible(item.Visible);
+    action->setCheckable(item.Checked || item.AutoCheck || item.RadioItem);
+    action->setChecked(item.Checked);
+    if (item.Children().empty()) {
+        QObject::connect(action, &QAction::triggered, [this, &item] { Click(item); });
+    } else {
+        auto* menu = new QMenu;
+        QObject::connect(action, &QObject::destroyed, menu, &QObject::deleteLater);
+        for (const auto& child : item.Children())
+            if (auto* below = As<TMenuItem>(child.get())) menu->addAction(MakeAction(*below, menu));
+        action->setMenu(menu);
+    }
+    return action;
+}
+
+void TFileMainMenu::Click(TMenuItem& item) {
+    if (auto* stored = As<TStoredItem>(&item); stored && OnItemClick) OnItemClick(*stored);
+}
+
+using T = TMenuItem;
+
+const TClassInfo T::Info = Published<T>("TMenuItem", TComponent::Info,
+                                        {
+                                            P<&T::AutoCheck>("AutoCheck"),
+                                            P<&T::Bitmap>("Bitmap"),
+                                            P<&T::Break>("Break"),
+                                            P<&T::Caption>("Caption"),
+                                            P<&T::Checked>("Checked"),
+                                            P<&T::Default>("Default"),
+                                            P<&T::Enabled>("Enabled"),
+                                            P<&T::GroupIndex>("GroupIndex"),
+                                            P<&T::Hint>("Hint"),
+                                            P<&T::ImageIndex>("ImageIndex"),
+                                            P<&T::RadioItem>("RadioItem"),
+                                            P<&T::ShortCut>("ShortCut"),
+                                            P<&T::Visible>("Visible"),
+                                        });
+
+const TClassInfo TStoredItem::Info = Published<TStoredItem>("TStoredItem", TMenuItem::Info,
+                                                            {
+                                                                P<&TStoredItem::Comment>("Comment"),
+                                                                P<&TStoredItem::ProcIndex>("ProcIndex"),
+                                                                P<&TStoredItem::HasButton>("HasButton"),
+                                                                P<&TStoredItem::PluginName>("PluginName"),
+                                                                P<&TStoredItem::KadrName>("KadrName"),
+                                                            });

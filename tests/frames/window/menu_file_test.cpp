@@ -1,0 +1,66 @@
+#include "frames/window/menu_file.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "frames/kernel/streaming.h"
+
+namespace {
+
+TEST(MenuFile, KeepsWhatItsLinesDo) {
+    const QByteArray text =
+        "object TMenuItem\r\n"
+        "  object Item1: TStoredItem\r\n"
+        "    Caption = 'Помол'\r\n"
+        "    object Item2: TStoredItem\r\n"
+        "      Caption = 'Мельница №2'\r\n"
+        "      ImageIndex = 18\r\n"
+        "      ShortCut = 16433\r\n"
+        "      Comment = 'главный кадр'\r\n"
+        "      ProcIndex = 0\r\n"
+        "      HasButton = True\r\n"
+        "      PluginName = 'Mills'\r\n"
+        "      KadrName = 'Mill2.dk'\r\n"
+        "    end\r\n"
+        "    object Item3: TStoredItem\r\n"
+        "      Caption = '-'\r\n"
+        "    end\r\n"
+        "  end\r\n"
+        "end\r\n";
+    QTemporaryDir dir;
+    TFileMainMenu menu;
+    menu.FileName = dir.filePath(u"main.mnu"_s);
+    menu.LoadFromFile();  // not there yet
+    EXPECT_TRUE(menu.Items().Children().empty());
+
+    const auto write = [&](const QByteArray& bytes) {
+        QFile file(menu.FileName);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(bytes);
+    };
+    write(To1251(QString::fromUtf8(text)));
+    menu.LoadFromFile();
+    menu.SaveToFile();
+    QFile file(menu.FileName);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(From1251(file.readAll()), QString::fromUtf8(text));
+
+    QStringList clicks;
+    menu.OnItemClick = [&](TStoredItem& item) { clicks << item.KadrName; };
+    QObject owner;
+    QAction* mills = menu.MakeAction(static_cast<TMenuItem&>(*menu.Items().Children()[0]), &owner);
+    ASSERT_EQ(mills->menu()->actions().size(), 2);
+    QAction* mill = mills->menu()->actions()[0];
+    EXPECT_EQ(mill->shortcut(), QKeySequence(u"Ctrl+1"_s));
+    EXPECT_TRUE(mills->menu()->actions()[1]->isSeparator());
+    mill->trigger();
+    EXPECT_EQ(clicks, QStringList{u"Mill2.dk"_s});
+
+    write("object TMenuItem object X: TUnknown end end");
+    EXPECT_THROW(menu.LoadFromFile(), EError);
+    EXPECT_EQ(menu.Items().Children().size(), 1u);
+}
+
+}  // namespace
