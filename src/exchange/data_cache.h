@@ -79,7 +79,7 @@ private:
     void Close(bool answer);
     void TakeRequest();
     void FinishRequest(bool ok);
-    void OnFrame(const TFrame& frame);
+    void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
     void TellStandingAlarms();
@@ -90,7 +90,7 @@ private:
     std::atomic<bool> enabled{false}, ending{false}, collecting{false};
 
     // Of the thread alone
-    std::optional<TLink> link;
+    std::optional<TNetLink> link;
     TSessionPtr live;  // the session that is being filled or followed
     TCall call;
     std::optional<TRequest> request;          // the write that call stands for

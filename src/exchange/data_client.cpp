@@ -165,11 +165,11 @@ void TClientDataCache::Step() {
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
     WaitSockets(wait, due);
     if (wait[1].revents) waker.Clear();
-    if (wait[0].revents) link->Work([this](const TFrame& frame) { OnFrame(frame); });
+    if (wait[0].revents) link->Work([this](const TNetFrame& frame) { OnFrame(frame); });
 
     const TMoment now = Moment();
     if (now >= link->SilenceEnds() || now >= link->SendingEnds())
-        throw EFrame(u"Истек тайм-аут ожидания пинга от MASTER-сервера. Клиент разорвал соединение."_s);
+        throw ENetFrame(u"Истек тайм-аут ожидания пинга от MASTER-сервера. Клиент разорвал соединение."_s);
     if (call.Command && now >= call.Until) Close(false);
     if (!ready) return;
 
@@ -184,7 +184,7 @@ void TClientDataCache::Step() {
     if (collected != collecting) TellStandingAlarms();
 }
 
-void TClientDataCache::OnFrame(const TFrame& frame) {
+void TClientDataCache::OnFrame(const TNetFrame& frame) {
     ServerTime = frame.Time;
     switch (frame.Command) {
         case cmProject: TakeProject(frame.Payload); break;
@@ -213,7 +213,7 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
     try {
         received.Unpack(payload);
     } catch (const EError& e) {
-        throw EFrame(u"Неверный формат пакета данных. "_s + e.Message);
+        throw ENetFrame(u"Неверный формат пакета данных. "_s + e.Message);
     }
     alarms.clear();
     try {

@@ -24,7 +24,7 @@ std::array<char, FrameHeaderSize> FrameHeader(qint32 command, qsizetype size, TD
 }
 
 // The buffer grows with the bytes that really arrive: a header that announces 200 MB costs nothing by itself.
-std::span<char> TFrameReader::Room() {
+std::span<char> TNetFrameReader::Room() {
     if (begin == end) begin = end = 0;
     const size_t have = end - begin;
     size_t room = std::max(minRoom, wanted > have ? wanted - have : 0);
@@ -43,16 +43,16 @@ std::span<char> TFrameReader::Room() {
     return {buffer.get() + end, room};
 }
 
-bool TFrameReader::Next(TFrame& frame) {
+bool TNetFrameReader::Next(TNetFrame& frame) {
     wanted = FrameHeaderSize;
     if (end - begin < wanted) return false;
     const QByteArrayView head(buffer.get() + begin, FrameHeaderSize);
     TByteReader r(head);
     const qint32 command = r.I32(), size = r.I32();
     const TDateTime time = r.Get<double>();
-    if (r.U32() != CalcCRC32(head.first(checkedBytes))) throw EFrame(u"Неверный формат команды."_s);
-    if (command > MaxCommand) throw EFrame(Format(u"Неверный код команды (%d)."_s, command));
-    if (size < 0 || size > MaxPayload) throw EFrame(Format(u"Неверный размер команды (%d)."_s, size));
+    if (r.U32() != CalcCRC32(head.first(checkedBytes))) throw ENetFrame(u"Неверный формат команды."_s);
+    if (command > MaxCommand) throw ENetFrame(Format(u"Неверный код команды (%d)."_s, command));
+    if (size < 0 || size > MaxPayload) throw ENetFrame(Format(u"Неверный размер команды (%d)."_s, size));
 
     wanted += size_t(size);
     if (end - begin < wanted) return false;

@@ -27,25 +27,25 @@ constexpr qint32 MaxCommand = 11;
 constexpr int FrameHeaderSize = 20;
 constexpr qint32 MaxPayload = 256 << 20;  // no project comes near; a larger number is damage
 
-struct TFrame {
+struct TNetFrame {
     qint32 Command = 0;
     TDateTime Time = 0;
     QByteArrayView Payload;
 };
 
 // Its message is the line for the log; the link ends with it, since nobody can tell where the next frame begins.
-class EFrame : public EError {
+class ENetFrame : public EError {
     using EError::EError;
 };
 
 std::array<char, FrameHeaderSize> FrameHeader(qint32 command, qsizetype size, TDateTime time);
 
 // Cuts a stream of bytes into frames. The bytes are received into its own buffer and a payload is read there in place.
-class TFrameReader {
+class TNetFrameReader {
 public:
     std::span<char> Room();  // where the next bytes go
     void Received(size_t n) { end += n; }
-    bool Next(TFrame& frame);  // its payload lives until the next Room
+    bool Next(TNetFrame& frame);  // its payload lives until the next Room
 
 private:
     std::unique_ptr<char[]> buffer;

@@ -6,9 +6,9 @@
 
 #include "base/text.h"
 
-TLink::TLink(TSocket socket, const QString& peerIp) : PeerIp(peerIp), socket(std::move(socket)) {}
+TNetLink::TNetLink(TSocket socket, const QString& peerIp) : PeerIp(peerIp), socket(std::move(socket)) {}
 
-qsizetype TLink::Write(std::span<iovec> parts) {
+qsizetype TNetLink::Write(std::span<iovec> parts) {
     msghdr message{};
     message.msg_iov = parts.data();
     message.msg_iovlen = parts.size();
@@ -18,7 +18,7 @@ qsizetype TLink::Write(std::span<iovec> parts) {
     return std::max<ssize_t>(n, 0);
 }
 
-void TLink::Send(qint32 command, TDateTime time, QByteArrayView payload) {
+void TNetLink::Send(qint32 command, TDateTime time, QByteArrayView payload) {
     auto header = FrameHeader(command, payload.size(), time);
     qsizetype taken = 0;
     if (!Sending()) {
@@ -34,7 +34,7 @@ void TLink::Send(qint32 command, TDateTime time, QByteArrayView payload) {
     unsent.append(payload.sliced(rest));
 }
 
-void TLink::Work(const std::function<void(const TFrame&)>& onFrame) {
+void TNetLink::Work(const std::function<void(const TNetFrame&)>& onFrame) {
     while (Sending()) {
         iovec rest[] = {{unsent.data() + sent, size_t(unsent.size() - sent)}};
         const qsizetype n = Write(rest);
@@ -46,7 +46,7 @@ void TLink::Work(const std::function<void(const TFrame&)>& onFrame) {
     if (n < 0 && (errno == EAGAIN || errno == EINTR)) return;
     if (n <= 0) throw ESocket(u"recv"_s, n == 0 ? ECONNRESET : errno);
     reader.Received(size_t(n));
-    TFrame frame;
+    TNetFrame frame;
     while (reader.Next(frame)) onFrame(frame);
     lastReceive = Moment();  // a frame may take long to handle: the peer was not silent meanwhile
 }

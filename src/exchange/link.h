@@ -7,16 +7,16 @@
 #include "exchange/frame.h"
 #include "exchange/socket.h"
 
-class TLink {
+class TNetLink {
 public:
-    TLink(TSocket socket, const QString& peerIp);
+    TNetLink(TSocket socket, const QString& peerIp);
 
     // The payload goes out at once as far as the peer takes it; the rest is kept for Work.
     void Send(qint32 command, TDateTime time, QByteArrayView payload = {});
 
-    // Hands out every frame that has arrived whole and sends what is left over. Throws EFrame on damage and ESocket
+    // Hands out every frame that has arrived whole and sends what is left over. Throws ENetFrame on damage and ESocket
     // when the connection is gone; the link is of no further use then.
-    void Work(const std::function<void(const TFrame&)>& onFrame);
+    void Work(const std::function<void(const TNetFrame&)>& onFrame);
 
     pollfd Poll() const { return {socket.Fd(), short(Sending() ? POLLIN | POLLOUT : POLLIN), 0}; }
     bool Sending() const { return sent < unsent.size(); }
@@ -32,7 +32,7 @@ private:
     qsizetype Write(std::span<iovec> parts);
 
     TSocket socket;
-    TFrameReader reader;
+    TNetFrameReader reader;
     QByteArray unsent;
     qsizetype sent = 0;
     TMoment lastReceive = Moment(), lastProgress = lastReceive;

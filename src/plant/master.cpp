@@ -126,7 +126,7 @@ void TMasterServer::Send(TPeer& peer, qint32 command, QByteArrayView payload) {
 
 void TMasterServer::Work(TPeer& peer) {
     try {
-        peer.Link.Work([&](const TFrame& frame) { OnFrame(peer, frame); });
+        peer.Link.Work([&](const TNetFrame& frame) { OnFrame(peer, frame); });
     } catch (const ESocket&) {
         Drop(peer);  // it left
     } catch (const EError& e) {
@@ -141,7 +141,7 @@ void TMasterServer::CheckSilence(TPeer& peer) {
          llWarning);
 }
 
-void TMasterServer::OnFrame(TPeer& peer, const TFrame& frame) {
+void TMasterServer::OnFrame(TPeer& peer, const TNetFrame& frame) {
     peer.Link.SilenceLimit = silenceLimit;
     const auto takeKind = [&] { peer.Kind = quint8(frame.Payload.isEmpty() ? 0 : frame.Payload[0] & 3); };
     switch (frame.Command) {

@@ -29,7 +29,7 @@ public:
 private:
     struct TPeer {
         explicit TPeer(TSocket socket, const QString& ip) : Link(std::move(socket), ip) {}
-        TLink Link;
+        TNetLink Link;
         quint8 Kind = pkClient;
         bool Follows = false;  // gets changes pushed
         bool Lost = false;
@@ -40,7 +40,7 @@ private:
     void Drop(TPeer& peer, const QString& why = {}, quint8 level = 0);
     void Send(TPeer& peer, qint32 command, QByteArrayView payload = {});
     void Work(TPeer& peer);
-    void OnFrame(TPeer& peer, const TFrame& frame);
+    void OnFrame(TPeer& peer, const TNetFrame& frame);
     void Execute(TPeer& from, QByteArrayView payload);
     void SaveProject();
     void Cycle();

@@ -10,7 +10,7 @@ namespace {
 
 const TDateTime noon = JoinDateTime({2008, 3, 15, 12});
 
-void Feed(TFrameReader& reader, QByteArrayView bytes) {
+void Feed(TNetFrameReader& reader, QByteArrayView bytes) {
     while (!bytes.isEmpty()) {
         const auto room = reader.Room();
         const qsizetype n = std::min<qsizetype>(bytes.size(), qsizetype(room.size()));
@@ -46,8 +46,8 @@ TEST(Frame, HeadersAndPieces) {
         stream += head + c.Payload;
     }
     for (qsizetype step : {1, 7, 4096, 1 << 20}) {
-        TFrameReader reader;
-        TFrame frame;
+        TNetFrameReader reader;
+        TNetFrame frame;
         size_t next = 0;
         for (qsizetype at = 0; at < stream.size(); at += step) {
             Feed(reader, QByteArrayView(stream).sliced(at, std::min(step, stream.size() - at)));
@@ -76,13 +76,13 @@ TEST(Frame, DamageEndsTheLink) {
             const quint32 crc = CalcCRC32(header);
             header.append(reinterpret_cast<const char*>(&crc), 4);
         }
-        TFrameReader reader;
+        TNetFrameReader reader;
         Feed(reader, header);
-        TFrame frame;
+        TNetFrame frame;
         try {
             reader.Next(frame);
             ADD_FAILURE() << bytes;
-        } catch (const EFrame& e) {
+        } catch (const ENetFrame& e) {
             EXPECT_EQ(e.Message, QString::fromUtf16(message));
         }
     }

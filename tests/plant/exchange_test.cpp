@@ -1,11 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFile>
 #include <QProcess>
+#include <QTemporaryDir>
 
 #include "base/scoped.h"
 #include "blocks/register.h"
 #include "engine/registry.h"
-#include "exchange/tag_session.h"
+#include "exchange/data_cache.h"
+#include "exchange/discovery.h"
+#include "exchange/project_loader.h"
 #include "plant/cycle.h"
 #include "support/paths.h"
 
@@ -66,4 +72,115 @@ TEST(Exchange, BothEndsNumberTheTagsOfEveryBlockAlike) {
         ASSERT_TRUE(server.Info(tag).SameShape(workstation.Info(tag))) << server.FullName(tag).toStdString();
         ASSERT_EQ(workstation.Find(workstation.FullName(tag)), tag) << server.FullName(tag).toStdString();
     }
+}
+
+namespace {
+
+// A plant that is served by a process of its own, and this program connected to it.
+struct Connected : testing::Test {
+    static constexpr const char* plant = R"(project Motor
+controller K1
+  aggregate Mill "Мельница"
+    Wires : PFBData
+      @field On Bool
+      @field Runs Bool
+    M1 : PMotor "Привод"
+      .CTm = 100
+      >DO0 = Mill.Wires.On
+      >S1 = Mill.Wires.Runs
+)";
+
+    QTemporaryDir folder;
+    QProcess server;
+    int port = 0;
+    std::optional<TClientDataCache> cache;
+
+    void SetUp() override {
+        RegisterBlocks();
+        QFile file(folder.filePath(u"Motor.plant"_s));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(plant) > 0);
+        file.close();
+        for (port = 32001 - getpid() % 5000 * 2;; port -= 2) try {
+                ListenTcp({LoopbackIp, quint16(port)});
+                OpenUdp({LoopbackIp, quint16(port + 1)});
+                break;
+            } catch (const ESocket&) {
+            }
+        server.start(ProgramPath(u"plant"_s), {u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)});
+        ASSERT_TRUE(server.waitForReadyRead(20'000));
+        cache.emplace(TClientOptions{.Project = u"motor"_s, .BasePort = port, .SearchAddress = u"127.0.0.1"_s});
+        cache->Start();
+        ASSERT_TRUE(Until([this] { return cache->Session() != nullptr; }));
+    }
+    void TearDown() override {
+        cache.reset();
+        server.kill();
+        server.waitForFinished();
+        NodeRole = nrNone;
+    }
+
+    template <class Fn>
+    static bool Until(Fn&& done) {
+        for (QElapsedTimer time =
+                 [] {
+                     QElapsedTimer t;
+                     t.start();
+                     return t;
+                 }();
+             time.elapsed() < 20'000;) {
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+            if (done()) return true;
+        }
+        return false;
+    }
+    QString Text(const char16_t* name) const {
+        return cache->Session()->Value(cache->Session()->Find(u"K1.Mill."_s + QString::fromUtf16(name))).ToText();
+    }
+};
+
+}  // namespace
+
+TEST_F(Connected, OrdersEditsAndMessages) {
+    const auto session = cache->Session();
+    TFB* motor = GetProject()->FindFBByPath(u"K1.Mill.M1");
+    ASSERT_TRUE(motor);
+
+    // A property form edits a copy; the server takes what differs and saves the project beside the plant text.
+    const auto edited = LoadProjectFromMemory(session->Project().Save());
+    const auto unedited = LoadProjectFromMemory(session->Project().Save());
+    TFB &now = *edited->FBByGlobalId(motor->GlobalId()), &before = *unedited->FBByGlobalId(motor->GlobalId());
+    const qint32 controlTime = 40;
+    now.SetFieldValue(7, &controlTime);
+    now.Refs[7] = now.Refs[6];
+    EXPECT_TRUE(cache->ApplyFBChanges(true, *motor, now, before));
+    EXPECT_TRUE(Until([&] { return Text(u"M1.CTm") == u"40" && QFile::exists(folder.filePath(u"Motor.QXP"_s)); }));
+    const auto saved = LoadProjectFromMemory([&] {
+        QFile file(folder.filePath(u"Motor.QXP"_s));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }());
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->FBByGlobalId(motor->GlobalId())->Refs[7], now.Refs[6]);
+    EXPECT_FALSE(cache->ApplyFBChanges(true, *motor, before, before));  // nothing to send
+
+    // The motor is told to start and does not answer: two alarms, each once.
+    cache->CollectMessages(true);
+    cache->SendFBCommand(*motor, 3);
+    std::vector<TMessInfo> told;
+    ASSERT_TRUE(Until([&] {
+        while (auto message = cache->ExtractMessage())
+            if (message->FBName == u"Привод" && message->Active()) told.push_back(*message);
+        return told.size() >= 2;
+    }));
+    EXPECT_EQ(told.size(), 2u);
+    EXPECT_EQ(told[0].AgrName, u"Мельница"_s);
+    EXPECT_EQ(told[0].FBNumber, motor->GlobalId());
+    EXPECT_GE(told[0].Level, 4);
+    EXPECT_FALSE(told[0].Text.isEmpty());
+    EXPECT_EQ(Text(u"M1.Alm"), u"True"_s);
+
+    // The server goes. Whoever still looks at the old session may do so.
+    server.kill();
+    EXPECT_TRUE(Until([this] { return !cache->Session(); }));
+    EXPECT_FALSE(cache->Send().get());
+    EXPECT_FALSE(session->FullName(session->Count() - 1).isEmpty());
 }
