@@ -101,6 +101,7 @@ public:
     quint32 SlotBytes = 0;           // data slots behind it
     std::vector<QString> SlotTexts;  // by slot: the text constants
     std::vector<quint8> Params;      // those that the code addresses directly
+    bool Calls = false;              // native procedures, which may change anything
 
 private:
     void Decode();

@@ -255,7 +255,12 @@ quint32 TRun::Execute(const TLinkedCode& program) {
                 break;
             }
             case ikFloatFree: Floats.Free(); break;
-            case ikFloatStatus: setReg(0, quint16(status << 8)); break;
+            case ikFloatStatus:
+                setReg(0, quint16(status << 8));
+                if (at->Kind != ikFlagsFromStatus) break;
+                flags.Bits(status);  // every comparison goes on like this
+                ++at;
+                break;
             case ikFlagsFromStatus: flags.Bits(reg(1, quint8())); break;
         }
     }

@@ -18,4 +18,4 @@ inline bool HasAddress(const TTarget& t) {
 
 // Programs run programs: a data procedure, the serving of a block. Both limits hold for the whole nest.
 constexpr int MaxRunDepth = 64;
-constexpr qint64 MaxRunSteps = 100'000'000;
+inline qint64 MaxRunSteps = 100'000'000;  // instructions; tests shorten it

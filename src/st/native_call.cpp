@@ -1,6 +1,7 @@
 // Calls from compiled code to native procedures. The first three arguments that are not floats by value come in EAX,
 // EDX and ECX, the others on the machine stack in their order; the called side removes them.
-#include "base/text.h"
+#include "base/format.h"
+#include "engine/registry.h"
 #include "st/run.h"
 
 namespace {
@@ -34,7 +35,12 @@ public:
 
     TFB* FB(int i) override {
         const TTarget cell = run.CellAt(Value(i));
-        return cell.Storage == fdtFB ? *static_cast<TFB**>(cell.Value) : cell.Value ? nullptr : cell.FB;
+        TFB* fb = cell.Storage == fdtFB ? *static_cast<TFB**>(cell.Value) : cell.Value ? nullptr : cell.FB;
+        // The procedure relies on what it asked for, whatever the code was compiled from.
+        const TStParam& p = Param(i);
+        if (fb && (p.FBKind || p.FBType) && !FBMatchesKindType(*fb, p.FBKind, p.FBType))
+            throw EStFault(Format(u"В ST-процедуру %s передан ФБ неверного типа", row.Name));
+        return fb;
     }
     TTarget Cell(int i) override { return run.CellAt(Value(i)); }
     qint32 Int(int i) override {

@@ -40,7 +40,13 @@ struct TRunMemory::THandles {
     QHash<TFB*, quint32> ObjectNumbers;
 };
 
-TRunMemory::TRunMemory(const TLinkedCode& program, std::span<const TTarget> cells) : program(program), cells(cells) {
+TRunMemory::TRunMemory(const TLinkedCode& program, std::span<const TTarget> params) : program(program), cells(params) {
+    static_assert(std::is_trivially_copyable_v<TTarget>);
+    Assert(params.size() <= 256);
+    if (program.Calls && !params.empty()) {
+        std::memcpy(copy, params.data(), params.size_bytes());
+        cells = {reinterpret_cast<const TTarget*>(copy), params.size()};
+    }
     std::memset(Registers, 0, sizeof Registers);
     Registers[0] = StAddress(wnTable);
     Registers[4] = StackTop;

@@ -11,7 +11,7 @@
 
 class TRunMemory {
 public:
-    TRunMemory(const TLinkedCode& program, std::span<const TTarget> cells);
+    TRunMemory(const TLinkedCode& program, std::span<const TTarget> params);
     ~TRunMemory();
 
     template <class T>
@@ -109,6 +109,8 @@ private:
     const TLinkedCode& program;
     std::span<const TTarget> cells;
     std::unique_ptr<THandles> handles;  // most programs know neither texts nor blocks
+    // Of the parameters: a procedure may give the running calculator other references.
+    alignas(TTarget) std::byte copy[256 * sizeof(TTarget)];
     quint8 slotBytes[MaxStSlots * 4];
     alignas(8) quint8 stack[StackSize];  // never cleared: only what was pushed can be read
 };

@@ -65,6 +65,26 @@ TEST(Calc, AFaultSwitchesItOffUntilItIsCompiledAgain) {
     EXPECT_EQ(f.Calc.State, 0);
 }
 
+TEST(Calc, AProcedureMayChangeTheRunningCalculator) {
+    static TFixture* f;
+    TStTableScope table;
+    RegisterSt({{.Slot = 10, .Name = u"Rebuild"_s, .Module = u"Test"_s, .Run = [](TStCall&) {
+                     f->Calc.SetParamCount(200);
+                     f->Calc.ClearCode();
+                     f->Calc.Link();
+                 }}});
+    TFixture own;
+    f = &own;
+    own.Calc.Store(u"Rebuild; R := A"_s, stFB,
+                   Made("icCallBegin; icCall 0 10; icLoadBool 1; icStoreBool 0; icDropBool; icEnd", stFB), {});
+    own.Calc.Link();
+    own.Calc.Exec();
+    EXPECT_TRUE(own.Result);
+    own.Result = false;
+    own.Calc.Exec();
+    EXPECT_FALSE(own.Result);
+}
+
 TEST(Calc, BothStoredFormsComeBack) {
     TFixture f;
     f.Calc.Code16 = "sixteen", f.Calc.Links16 = "links";

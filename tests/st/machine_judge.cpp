@@ -18,9 +18,12 @@ public:
                 continue;
             }
             texts[p] = From1251(world[p].Str);
-            numbers[p] =
+            const quint32 number =
                 VarKinds[p] == fdtFloat ? std::bit_cast<quint32>(float(world[p].Float)) : quint32(world[p].Int);
-            Params.push_back({.Value = &numbers[p], .Storage = VarKinds[p]});
+            // Not a byte more than the value has, so that the sanitizers see whoever goes beyond.
+            numbers[p].reset(new quint8[size_t(StorageSize[VarKinds[p]])]);
+            std::memcpy(numbers[p].get(), &number, size_t(StorageSize[VarKinds[p]]));
+            Params.push_back({.Value = numbers[p].get(), .Storage = VarKinds[p]});
             if (VarKinds[p] == fdtStr) Params[p].Value = &texts[p];
         }
     }
@@ -70,7 +73,7 @@ private:
             to.Int = qint32(IntegerValue(from, kind));
     }
 
-    std::vector<quint32> numbers;
+    std::vector<std::unique_ptr<quint8[]>> numbers;
     std::vector<QString> texts;
     std::vector<std::unique_ptr<TTestVector>> vectors;
 };
