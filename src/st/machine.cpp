@@ -26,10 +26,11 @@ public:
         a = quint32(qint32(std::make_signed_t<T>(x))), b = quint32(qint32(std::make_signed_t<T>(y)));
         known = kCompared;
     }
+    // Of a logical operation.
     template <class T>
     void Result(T r) {
         Compare<T>(r, 0);
-    }  // of a logical operation
+    }
     template <class T>
     void Sum(T r) {
         Compare<T>(r, 0);

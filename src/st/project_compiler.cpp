@@ -15,6 +15,7 @@
 #include "st/front_end.h"
 #include "st/language.h"
 #include "st/language_messages.h"
+#include "st/set_element.h"
 
 namespace {
 
@@ -29,19 +30,6 @@ bool LeadsOn(const TFB* fb) {
     return vector && vector->ElemType() == fdtFB && vector->RefAt(1);
 }
 
-// The two bytes of a set's element behind a field, which may itself stand for a field of another block.
-bool IsSetElement(const TDevice& dev, TFBAddr a) {
-    for (int depth = 0; depth < 9; ++depth) {
-        const TFB* fb = dev.FBByAddr(a);
-        if (!fb) return false;
-        if (fb->Kind == 14 && fb->Type == 21) return a.Field == 1;
-        const auto* data = dynamic_cast<const TFBData*>(fb);
-        if (!data || !data->LinksFields()) return false;
-        a = data->RefAt(data->MapDataField(a.Field));
-    }
-    return false;
-}
-
 TSTType VectorType(TStorage elements) {
     switch (elements) {
         case fdtBool: return stBoolVector;
@@ -53,13 +41,13 @@ TSTType VectorType(TStorage elements) {
 }
 
 TSTType TypeOf(const TDevice& dev, TFBAddr a) {
-    const TFB* fb = dev.FBByAddr(a);
+    TFB* fb = dev.FBByAddr(a);
     if (!fb) return stNone;
     if (a.Field) {
         constexpr TSTType types[StorageCount] = {stNone, stBoolean, stByte,   stWord, stInt,
                                                  stLong, stFloat,   stString, stNone};
         const TStorage storage = fb->FieldStorageKind(a.Field);
-        return storage == fdtBool && IsSetElement(dev, a) ? stSetBit : types[storage];
+        return storage == fdtBool && SetElementOf(fb, a.Field) ? stSetBit : types[storage];
     }
     const TFBVectorBase* vector = AsVector(fb);
     if (!vector) return stNone;

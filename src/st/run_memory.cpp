@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "engine/param_vector.h"
+#include "st/set_element.h"
 
 namespace {
 
@@ -29,6 +30,12 @@ struct TElements {
     void* Data = nullptr;
     quint32 Count = 0, Step = 1;
 };
+
+// Of a set's element, the only value that code reads as a pair of bytes.
+quint8* SecondByte(const TTarget& cell) {
+    TFB* timer = cell.Info && cell.Value ? SetElementOf(cell.FB, cell.Info->Number) : nullptr;
+    return timer ? static_cast<quint8*>(timer->FieldAddr(2)) : nullptr;
+}
 
 }  // namespace
 
@@ -127,6 +134,8 @@ quint32 TRunMemory::ReadSlow(quint32 address, quint32 size) {
         if (!cell.Value) OutsideFault();
         if (cell.Storage == fdtStr && offset == 0 && size == 4) return Keep(*static_cast<QString*>(cell.Value));
         if (cell.Storage == fdtFB && offset == 0 && size == 4) return ObjectAddress(*static_cast<TFB**>(cell.Value));
+        if (cell.Storage == fdtBool && offset == 0)
+            if (const quint8* wanted = SecondByte(cell)) return *static_cast<quint8*>(cell.Value) | *wanted << 8;
         // A value narrower than the access continues with zeros.
         const quint32 whole = cell.Storage < fdtStr ? quint32(StorageSize[cell.Storage]) : 0;
         if (offset >= whole) OutsideFault();
@@ -163,6 +172,12 @@ quint32 TRunMemory::ReadSlow(quint32 address, quint32 size) {
 
 void TRunMemory::WriteSlow(quint32 address, quint32 size, quint32 value) {
     const quint32 window = address >> WindowBits, offset = address & WindowMask;
+    if (const quint32 p = window - wnCells; p < cells.size() && cells[p].Storage == fdtBool && offset == 0 && size == 2)
+        if (quint8* wanted = SecondByte(cells[p])) {
+            *static_cast<quint8*>(cells[p].Value) = quint8(value);
+            *wanted = quint8(value >> 8);
+            return;
+        }
     if (window >= wnCells + 256 && window < wnObjects) {
         if (TFB* vector = ElementsOwner(window)) {
             const TElements all(vector);

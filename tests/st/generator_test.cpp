@@ -140,4 +140,56 @@ TEST(StGenerators, WriteTheSameBytesForEver) {
     for (const TBlock& b : BlocksReal48) Check(b, GenerateCode16(ICodeOf(b.Source), b.Kind, b.Relative, true));
 }
 
+TEST(StGenerators, RefuseWhatATargetCannotDo) {
+    TStTableScope table;
+    RegisterSt(TestProcedures());
+    RegisterSt({{.Slot = 78, .Name = u"Find"_s, .Module = u"QXSTTest/"_s, .Result = rkFB, .Run = Nothing}});
+    const struct {
+        const char* Source;
+        bool Real48;
+        const char16_t* Message;
+    } cases[] = {
+        {"icLoadStr 1; icLoadStr 2; icConcat", false, u"TQXComp16.ConCat не реализовано"},
+        {"icLoadLongConst 1; icLoadStrElem 1", false, u"строковый вектор"},
+        {"icCallBegin; icCall 0 78", false, u"Функции, выдающие ФБ, для НУ не реализованы"},
+        {"icCallBegin; icLoadFloat 1; icArgFloat", true, u"STPrepareFlt для Real48"},
+        {"icCallBegin; icLoadFloat 1; icArgFloat; icLoadStr 2; icArgStr; icCall 2 79", false, u"с результатом строка"},
+    };
+    const auto refusal = [](auto&& generate) {
+        try {
+            generate();
+        } catch (const EAssert& e) {
+            return e.Message;
+        }
+        return QString();
+    };
+    for (const auto& c : cases) {
+        const QByteArray code = ICodeOf(c.Source) + char(icEnd);
+        EXPECT_TRUE(refusal([&] { GenerateCode16(code, stFB, false, c.Real48); }).contains(QStringView(c.Message)))
+            << c.Source;
+    }
+    // Each constant has a slot, and links have numbers for 255 of them.
+    TICode code;
+    for (int n = 0; n < 256; ++n) {
+        if (n == 255) {
+            EXPECT_EQ(refusal([&] { GenerateCode32(code.Bytes() + char(icEnd), stFB, false); }), QString());
+        }
+        code.FloatConst(float(n));
+        code.Op(icStoreFloatPop, 1);
+    }
+    code.Op(icEnd);
+    EXPECT_TRUE(refusal([&] { GenerateCode32(code.Bytes(), stFB, false); }).contains(u"Слишком много констант"));
+}
+
+TEST(StGenerators, NameTheModulesThatAControllerNeeds) {
+    TStTableScope table;
+    RegisterSt(TestProcedures());
+    const QByteArray code = ICodeOf(
+        "icLoadLongConst 1; icLoadFloatElem 2; icLoadFloat 3; icFAdd; icStoreFloatPop 3; icCallBegin;"
+        "icArgParamAddr 1; icArgParamAddr 1; icArgParamAddr 1; icArgParamAddr 1; icCall 4 90; icEnd");
+    EXPECT_EQ(GenerateCode16(code, stFB, false, false).Imports,
+              QStringList({u"//QX71FlOY"_s, u"QXFBPrVc"_s, u"QXSTTest"_s}));
+    EXPECT_TRUE(GenerateCode16(ICodeOf("icFalse; icEnd"), stBoolean, false, false).Imports.isEmpty());
+}
+
 }  // namespace

@@ -64,6 +64,32 @@ TEST_F(Machine, KnowsBlocksByTheirIdentity) {
     }
 }
 
+// The store of a set's element reaches the result and, in its own field, whether the timer is wanted.
+TEST_F(Machine, StartsATimerThroughItsResult) {
+    struct TTimer : TFB {
+        TBool Fields[2];
+        TTimer() { Kind = 14, Type = 21, OwnFieldCount = 2; }
+        void* OwnFieldAddr(int n) override { return &Fields[2 - n]; }  // apart from each other and the wrong way round
+    } timer;
+    TFieldInfo info;
+    info.Number = 1;
+    TBool on = true;
+    const TTarget params[] = {{},
+                              {.FB = &timer, .Info = &info, .Value = timer.FieldAddr(1), .Storage = fdtBool},
+                              {.Value = &on, .Storage = fdtBool}};
+    const TMachineCode made = GenerateCode32(ICodeOf("icLoadBool 2; icStoreSetBit 1; icDropBool; icEnd"), stFB, false);
+    const auto code = TLinkedCode::Link(made.Code, made.Links, false);
+    const auto state = [&] { return std::pair(bool(timer.Fields[1]), bool(timer.Fields[0])); };
+    RunProgram(*code, params);
+    EXPECT_EQ(state(), std::pair(false, true));
+    timer.Fields[1] = true;  // its time has come
+    RunProgram(*code, params);
+    EXPECT_EQ(state(), std::pair(true, true));
+    on = false;
+    RunProgram(*code, params);
+    EXPECT_EQ(state(), std::pair(false, false));
+}
+
 TEST_F(Machine, EndsAFaultyProgram) {
     const char16_t *const index = u"Индекс за пределами", *const outside = u"Обращение за пределы";
     const struct {
