@@ -7,6 +7,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "blocks/register.h"
+#include "plant/history.h"
 #include "plant/listing.h"
 #include "plant/plant_text.h"
 #include "plant/scenario.h"
@@ -68,7 +69,10 @@ const TToolCommand commands[] = {
     {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},
     {"check", 1, "plant check FILE.scn...              runs scenarios", Check},
     {"serve", 1, "plant serve FILE [--port N] [--archive DIR] [--simulate]   runs a plant for workstations", Serve},
-    {"watch", 0, "plant watch [--settings DIR]         follows the default project: prints values, writes lines", Watch},
+    {"history", 3, "plant history FILE DIR HOURS         writes the hour archive up to now, as if the plant had run",
+     History},
+    {"watch", 0, "plant watch [--settings DIR]         follows the default project: prints values, writes lines",
+     Watch},
 };
 
 }  // namespace

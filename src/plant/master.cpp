@@ -24,13 +24,7 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
       tags(std::make_unique<TTagSession>(project)),
       listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
       search(options.BasePort, options.Project) {
-    if (options.ArchiveRoot.isEmpty()) return;
-    archive.emplace(options.ArchiveRoot, [this] {
-        TFieldsDataBuff slice;
-        tags->Collect(slice, 0);
-        const QByteArray image = project->Save();
-        return TInitSection{image, slice.Pack()}.Write();
-    });
+    if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, tags);
 }
 
 void TMasterServer::Run(TWaker& stop) {
@@ -71,9 +65,7 @@ void TMasterServer::Cycle() {
 void TMasterServer::Refresh() {
     const TDateTime now = ServerTime;
     tags->Refresh(now, [&](int tag) {
-        const TTagInfo& info = tags->Info(tag);
-        if (!archive || archiveFailed || !(info.Flags & tfArchived)) return;
-        archive->Add(now, info.FB, info.Field, info.Category, tags->Value(tag).ToBytes());
+        if (archive) archive->Note(tag, now);
     });
 }
 
@@ -94,12 +86,7 @@ void TMasterServer::Push() {
 }
 
 void TMasterServer::KeepArchive() {
-    try {
-        archive->Save(ServerTime);
-        archiveFailed = false;
-    } catch (const EError& e) {
-        if (!std::exchange(archiveFailed, true)) LogMessage(u"Архив не записан: "_s + e.Message, llError);
-    }
+    archive->Save(ServerTime);
     nextArchive = Moment() + (archive->Size() > largeHour ? 60s : 10s);
 }
 

@@ -5,11 +5,11 @@
 
 #include <list>
 
-#include "archive/hour_writer.h"
 #include "exchange/discovery.h"
 #include "exchange/link.h"
 #include "exchange/tag_session.h"
 #include "plant/cycle.h"
+#include "plant/history.h"
 
 struct TServeOptions {
     QString Project;  // the name that workstations ask for
@@ -57,8 +57,8 @@ private:
     TSearchAnswer search;
     std::list<TPeer> peers;
     TFieldsDataBuff package;
-    std::optional<THourWriter> archive;
-    bool archiveFailed = false, silent = false;
+    std::optional<TPlantArchive> archive;
+    bool silent = false;
     TMoment nextArchive;
     quint32 cycles = 0;
 };

@@ -6,6 +6,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include "archive/archive_project.h"
+#include "archive/hour_file.h"
 #include "base/scoped.h"
 #include "blocks/register.h"
 #include "engine/registry.h"
@@ -14,6 +16,11 @@
 #include "exchange/project_loader.h"
 #include "plant/cycle.h"
 #include "support/paths.h"
+
+static void KnowBlocks() {
+    static const bool known = (RegisterBlocks(), true);
+    (void)known;
+}
 
 // Programs of others speak the same protocol: a script that shares no code with ours plays both ends against them.
 TEST(Exchange, AStrangerUnderstandsBothEnds) {
@@ -53,7 +60,7 @@ void BuildEverything(TProject& project) {
 // Nobody sends the numbers of the tags: the server has them from the project that it runs, a workstation from its
 // image.
 TEST(Exchange, BothEndsNumberTheTagsOfEveryBlockAlike) {
-    RegisterBlocks();
+    KnowBlocks();
     const auto served = std::make_shared<TProject>(), loaded = std::make_shared<TProject>();
     BuildEverything(*served);
     const TScoped simulated(SimulateOnSU, true);
@@ -96,7 +103,7 @@ controller K1
     std::optional<TClientDataCache> cache;
 
     void SetUp() override {
-        RegisterBlocks();
+        KnowBlocks();
         QFile file(folder.filePath(u"Motor.plant"_s));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(plant) > 0);
         file.close();
@@ -139,6 +146,47 @@ controller K1
 };
 
 }  // namespace
+
+// The archive of a plant holds every hour, and each can be understood by itself.
+TEST(Exchange, HistoryMadeInAdvance) {
+    KnowBlocks();
+    QTemporaryDir folder;
+    QFile file(folder.filePath(u"Demo.plant"_s));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(R"(project Demo
+controller K1
+  aggregate Mill
+    Wires : PFBData
+      @field Runs Bool Статус "Работает"
+    Blink : PSetD
+      .TImp = 60000
+      >DISet = K1.True
+    M1 : PMotor
+      .CTm = 100
+      >S1 = Mill.Blink.Status
+)") > 0);
+    file.close();
+    const TDateTime now = Now();
+    QProcess plant;
+    plant.start(ProgramPath(u"plant"_s), {u"history"_s, file.fileName(), folder.path(), u"3"_s});
+    ASSERT_TRUE(plant.waitForFinished(60'000) && plant.exitCode() == 0) << plant.readAllStandardError().constData();
+
+    int events = 0;
+    for (int hour = 3; hour >= 1; --hour) {
+        const TDateTime time = now - hour / 24.0;
+        const auto found = THourFile::Load(GetArcPath(folder.path(), false, time) + GetArcName(time));
+        ASSERT_TRUE(found) << hour;
+        const auto project = LoadProjectFromArchive(found->InitSection());
+        ASSERT_TRUE(project);
+        TArcRecords records(found->Records());
+        for (TArcRecord r; records.Next(r); ++events) {
+            const TFB* fb = project->FBByGlobalId(r.GlobalId);
+            ASSERT_TRUE(fb && fb->FieldArchiveFlag(r.FieldIndex));
+            EXPECT_GE(r.Time, HourStart(time));
+            TFieldValue::FromBytes(fb->FieldStorageKind(r.FieldIndex), r.Value);
+        }
+    }
+    EXPECT_GT(events, 0);
+}
 
 TEST_F(Connected, OrdersEditsAndMessages) {
     const auto session = cache->Session();
