@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "base/log.h"
+#include "base/pattern.h"
 #include "base/scoped.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"
@@ -322,7 +323,7 @@ QString TFB::FieldValueText(int n) const {
     switch (const TStorage storage = FieldStorageKind(n)) {
         case fdtUnknown: return {};
         case fdtBool: return *static_cast<const quint8*>(p) ? u"True"_s : u"False"_s;
-        case fdtFloat: return QString::number(double(*static_cast<const float*>(p)), 'g', 15);
+        case fdtFloat: return FormatGeneral(*static_cast<const float*>(p));
         case fdtStr: return *static_cast<const QString*>(p);
         case fdtFB: {
             const TFB* fb = *static_cast<TFB* const*>(p);

@@ -5,6 +5,7 @@
 #include "base/arithmetic.h"
 #include "base/bytes.h"
 #include "base/format.h"
+#include "base/pattern.h"
 
 TFieldValue TFieldValue::Of(TStorage kind, double number) {
     switch (kind) {
@@ -30,7 +31,7 @@ double TFieldValue::Number() const {
 QString TFieldValue::ToText() const {
     switch (Kind) {
         case fdtBool: return Raw ? u"True"_s : u"False"_s;
-        case fdtFloat: return QString::number(Number(), 'g', 15);
+        case fdtFloat: return FormatGeneral(Number());
         case fdtStr: return Text;
         default: return QString::number(qint64(Number()));
     }
