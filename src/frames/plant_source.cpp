@@ -3,6 +3,10 @@
 #include "base/ask.h"
 #include "base/format.h"
 
+TPlantSource::TPlantSource(TClientDataCache& cache) : cache(cache) {
+    cache.OnSession = [](const TClientDataCache::TSessionPtr& s) { NotifyTags(s != nullptr); };
+}
+
 // A plant that says nothing of it counts as simulated: the engineer who tries things out gets every menu.
 bool TPlantSource::IsSimulation() const {
     return !IsConnected() || Value(stSimPrj).Raw != 0;
@@ -34,9 +38,15 @@ QString TPlantSource::FieldName(int number, QStringView field) const {
     return fb ? fb->FieldName(fb->FieldNumberByName(field)) : QString();
 }
 
+// A command's place in the list is its number, so one without a caption stays. Some blocks make their commands of texts
+// that arrive from the plant.
 QStringList TPlantSource::Commands(int number) const {
     const TFB* fb = Block(number);
-    return fb ? fb->CommandList(0).split(u';', Qt::SkipEmptyParts) : QStringList();
+    if (!fb) return {};
+    const TProjectDataLock locked;
+    QStringList commands = fb->CommandList(0).split(u';');
+    if (commands.last().isEmpty()) commands.removeLast();
+    return commands;
 }
 
 QString TPlantSource::Unit(int number) const {
@@ -57,5 +67,9 @@ void TPlantSource::ShowDetail(QStringView fbName) {
         Ask(akWarning, Format(u"ФБ (%s) отсутствует в проекте.", fbName));
         return;
     }
-    if (OnShowDetail) OnShowDetail(*fb);
+    if (OnShowDetail)
+        OnShowDetail(*fb);
+    else
+        Ask(akInfo,
+            Format(u"Для данного ФБ (BaseTyp = %u, SubType = %u) форма детализации отсутствует.", fb->Kind, fb->Type));
 }

@@ -6,9 +6,9 @@
 
 class TPlantSource final : public TDataSource {
 public:
-    explicit TPlantSource(TClientDataCache& cache) : cache(cache) {}
+    explicit TPlantSource(TClientDataCache& cache);  // tells the frames (TTagNotify) of each session from now on
 
-    std::function<void(TFB&)> OnShowDetail;  // opens the property form of a block
+    std::function<void(TFB&)> OnShowDetail;  // opens the property form of a block; without one a box says so
 
     bool IsConnected() const override { return cache.Session() != nullptr; }
     bool IsSimulation() const override;

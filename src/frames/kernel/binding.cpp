@@ -1,5 +1,8 @@
 #include "frames/kernel/binding.h"
 
+#include <algorithm>
+#include <set>
+
 #include "base/log.h"
 #include "frames/kernel/names.h"
 
@@ -10,6 +13,20 @@ TDataSource* DataSource() {
 }
 TDataSource* SetDataSource(TDataSource* source) {
     return std::exchange(current, source);
+}
+
+static std::vector<TTagNotify*> listeners;
+
+TTagNotify::TTagNotify(std::function<void(bool)> tell) : tell(std::move(tell)) {
+    listeners.push_back(this);
+}
+TTagNotify::~TTagNotify() {
+    std::erase(listeners, this);
+}
+
+void NotifyTags(bool connected) {
+    for (TTagNotify* l : std::vector(listeners))  // one who is told may close others
+        if (std::find(listeners.begin(), listeners.end(), l) != listeners.end()) l->tell(connected);
 }
 
 template <class F>
@@ -79,17 +96,22 @@ static void ForEachFromBelow(TComponent& c, F&& f) {
     f(c);
 }
 
+// What fails at every refresh is told once a connection.
+static std::set<QString> told;
+
 static void Guarded(TComponent& root, const char16_t* what, void (*step)(TComponent&)) {
     ForEachFromBelow(root, [&](TComponent& c) {
         try {
             step(c);
         } catch (const EError& e) {
-            LogMessage(QStringLiteral("%1: %2: %3").arg(QStringView(what), c.Name, e.Message), llError);
+            const QString text = QStringLiteral("%1: %2: %3").arg(QStringView(what), c.Name, e.Message);
+            if (told.insert(text).second) LogMessage(text, llError);
         }
     });
 }
 
 void BindAll(TComponent& root) {
+    told.clear();
     Guarded(root, u"Ошибка выполнения метода инициализации тэгов", [](TComponent& c) {
         ResolveNames(c);
         c.Bind();

@@ -52,6 +52,20 @@ private:
     TDataSource* before;
 };
 
+// Frames and others who hold on to tags are told of every new connection (true), and of its loss (false): the numbers
+// of the tags are void then.
+class TTagNotify {
+public:
+    explicit TTagNotify(std::function<void(bool)> tell);
+    ~TTagNotify();
+    TTagNotify(const TTagNotify&) = delete;
+
+private:
+    friend void NotifyTags(bool connected);
+    std::function<void(bool)> tell;
+};
+void NotifyTags(bool connected);
+
 inline bool IsConnected() {
     return DataSource() && DataSource()->IsConnected();
 }

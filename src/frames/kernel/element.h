@@ -16,8 +16,9 @@
 // The frame calls Loaded once, Bind and Unbind as the connection comes and goes, and Refresh many times a second
 // (kernel/component.h). TBound does the last three from Links(), which names each value and the member it goes to
 // (kernel/binding.h); ValuesTaken works out what hangs on several. Commands go out by WriteTag(path, 2), questions to
-// the operator through Ask (base/ask.h), and MenuRows gives the right-click menu (kernel/fb_menu.h). An exception is
-// caught by the frame and reported with the element's name; the other elements go on.
+// the operator through Ask (base/ask.h), MenuRows gives the right-click menu (kernel/fb_menu.h), and a TFrameOpener
+// (window/frame_opener.h) opens other frames. An exception is caught by the frame and reported with the element's name;
+// the other elements go on.
 #pragma once
 
 #include "frames/kernel/binding.h"

@@ -38,8 +38,7 @@ TMenuRows CommandRows(const TFbName& fb) {
         const int bit = int(rows.size());
         rows.push_back({.Caption = caption,
                         .Action = [command = fb.Field(u"Command"), bit] { WriteTag(command, bit + 1); },
-                        .Enabled = bit < 32 && (mask >> bit & 1),
-                        .MaskBit = bit});
+                        .Enabled = bit < 32 && (mask >> bit & 1)});
     }
     return rows;
 }

@@ -20,6 +20,15 @@ protected:
     ~TFrameHost() = default;
 };
 
+// Of a window that shows a part of its frame.
+struct TFrameScrollBar : TObj {
+    qint32 Increment = 8, Margin = 0, Position = 0;
+    qint32 Range = 0;  // the size to scroll over; with AutoScroll the elements tell it
+    bool Visible = true;
+
+    static const TClassInfo Info;
+};
+
 class TFrame : public TWindowElem {
 public:
     static const TClassInfo Info;
@@ -36,9 +45,16 @@ public:
     bool AutoClose = false;                                 // closes itself when another window becomes active
     quint16 DesignScreenWidth = 0, DesignScreenHeight = 0;  // of the screen on which it was last saved
 
+    bool AutoScroll = true;
+    TFrameScrollBar HorzScrollBar, VertScrollBar;
+
     TFrameHost* Host = nullptr;
 
     void Paint(QPainter& p) override;
+    QSize ContentSize() const;  // what its window scrolls over; its own size when all can be seen
+
+protected:
+    QRect WidgetRect() const override;
 
 private:
     // Old files also tell the size with its border, as the classic screen drew it.

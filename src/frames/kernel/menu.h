@@ -11,7 +11,6 @@ struct TMenuRow {
     std::function<void()> Action;
     bool Enabled = true, Visible = true, Checked = false;
     bool IsDetail = false;            // carries the mark of the detail items
-    int MaskBit = -1;                 // a command: this bit of the block's menu mask enables it
     std::vector<TMenuRow> Rows = {};  // a sub-menu
 };
 using TMenuRows = std::vector<TMenuRow>;

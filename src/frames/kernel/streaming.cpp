@@ -33,7 +33,8 @@ bool IsWithoutEffect(QStringView name) {
     };
     // An event names its handler; handlers were code, which no frame here has.
     if (name.size() > 2 && name.startsWith(u"On") && name[2].isUpper()) return true;
-    if (name.startsWith(u"Constraints.") || name.startsWith(u"Explicit")) return true;
+    for (QStringView group : {u"Constraints.", u"Explicit", u"HorzScrollBar.", u"VertScrollBar."})
+        if (name.startsWith(group)) return true;
     return std::any_of(std::begin(names), std::end(names), [&](QStringView n) { return SameText(n, name); });
 }
 

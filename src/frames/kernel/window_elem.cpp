@@ -14,6 +14,7 @@ void TWindowElem::Open(QWidget* parent) {
     Close();
     widget = MakeWidget(parent);
     if (IsDesigning()) widget->setAttribute(Qt::WA_TransparentForMouseEvents);
+    widget->setContextMenuPolicy(Qt::NoContextMenu);  // the frame knows what its elements offer
     ShowState();
     for (const auto& c : Children())
         if (auto* w = As<TWindowElem>(c.get())) w->Open(widget);
@@ -24,7 +25,7 @@ QWidget* TWindowElem::MakeWidget(QWidget* parent) {
 }
 
 void TWindowElem::ShowState() {
-    widget->setGeometry(Bounds());
+    widget->setGeometry(WidgetRect());
     widget->setEnabled(Enabled);
     widget->setFont(Font.Q());
     QPalette colors = widget->palette();

@@ -31,6 +31,7 @@ public:
 protected:
     virtual QWidget* MakeWidget(QWidget* parent);
     virtual void ShowState();
+    virtual QRect WidgetRect() const { return Bounds(); }
 
 private:
     QPointer<QWidget> widget;

@@ -1,0 +1,48 @@
+#include "frames/window/frame_opener.h"
+
+#include <QCursor>
+#include <QScreen>
+
+#include "base/log.h"
+#include "frames/window/frame_files.h"
+
+TFrameOpener::~TFrameOpener() {
+    if (CloseFormWhenDestroying) CloseForm();
+}
+
+void TFrameOpener::SetFormName(const QString& file) {
+    if (file == name) return;
+    name = file;
+    shown.invalidate();
+    path = FindFrameFile(name);
+    CloseForm();
+}
+
+void TFrameOpener::CloseForm() {
+    if (form) form->close();
+    form = nullptr;
+}
+
+void TFrameOpener::ShowForm() {
+    if (shown.isValid() && shown.elapsed() < 50) return;
+    if (!form) {
+        if (path.isEmpty()) path = FindFrameFile(name);
+        if (path.isEmpty()) return;
+        try {
+            form = LoadTechKadr(path, false);
+        } catch (const EError& e) {
+            LogMessage(e.Message, llError);
+            return;
+        }
+    }
+    shown.start();
+    if (BindToCursorPos) PlaceFormAt(*form, QCursor::pos());
+    form->ToFront();
+}
+
+void PlaceFormAt(QWidget& form, QPoint at) {
+    const QRect screen = form.screen()->geometry();
+    if (at.x() + form.width() > screen.right() + 1) at.rx() -= form.width();
+    if (at.y() + form.height() > screen.bottom() + 1) at.ry() -= form.height();
+    form.move(at);
+}

@@ -1,0 +1,254 @@
+#include "frames/window/frame_window.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QDir>
+#include <QFile>
+#include <QMenu>
+#include <QScreen>
+#include <QScrollBar>
+#include <QWindow>
+
+#include "base/ask.h"
+#include "base/folders.h"
+#include "base/text.h"
+#include "frames/kernel/forms.h"
+#include "frames/kernel/streaming.h"
+#include "frames/pictures/system_pictures.h"
+
+static std::vector<TForm_TechKadr*> open;
+static QPointer<TForm_TechKadr> current;
+
+// ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
+
+static Qt::WindowFlags Flags(const TFrame& f) {
+    Qt::WindowFlags flags = Qt::Window;
+    if (f.BorderStyle == bsNone) {
+        flags |= Qt::FramelessWindowHint;
+    } else {
+        flags |= Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+        if (f.BorderIcons.Has(biSystemMenu)) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+        const bool small = f.BorderStyle == bsDialog || f.BorderStyle == bsToolWindow || f.BorderStyle == bsSizeToolWin;
+        if (!small && f.BorderIcons.Has(biMinimize)) flags |= Qt::WindowMinimizeButtonHint;
+        if (!small && f.BorderIcons.Has(biMaximize)) flags |= Qt::WindowMaximizeButtonHint;
+    }
+    if (f.FormStyle == fsStayOnTop) flags |= Qt::WindowStaysOnTopHint;
+    return flags;
+}
+
+static bool IsSizeable(const TFrame& f) {
+    return f.BorderStyle == bsSizeable || f.BorderStyle == bsSizeToolWin;
+}
+
+TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fileName)
+    : KadrFileName(fileName),
+      frame(std::move(shown)),
+      askedBy(*frame),
+      notify([this](bool connected) { BindData(connected); }),
+      menuOf(*frame) {
+    open.push_back(this);
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowFlags(Flags(*frame));
+    setWindowTitle(frame->Caption);
+    setFrameShape(NoFrame);
+    frame->Host = this;
+    frame->Open(viewport());
+    setWidget(frame->Widget());
+    PlaceOnScreen();
+
+    connect(&timer, &QTimer::timeout, this, &TForm_TechKadr::RefreshTimer);
+    if (!DataSource()) return;  // nothing will ever change
+    if (IsConnected()) BindAll(*frame);
+    RefreshTimer();
+    if (frame->RefreshInterval > 0) timer.start(frame->RefreshInterval);
+}
+
+TForm_TechKadr::~TForm_TechKadr() {
+    std::erase(open, this);
+    frame->Close();
+}
+
+void TForm_TechKadr::PlaceOnScreen() {
+    const QSize size(frame->Width, frame->Height);
+    const QRect screen = QApplication::primaryScreen()->geometry();
+    if (frame->Position == poDesigned || frame->Position == poDefaultSizeOnly)
+        move(frame->Left, frame->Top);
+    else if (frame->Position >= poScreenCenter)
+        move(screen.center() - QRect(QPoint(), size).center());
+    resize(size);
+    if (!IsSizeable(*frame)) setFixedSize(size);
+    if (frame->WindowState == wsMaximized) setWindowState(Qt::WindowMaximized);
+    if (frame->WindowState == wsMinimized) setWindowState(Qt::WindowMinimized);
+    horizontalScrollBar()->setSingleStep(frame->HorzScrollBar.Increment);
+    verticalScrollBar()->setSingleStep(frame->VertScrollBar.Increment);
+}
+
+// The elements that follow the edges of the frame follow those of the window.
+void TForm_TechKadr::resizeEvent(QResizeEvent* e) {
+    QScrollArea::resizeEvent(e);
+    frame->SetBounds({QPoint(frame->Left, frame->Top), viewport()->size()});
+}
+
+bool TForm_TechKadr::event(QEvent* e) {
+    if (e->type() == QEvent::WindowActivate) current = this;
+    if (e->type() == QEvent::WindowDeactivate && frame->AutoClose)
+        // A question that one of its own elements asks is no other window.
+        QTimer::singleShot(0, this, [this] {
+            if (!isActiveWindow() && !QApplication::activeModalWidget()) close();
+        });
+    return QScrollArea::event(e);
+}
+
+void TForm_TechKadr::showEvent(QShowEvent* e) {
+    current = this;
+    QScrollArea::showEvent(e);
+}
+
+// Alt+F4 reaches a window that offers no way to close it.
+void TForm_TechKadr::closeEvent(QCloseEvent* e) {
+    e->setAccepted(!e->spontaneous() || IsTest || frame->BorderIcons.Has(biSystemMenu));
+    if (e->isAccepted()) std::erase(open, this);  // it lives on until all is quiet
+}
+
+void TForm_TechKadr::ToFront() {
+    if (isMinimized()) showNormal();
+    show();
+    raise();
+    activateWindow();
+}
+
+// ── Its elements ────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TForm_TechKadr::BindData(bool attach) {
+    (attach ? BindAll : UnbindAll)(*frame);
+}
+
+static void ShowRow(QAction& action, const TMenuRow& row) {
+    action.setText(row.Caption);
+    action.setEnabled(row.Enabled);
+    action.setVisible(row.Visible);
+    action.setCheckable(row.Checked);
+    action.setChecked(row.Checked);
+}
+
+// Commands that the block allows or forbids meanwhile change in the open menu.
+static void UpdateRows(const QMenu& menu, const TMenuRows& rows) {
+    const QList<QAction*> actions = menu.actions();
+    for (qsizetype i = 0; i < std::min(actions.size(), qsizetype(rows.size())); ++i) {
+        if (actions[i]->text() != rows[size_t(i)].Caption) return;
+        ShowRow(*actions[i], rows[size_t(i)]);
+        if (actions[i]->menu()) UpdateRows(*actions[i]->menu(), rows[size_t(i)].Rows);
+    }
+}
+
+void TForm_TechKadr::RefreshTimer() {
+    RefreshAll(*frame);
+    if (menu && menuOf) UpdateRows(*menu, menuOf->MenuRows());
+}
+
+static void AddRows(QMenu& menu, const TMenuRows& rows) {
+    for (const TMenuRow& row : rows) {
+        QAction* action = menu.addAction(row.Caption);
+        ShowRow(*action, row);
+        if (row.IsDetail) action->setIcon(SystemPicture(SystemMain, DetailPicture));
+        if (row.Action) QObject::connect(action, &QAction::triggered, [act = row.Action] { Guarded(act); });
+        if (row.Rows.empty()) continue;
+        action->setMenu(new QMenu(&menu));
+        AddRows(*action->menu(), row.Rows);
+    }
+}
+
+// The uppermost one that stands on the frame itself: windowed elements lie above the painted ones.
+TControl* TForm_TechKadr::ElementAt(QPoint at) const {
+    const auto& children = frame->Children();
+    for (const bool windowed : {true, false})
+        for (auto c = children.rbegin(); c != children.rend(); ++c) {
+            auto* control = As<TControl>(c->get());
+            if (control && control->Class().Is(TWindowElem::Info) == windowed && control->Visible &&
+                control->Bounds().contains(at))
+                return control;
+        }
+    return nullptr;
+}
+
+std::unique_ptr<QMenu> TForm_TechKadr::BuildPopupMenu(QPoint at) {
+    menuOf = ElementAt(at);
+    if (!menuOf) return {};
+    auto built = std::make_unique<QMenu>(this);
+    AddRows(*built, menuOf->MenuRows());
+    return built->isEmpty() ? nullptr : std::move(built);
+}
+
+void TForm_TechKadr::contextMenuEvent(QContextMenuEvent* e) {
+    Guarded([&] {
+        auto built = BuildPopupMenu(frame->Widget()->mapFromGlobal(e->globalPos()));
+        if (!built) return;
+        menu = built.release();
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->popup(e->globalPos());
+    });
+}
+
+// The file as it is named, else beside this frame, else among the frames of the system.
+void TForm_TechKadr::ShowDetailFrame(TControl& asking) {
+    const QString path = asking.DetailFrame().trimmed();
+    if (path.isEmpty()) return;
+    for (auto w = open.rbegin(); w != open.rend(); ++w)
+        if ((*w)->askedBy.Get() == &asking) return (*w)->ToFront();
+    QString file = ResolvePath(path, QDir::currentPath());
+    if (!QFile::exists(file)) file = ResolvePath(path, QFileInfo(KadrFileName).absolutePath());
+    if (!QFile::exists(file)) file = ResolvePath(u"Kadrs\\"_s + path);
+    LoadTechKadr(file, true)->askedBy = &asking;
+}
+
+// ── All of them ─────────────────────────────────────────────────────────────────────────────────────────────────────
+
+TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show) {
+    QFile file(fileName);
+    if (!file.open(QFile::ReadOnly)) throw EInOutError(u"Файл %1: %2"_s.arg(fileName, file.errorString()));
+    auto frame = New<TFrame>();
+    try {
+        ReadTree(*frame, ReadForm(file.readAll()));
+    } catch (const EError& e) {
+        throw EInOutError(u"Файл %1: %2"_s.arg(fileName, e.Message));
+    }
+    auto* window = new TForm_TechKadr(std::move(frame), fileName);
+    if (show) window->ToFront();
+    return window;
+}
+
+void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
+    const auto* frame = qobject_cast<TForm_TechKadr*>(&window);
+    if (!frame || IsSizeable(frame->Frame())) {
+        QRect place = window.screen()->availableGeometry();
+        if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
+        // The desktop gives a border only to a window that it has seen; it will be like that of the main window.
+        window.winId();
+        QMargins edge = window.windowHandle()->frameMargins();
+        if (edge.isNull() && mainWindow && mainWindow->windowHandle())
+            edge = mainWindow->windowHandle()->frameMargins();
+        window.resize(place.marginsRemoved(edge).size());
+        window.windowHandle()->setFramePosition(place.topLeft());
+    }
+    if (window.isMinimized()) window.showNormal();
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
+std::vector<TForm_TechKadr*> OpenFrames() {
+    return open;
+}
+TForm_TechKadr* CurrentFrame() {
+    return current;
+}
+
+TForm_TechKadr* FindFrameByFileName(const QString& fileName) {
+    const auto same = [&](TForm_TechKadr* w) { return SameText(w->KadrFileName, fileName); };
+    const auto found = std::find_if(open.begin(), open.end(), same);
+    return found == open.end() ? nullptr : *found;
+}
+
+void CloseAllFrames() {
+    while (!open.empty()) delete open.back();
+}

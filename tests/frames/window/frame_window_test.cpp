@@ -1,0 +1,166 @@
+#include "frames/window/frame_window.h"
+
+#include <gtest/gtest.h>
+
+#include <QContextMenuEvent>
+#include <QCoreApplication>
+#include <QFile>
+#include <QMenu>
+#include <QScrollBar>
+#include <QTemporaryDir>
+
+#include "base/folders.h"
+#include "frames/elements/indicators/bar_graph.h"
+#include "frames/kernel/registry.h"
+#include "frames/stage.h"
+#include "frames/window/frame_files.h"
+#include "frames/window/frame_opener.h"
+
+namespace {
+
+struct FrameWindow : testing::Test {
+    QTemporaryDir folder;
+    TFakePlant plant;
+
+    QString Write(const QString& name, const QByteArray& text) {
+        const QString path = folder.filePath(name);
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(text) == text.size());
+        return path;
+    }
+    void SetUp() override { SetDataFolder(folder.path()); }
+    void TearDown() override { CloseAllFrames(); }
+};
+
+TEST_F(FrameWindow, FollowsThePlantWhenItComesAndGoes) {
+    plant.Connected = false;
+    plant.Set(u"K1.A.P1.XT"_s, 30);
+    TForm_TechKadr& window = *LoadTechKadr(Write(u"mill.dk"_s,
+                                                 "object F: TForm_ProtoTechKadr RefreshInterval = 100 "
+                                                 "object Bar: TDataBarGraph FbName = 'K1.A.P1 7' end end"),
+                                           true);
+    auto& bar = Elem<TDataBarGraph>(window.Frame(), u"Bar");
+    EXPECT_EQ(bar.Value, 50);
+    plant.Connected = true;
+    NotifyTags(true);
+    EXPECT_EQ(bar.Value, 30);
+    plant.Connected = false;
+    NotifyTags(false);
+    plant.Set(u"K1.A.P1.XT"_s, 40);
+    plant.Connected = true;
+    window.RefreshTimer();
+    EXPECT_EQ(bar.Value, 30);  // its tags are void until it binds again
+    NotifyTags(true);
+    EXPECT_EQ(bar.Value, 40);
+    EXPECT_EQ(CurrentFrame(), &window);
+    EXPECT_EQ(FindFrameByFileName(window.KadrFileName.toUpper()), &window);
+    window.close();
+    EXPECT_TRUE(OpenFrames().empty());
+}
+
+// Offers a line that the plant allows or forbids, and a detail frame.
+struct TOffering : TGraphicElem {
+    static const TClassInfo Info;
+    bool Allowed = true;
+    TDetailPath DetailFramePath;
+    QStringList Done;
+    TMenuRows MenuRows() override {
+        return {{.Caption = u"Пуск"_s, .Action = [this] { Done << u"Пуск"_s; }, .Enabled = Allowed},
+                DetailFrameRow(*this)};
+    }
+    QString DetailFrame() const override { return DetailFramePath; }
+};
+const TClassInfo TOffering::Info =
+    Published<TOffering>("TOffering", TGraphicElem::Info, {P<&TOffering::DetailFramePath>("DetailFramePath")});
+
+TEST_F(FrameWindow, ARightClickOffersWhatTheUppermostElementCanDo) {
+    RegisterClass(TOffering::Info);
+    TForm_TechKadr& window = *LoadTechKadr(Write(u"mill.dk"_s,
+                                                 "object F: TForm_ProtoTechKadr ClientWidth = 300 ClientHeight = 200 "
+                                                 "object P: TPanel Left = 0 Top = 0 Width = 50 Height = 50 end "
+                                                 "object A: TOffering Width = 100 Height = 100 end "
+                                                 "object B: TOffering Left = 60 Width = 100 Height = 100 end end"),
+                                           true);
+    EXPECT_EQ(window.BuildPopupMenu({20, 20}), nullptr);  // the panel lies above
+    EXPECT_EQ(window.BuildPopupMenu({200, 150}), nullptr);
+    auto menu = window.BuildPopupMenu({80, 80});
+    ASSERT_TRUE(menu);
+    menu->actions()[0]->trigger();
+    auto& b = Elem<TOffering>(window.Frame(), u"B");
+    EXPECT_EQ(b.Done.size(), 1);
+    EXPECT_FALSE(menu->actions()[1]->isVisible());
+    menu.reset();
+
+    QWidget* canvas = window.Frame().Widget();
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {80, 80}, canvas->mapToGlobal(QPoint(80, 80)));
+    QCoreApplication::sendEvent(canvas, &click);
+    auto* open = window.findChild<QMenu*>();
+    ASSERT_TRUE(open && open->isVisible());
+    b.Allowed = false;
+    window.RefreshTimer();
+    EXPECT_FALSE(open->actions()[0]->isEnabled());
+}
+
+TEST_F(FrameWindow, DetailsOpenOnceForEachElementThatAsks) {
+    RegisterClass(TOffering::Info);
+    const QByteArray empty = "object F: TForm_ProtoTechKadr end";
+    const QString beside = Write(u"mills/detail.dk"_s, empty), common = Write(u"KADRS/Common.DK"_s, empty);
+    const QString file = Write(u"mills/mill.dk"_s,
+                               "object F: TForm_ProtoTechKadr "
+                               "object A: TOffering DetailFramePath = 'Detail.dk' end "
+                               "object B: TOffering DetailFramePath = 'common.dk' end "
+                               "object C: TOffering DetailFramePath = 'none.dk' end end");
+    TFrame& frame = LoadTechKadr(file, true)->Frame();
+    const auto ask = [&](QStringView name) { frame.Host->ShowDetailFrame(Elem<TOffering>(frame, name)); };
+    ask(u"A"), ask(u"A"), ask(u"B");
+    ASSERT_EQ(OpenFrames().size(), 3u);
+    EXPECT_EQ(OpenFrames()[1]->KadrFileName, beside);
+    EXPECT_EQ(OpenFrames()[2]->KadrFileName, common);
+    EXPECT_THROW(ask(u"C"), EInOutError);
+}
+
+TEST_F(FrameWindow, ScrollsOverWhatHasNoRoom) {
+    TForm_TechKadr& window =
+        *LoadTechKadr(Write(u"wide.dk"_s,
+                            "object F: TForm_ProtoTechKadr ClientWidth = 200 ClientHeight = 100 BorderStyle = bsSingle "
+                            "object Far: TShape Left = 400 Top = 10 Width = 50 Height = 20 end "
+                            "object Strip: TPanel Left = 0 Top = 40 Width = 200 Height = 20 "
+                            "Anchors = [akLeft, akTop, akRight] end end"),
+                      true);
+    EXPECT_EQ(window.size(), QSize(200, 100));
+    EXPECT_EQ(window.Frame().Widget()->width(), 450);
+    EXPECT_GT(window.horizontalScrollBar()->maximum(), 0);
+    EXPECT_EQ(window.verticalScrollBar()->maximum(), 0);
+    EXPECT_EQ(Elem<TControl>(window.Frame(), u"Strip").Width, 200);
+    window.horizontalScrollBar()->setValue(250);
+    window.Frame().Changed();
+    EXPECT_EQ(window.Frame().Widget()->x(), -250);
+}
+
+TEST_F(FrameWindow, TheOpenerFindsItsFileAndKeepsOneWindow) {
+    Write(u"KADRS/valves.dk"_s, "object F: TForm_ProtoTechKadr end");
+    Write(u"elsewhere/pumps.dk"_s, "object F: TForm_ProtoTechKadr end");
+    Write(u"bad.dk"_s, "object F: TForm_ProtoTechKadr object X: TNever end end");
+    EXPECT_EQ(FindFrameFile(u"pumps.dk"_s), QString());
+    AddToSearchPath(folder.filePath(u"elsewhere"_s));
+    EXPECT_EQ(FindFrameFile(u"Pumps.DK"_s), folder.filePath(u"elsewhere/pumps.dk"_s));
+    {
+        TFrameOpener opener;
+        opener.SetFormName(u"Valves.dk"_s);
+        opener.ShowForm();
+        opener.ShowForm();
+        ASSERT_EQ(OpenFrames().size(), 1u);
+        EXPECT_EQ(opener.Form()->KadrFileName, folder.filePath(u"KADRS/valves.dk"_s));
+        opener.SetFormName(u"bad.dk"_s);
+        EXPECT_FALSE(opener.FullFormPath().isEmpty());
+        opener.ShowForm();
+        EXPECT_EQ(opener.Form(), nullptr);
+        opener.SetFormName(u"pumps.dk"_s);
+        opener.ShowForm();
+        EXPECT_EQ(OpenFrames().size(), 1u);
+    }
+    EXPECT_TRUE(OpenFrames().empty());
+}
+
+}  // namespace
