@@ -1,8 +1,17 @@
 // A hundred thousand events in a list, to be tried by hand: build/bin/grid_demo. With "--pictures DIR" it shows itself
 // in every state and leaves the pictures there.
 #include <QApplication>
+#include <QDialog>
+#include <QLabel>
 #include <QMainWindow>
+#include <QStatusBar>
+#include <QThread>
+#include <QTimer>
+#include <QToolBar>
 
+#include "base/ask.h"
+#include "base/settings.h"
+#include "grid/action_module.h"
 #include "grid/filter.h"
 #include "grid/message_box.h"
 #include "grid/tab_list_grid.h"
@@ -31,6 +40,12 @@ public:
             rows.swap(left);
         };
         Grid->SetItemCount(int(rows.size()));
+
+        auto* helper = new TPageHelper(this, Grid);
+        helper->IniStorage = UserSettings(u"Software\\Velkor\\Demo");
+        helper->IniSection = u"Events"_s;
+        helper->MarkSaveSubdir = u"Списки"_s;
+        AddBars();
         Grid->setFocus();
     }
 
@@ -38,6 +53,26 @@ public:
     TTabListGrid* const Grid;
 
 private:
+    void AddBars() {
+        TActionModule& module = TActionModule::Get();
+        QToolBar* bar = addToolBar(u"Список"_s);
+        bar->setMovable(false);
+        bar->setIconSize({20, 20});
+        for (TActionId id : {ActCopyVisibleRows, ActPasteAllCells, ActCopyVisibleRowsToFile, ActPasteFromFile,
+                             ActionCount, ActUndo, ActRedo, ActionCount, ActMarkVisible, ActUnmarkVisible,
+                             ActClearMarks, ActShowMarked, ActionCount, ActCancelFilters})
+            if (id == ActionCount)
+                bar->addSeparator();
+            else
+                bar->addAction(module.Action(id));
+        auto* counts = new QLabel;
+        statusBar()->addWidget(counts);
+        const auto show = [=, this] { counts->setText(Grid->GetStatusText().replace(u"\n\r"_s, u"    "_s)); };
+        connect(Grid, &TListGrid::StateChange, this, show);
+        connect(Grid->model(), &QAbstractItemModel::modelReset, this, show);
+        show();
+    }
+
     void AddColumns() {
         TColumnData& time = Grid->AddColumn(cdtDateTime, u"Time"_s, u"Время"_s, 170);
         time.DateFormat = u"dd.mm.yyyy hh:nn:ss.zzz"_s;
@@ -70,24 +105,49 @@ private:
 
 void TakePictures(TDemo& demo, const QString& folder) {
     TTabListGrid& grid = *demo.Grid;
+    const auto save = [&](QWidget* what, const QString& name) { what->grab().save(folder + u'/' + name + u".png"_s); };
     const auto shot = [&](const QString& name) {
         QApplication::processEvents();
-        demo.grab().save(folder + u'/' + name + u".png"_s);
+        save(&demo, name);
+    };
+    // What a dialog or a menu looks like while it waits.
+    const auto shotOf = [&](const QString& name, const std::function<void()>& open) {
+        QTimer::singleShot(300, [&] {
+            QWidget* top = QApplication::activePopupWidget();
+            if (!top) top = QApplication::activeModalWidget();
+            if (!top) return;
+            save(top, name);
+            top->close();
+        });
+        open();
+        for (int i = 0; i < 50 && QApplication::activePopupWidget(); ++i) {
+            QApplication::processEvents(QEventLoop::AllEvents, 20);
+            QThread::msleep(10);
+        }
     };
     shot(u"1-start"_s);
     grid.Items.SortByColumn(*grid.FindColumn(u"Name"), true);
     grid.Items.SortByColumn(*grid.FindColumn(u"Level"), false);
+    grid.GotoCell(4, 2);
     shot(u"2-sorted"_s);
     static_cast<TGridStringFilter&>(*grid.FindColumn(u"Text")->GetFilter()).Apply(u"датчика"_s, false, false);
     for (int row : {1, 2, 5, 6, 7}) grid.SetRowMark(row, true);
     shot(u"3-filtered-marked"_s);
+    shotOf(u"menu-column"_s, [&] { grid.ShowColumnMenu(1, grid.mapToGlobal(QPoint(200, 30))); });
+    shotOf(u"menu-grid"_s, [&] { TActionModule::Get().MarkGridPopup.popup(grid.mapToGlobal(QPoint(200, 30))); });
+    shotOf(u"dialog-search"_s, [&] { grid.ShowSearchDialog(*grid.FindColumn(u"Name")); });
+    for (const QString& name : {u"Time"_s, u"Name"_s, u"Level"_s, u"Value"_s})
+        shotOf(u"dialog-filter-"_s + name, [&] { grid.EditFilter(*grid.FindColumn(name)); });
+    shotOf(u"dialog-ask"_s, [] { Ask(akConfirm, u"Удалить маркированные строки?"_s, anOk | anCancel); });
     grid.FixColumn(1, true);
     demo.resize(620, 640);
     grid.GotoCell(3, 5);
     shot(u"4-fixed-scrolled"_s);
     demo.resize(1100, 640);
     grid.GotoCell(4, 3);
-    grid.OpenEditor(TTabListGrid::opPlain);
+    grid.OpenEditor(TTabListGrid::opForced);
+    for (int i = 0; i < 10 && !QApplication::activePopupWidget(); ++i) QApplication::processEvents();
+    if (QWidget* list = QApplication::activePopupWidget()) save(list, u"5-list"_s), list->close();
     shot(u"5-editor"_s);
 }
 

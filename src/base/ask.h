@@ -11,7 +11,8 @@
 
 enum TAskKind : quint8 { akInfo, akWarning, akError, akConfirm };
 
-enum TAnswer : quint8 { anOk = 1, anCancel = 2, anYes = 4, anNo = 8 };
+// The last two choose what a command on a list means.
+enum TAnswer : quint8 { anOk = 1, anCancel = 2, anYes = 4, anNo = 8, anForMarked = 16, anForCurrent = 32 };
 
 using TAskService = std::function<TAnswer(TAskKind kind, const QString& text, int buttons)>;
 

@@ -72,6 +72,8 @@ void TItemOrder::ColumnChanged(const TColumnData& column) {
 void TItemOrder::SetItemCount(int n) {
     Assert(bool(OnRecordObj) == bool(OnIndexOfItem), u"OnRecordObj and OnIndexOfItem belong together"_s);
     if (Watcher) Watcher->ItemsChanged();
+    if (!std::exchange(sortChosen, true) && !sortColumn && (sortColumn = InitialSortColumn()))
+        sortColumn->Ascending = !(sortColumn->Options & coSortDescending);
     const TChange change(*this, false);
     itemCount = n;
     Marks.SetItemCount(n);
@@ -229,6 +231,7 @@ void TItemOrder::ClearSort(bool refresh) {
 }
 
 void TItemOrder::RestoreSort(TColumnData* first, TColumnData* second) {
+    sortChosen = true;
     sortColumn = first;
     prevSortColumn = first ? second : nullptr;
 }

@@ -130,6 +130,7 @@ private:
     mutable std::vector<int> positions;  // position of every item, made when first asked for
 
     TColumnData *sortColumn = nullptr, *prevSortColumn = nullptr;
+    bool sortChosen = false;  // until then the owner's own order counts as the sort
     TColumnData *clearedColumn = nullptr, *clearedPrevColumn = nullptr;
     std::vector<TColumnData*> activeFilters;
     int filterUpdates = 0;

@@ -22,6 +22,8 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
         QString Caption;
         QMessageBox::ButtonRole Role;
     } answers[] = {{anOk, u"ОК"_s, QMessageBox::AcceptRole},
+                   {anForMarked, u"Для маркированных"_s, QMessageBox::YesRole},
+                   {anForCurrent, u"Для текущей"_s, QMessageBox::NoRole},
                    {anYes, u"&Да"_s, QMessageBox::YesRole},
                    {anNo, u"&Нет"_s, QMessageBox::NoRole},
                    {anCancel, u"Отмена"_s, QMessageBox::RejectRole}};

@@ -22,6 +22,9 @@ TTabListGrid::TTabListGrid(QWidget* parent)
     setHorizontalHeader(header);
     setVerticalHeader(new TIndicator(*this));
     header->show();
+    // Qt would select the column that is pressed, and leave the current row for it.
+    header->disconnect(SIGNAL(sectionPressed(int)), this);
+    header->disconnect(SIGNAL(sectionEntered(int)), this);
     ConnectHeader();
     setItemDelegate(NewDelegate());
     connect(header, &QHeaderView::sectionClicked, this, [this](int i) {

@@ -1,0 +1,145 @@
+#include "grid/page_helper.h"
+
+#include <QDir>
+#include <QFileDialog>
+
+#include "base/ask.h"
+#include "base/folders.h"
+#include "grid/action_module.h"
+
+namespace {
+
+struct TFileKind {
+    QString Extension, Filters, SaveTitle, LoadTitle;
+};
+const TFileKind markFile{u"mrk"_s, u"Файлы маркировки (*.mrk);;Все файлы (*.*)"_s, u"Сохранить список маркированных"_s,
+                         u"Прочитать список маркированных"_s};
+const TFileKind filterFile{u"flt"_s, u"Условия фильтрации (*.flt);;Все файлы (*.*)"_s,
+                           u"Сохранить условия фильтрации"_s, u"Загрузить условия фильтрации"_s};
+
+QString AskToSave(const TPageHelper& helper, const TFileKind& kind) {
+    const QString name = QFileDialog::getSaveFileName(helper.Form, kind.SaveTitle, helper.MarkFolder(), kind.Filters);
+    return name.isEmpty() || !QFileInfo(name).suffix().isEmpty() ? name : name + u'.' + kind.Extension;
+}
+
+QString AskToLoad(const TPageHelper& helper, const TFileKind& kind) {
+    return QFileDialog::getOpenFileName(helper.Form, kind.LoadTitle, helper.MarkFolder(), kind.Filters);
+}
+
+}  // namespace
+
+TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), Form(form), Grid(grid) {
+    grid->Items.OnGetHistoryIni = [this](const TColumnData& column,
+                                         const QString& section) -> std::optional<TSettings> {
+        const auto kept = TActionModule::Get().History;
+        if (!IniStorage || kept == TActionModule::hsNone) return std::nullopt;
+        return Store().Sub(section + u'\\' + column.Ident);
+    };
+    TActionModule& module = TActionModule::Get();
+    module.AddTo(*form);
+    // A window with menus of its own puts them in their place.
+    if (!grid->PopupMenu) grid->PopupMenu = &module.MainGridPopup;
+    if (!grid->PopupMenuAux) grid->PopupMenuAux = &module.AuxGridPopup;
+    if (!grid->PopupMenuMark) grid->PopupMenuMark = &module.MarkGridPopup;
+}
+
+TPageHelper* TPageHelper::Of(QWidget* control) {
+    for (; control; control = control->parentWidget())
+        if (auto* helper = control->findChild<TPageHelper*>(QString(), Qt::FindDirectChildrenOnly)) return helper;
+    return nullptr;
+}
+
+// ---- Settings
+
+QString TPageHelper::GetSettingsSection() const {
+    if (TActionModule::Get().History == TActionModule::hsShared) return {};
+    if (!IniSection.isEmpty()) return IniSection;
+    const QString name = QString::fromLatin1(Form->metaObject()->className());
+    return name.startsWith(u'T') ? name.mid(1) : name;
+}
+
+void TPageHelper::LoadGridSettings() {
+    if (!IniStorage) return;
+    const TSettings store = Store();
+    Grid->LoadSettings(store, TActionModule::Get().GridSettings);
+    if (Grid->Items.RowCount() > 0) Grid->GotoCell(0, Grid->currentIndex().column());
+    if (OnLoadSettings) OnLoadSettings(store);
+}
+
+void TPageHelper::SaveGridSettings() {
+    Assert(IniStorage.has_value(), u"a window that keeps settings needs a store"_s);
+    TSettings store = Store();
+    Grid->SaveSettings(store, TActionModule::Get().GridSettings);
+    if (OnSaveSettings) OnSaveSettings(store);
+    store.Save();
+}
+
+void TPageHelper::ResetGridSettings() {
+    Assert(IniStorage.has_value(), u"a window that keeps settings needs a store"_s);
+    TSettings store = Store();
+    store.Erase();
+    if (OnLoadSettings) OnLoadSettings(store);
+    store.Save();
+}
+
+// ---- Mark and filter files
+
+QString TPageHelper::MarkFolder() const {
+    QString folder = MarkSaveSubdir;
+    if (OnGetMarkSaveSubdir) OnGetMarkSaveSubdir(folder);
+    if (folder.isEmpty()) return {};
+    const QString base = TActionModule::Get().MarkBaseFolder;
+    folder = ResolvePath(folder, base.isEmpty() ? DataFolders().value(0, SettingsFolder()) : base);
+    return QDir().mkpath(folder) ? folder : QString();
+}
+
+void TPageHelper::LoadMarks(QString fileName) {
+    if (fileName.isEmpty()) fileName = AskToLoad(*this, markFile);
+    if (fileName.isEmpty()) return;
+    Grid->LoadMarksFromFile(fileName);
+    const auto then = TActionModule::Get().MarkLoad;
+    if (then != TActionModule::mlNothing) Grid->ShowMarkedItems(then == TActionModule::mlShow);
+}
+
+void TPageHelper::SaveMarks() {
+    if (const QString name = AskToSave(*this, markFile); !name.isEmpty()) Grid->SaveMarksToFile(name);
+}
+
+void TPageHelper::LoadFilters(QString fileName) {
+    if (fileName.isEmpty()) fileName = AskToLoad(*this, filterFile);
+    if (!fileName.isEmpty()) Grid->LoadSettings(IniFile(fileName, GetSettingsSection()), gsFilters);
+}
+
+void TPageHelper::SaveFilters() {
+    const QString name = AskToSave(*this, filterFile);
+    if (name.isEmpty()) return;
+    TSettings file = IniFile(name, GetSettingsSection(), TLocale::System().Decimal);
+    Grid->SaveSettings(file, gsFilters);
+    file.Save();
+}
+
+// ---- What a command means
+
+std::vector<TGridData> TPageHelper::GetSelectedItems() const {
+    const int item = Grid->GetCurrentItem();
+    return item < 0 ? std::vector<TGridData>() : std::vector{Grid->Items.GetRecordObj(item)};
+}
+
+std::optional<std::vector<TGridData>> TPageHelper::GetMarkedItems() const {
+    std::vector<TGridData> objects;
+    if (OnQueryMarkList) {
+        OnQueryMarkList(objects);
+        return objects;
+    }
+    if (Grid->Items.Marks.Count() == 0) return GetSelectedItems();
+    if (!Grid->IsCurrentInMarks()) {
+        const TAnswer answer = Ask(akConfirm,
+                                   u"Текущая ячейка не маркирована. Выполнить операцию\n"
+                                   u"для маркированных ячеек или для текущей?"_s,
+                                   anForMarked | anCancel | (Grid->GetCurrentItem() >= 0 ? anForCurrent : 0));
+        if (answer == anForCurrent) return GetSelectedItems();
+        if (answer != anForMarked) return std::nullopt;
+    }
+    for (const TMark& mark : Grid->Items.Marks) objects.push_back(mark.Object);
+    return objects;
+}
