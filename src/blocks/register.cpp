@@ -3,7 +3,9 @@
 #include "blocks/aggregates/module_basket.h"
 #include "blocks/aggregates/table_aggregate.h"
 #include "blocks/aggregates/unit_aggregate.h"
+#include "blocks/calc/calc_template.h"
 #include "blocks/calc/calculator.h"
+#include "blocks/calc/data_procedure.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
@@ -45,5 +47,10 @@ void RegisterBlocks() {
     RegisterFBType<TACV>();
     RegisterFBType<TSCV>();
     RegisterFBType<TBHKU>();
+    RegisterFBType<TFBDataCalc>();
+    RegisterFBType<TFBDataProc>();
+    RegisterFBType<TDataClass>();
+    RegisterFBType<TDataExample>();
+    RegisterDataProcedures();
     RegisterBlockCatalogue();
 }

@@ -73,6 +73,24 @@ void TFBData::InsertField(int n) {
     DefineField(n, {}, {}, dtNone, fdtUnknown);
 }
 
+void TFBData::RearrangeFields(const std::vector<int>& from) {
+    const std::vector<TUserField> before(fields.begin(), fields.begin() + OwnFieldCount);
+    const std::vector<TFieldState> states = States;
+    SetNFields(int(from.size()));
+    for (int n = 1; n <= OwnFieldCount; ++n) {
+        const int old = from[size_t(n - 1)];
+        TUserField& f = fields[size_t(n - 1)];
+        f = old ? before[size_t(old - 1)] : TUserField();
+        f.Info.Number = quint8(n);
+        f.Linked = nullptr;
+        if (States.size() < size_t(n)) continue;
+        if (old)
+            States[size_t(n - 1)] = states[size_t(old - 1)];
+        else
+            InitFieldState(n);
+    }
+}
+
 QString TFBData::GetExtraText(int) const {
     QString text;
     for (int n = 1; n <= OwnFieldCount; ++n) AddLine(text, FieldText(n));

@@ -59,11 +59,13 @@ public:
     quint8 FieldAlarmState(int n) const override;
 
 protected:
+    // Field n becomes what field from[n - 1] was, with its value and state; 0 leaves it new.
+    void RearrangeFields(const std::vector<int>& from);
     const TFieldInfo* OwnFieldInfo(int n) const override { return &fields[size_t(n - 1)].Info; }
     void* OwnFieldAddr(int n) override;
     TFieldInfo& FieldDef(int n) { return fields[size_t(n - 1)].Info; }
     TRefInfo LinkedRefInfo(int n, bool written) const;  // of the reference that stands behind field n
-    QString FieldText(int n) const;                     // a line of the list that people read
+    virtual QString FieldText(int n) const;             // a line of the list that people read
 
     // What heirs keep for each field besides: told before the count changes, stored with the definitions.
     virtual void FieldCountChanging(int) {}

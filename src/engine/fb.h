@@ -108,8 +108,12 @@ public:
     virtual quint32 ExtFieldProperty(int n) const;
 
     std::vector<TFieldState> States;
-    bool FieldArchiveFlag(int n) const { return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Archive; }
-    bool FieldTransferFlag(int n) const { return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Transfer; }
+    virtual bool FieldArchiveFlag(int n) const {
+        return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Archive;
+    }
+    virtual bool FieldTransferFlag(int n) const {
+        return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Transfer;
+    }
     virtual void InitFieldState(int n);
     void InitFieldStates();
     virtual bool FieldEnabled(int) const { return true; }

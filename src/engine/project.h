@@ -57,6 +57,9 @@ public:
     bool CheckMasterAgrChain(int id) const;
     void CheckMasterAgrs();
 
+    // Blocks that others look up by their type, in the order of their making. Some may not stand in the project yet.
+    std::vector<TFB*> DataProcedures, CalcInstances;
+
     // ── Running
     void Start();
     void ResetTEPs();

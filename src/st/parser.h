@@ -130,6 +130,7 @@ private:
     bool NativeCall(const TStRow& row, const std::vector<QStringView>& args);
     bool RefArg(const TStRow& row, int i, QStringView text, TStCheck& check);
     bool DataCall(const TStRow& row, const std::vector<QStringView>& args);
+    bool WriteArgs(const TStRow& row, const std::vector<QStringView>& args, bool together, int& firstWritten);
     bool DataField(const TStRow& row, int field, TUse use, TVar& var);
 
     // Statements.

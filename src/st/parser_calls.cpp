@@ -39,6 +39,15 @@ bool Yields(const TStRow& row, TRefKind wanted) {
     return row.Result == wanted || (wanted == rkInt && row.Result >= rkByte && row.Result <= rkLong);
 }
 
+bool CallsDataProcedure(QByteArrayView code, int pos) {
+    while (pos < code.size()) {
+        const TICInstr i = ReadICInstr(code, pos);
+        if (i.Op == icCall && i.B == slData) return true;
+        pos = i.End;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool TSTParser::Call(QStringView text, TRefKind wanted) {
@@ -145,16 +154,16 @@ bool TSTParser::RefArg(const TStRow& row, int i, QStringView text, TStCheck& che
 
 // A data procedure is a block: its arguments are written into its fields, then it runs, then its results are read back.
 bool TSTParser::DataCall(const TStRow& row, const std::vector<QStringView>& args) {
-    TVar field;
-    for (size_t i = 0; i < args.size(); ++i) {
-        const TStParam& p = row.Params[i];
-        if (p.Mode != pmValue && p.Mode != pmBoth) continue;
-        TAttempt arg(*this);
-        if (!DataField(row, p.Field, vuStore, field)) return false;
-        const TSTType type = STValueType(field.Type);
-        if (type == stNone || !Value(type, args[i]) || !StoreVar(type, field, false)) return false;
-        arg.Keep();
+    const int start = code.Pos();
+    int firstWritten = 0;
+    if (!WriteArgs(row, args, false, firstWritten)) return false;
+    // A later argument may call this very procedure: then all are computed before the first is written.
+    if (CallsDataProcedure(code.Bytes(), firstWritten)) {
+        code.Cut(start);
+        if (!WriteArgs(row, args, true, firstWritten)) return false;
     }
+
+    TVar field;
     if (!DataField(row, 0, vuArg, field)) return false;
     code.Op(icArgParamAddr, field.Operand);
     code.Op(icCall, 1, slData);
@@ -173,6 +182,30 @@ bool TSTParser::DataCall(const TStRow& row, const std::vector<QStringView>& args
     }
     if (row.Result == rkNone) return true;
     return DataField(row, row.ResultField, vuLoad, field) && LoadVar(STValueType(field.Type), field);
+}
+
+bool TSTParser::WriteArgs(const TStRow& row, const std::vector<QStringView>& args, bool together, int& firstWritten) {
+    std::vector<TVar> waiting;
+    bool first = true;
+    firstWritten = code.Pos();
+    for (size_t i = 0; i < args.size(); ++i) {
+        const TStParam& p = row.Params[i];
+        if (p.Mode != pmValue && p.Mode != pmBoth) continue;
+        TAttempt arg(*this);
+        TVar field;
+        if (!DataField(row, p.Field, vuStore, field)) return false;
+        const TSTType type = STValueType(field.Type);
+        if (type == stNone || !Value(type, args[i])) return false;
+        if (together)
+            waiting.push_back(field);
+        else if (!StoreVar(type, field, false))
+            return false;
+        if (std::exchange(first, false)) firstWritten = code.Pos();
+        arg.Keep();
+    }
+    for (; !waiting.empty(); waiting.pop_back())
+        if (!StoreVar(STValueType(waiting.back().Type), waiting.back(), false)) return false;
+    return true;
 }
 
 bool TSTParser::DataField(const TStRow& row, int field, TUse use, TVar& var) {

@@ -54,13 +54,14 @@ public:
     void AddBuildOptions(QStringList& list) override { list << Calc.Imports.split(u"\r\n"_s, Qt::SkipEmptyParts); }
     bool CodeFitsOnline() const override { return Calc.FitsLowerLevel(this->Device()->QxcMaxOnlineData); }
     QString CheckConfig() override {
-        QString text = JoinLines(Base::CheckConfig(), CheckProgramsOf(*this));
+        QString text = JoinLines(Base::CheckConfig(), CheckPrograms());
         AddLine(text, FindFieldNameClashes(*this));
         return text;
     }
 
 protected:
     virtual TSTType ProgramKind() const { return stFB; }
+    virtual QString CheckPrograms() { return CheckProgramsOf(*this); }
     // A fault switches the calculator off until it is compiled again; the plant goes on.
     void RunProgram(QStringView where) {
         Guarded(where, this, [this] { Calc.Exec(); });

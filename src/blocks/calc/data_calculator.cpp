@@ -1,0 +1,19 @@
+#include "blocks/calc/data_calculator.h"
+
+// A program counts its parameters from the fields on, so another number of fields leaves only their references.
+void TFBDataCalc::FieldCountChanging(int n) {
+    if (RefCount() < n || OwnFieldCount) SetNRefs(n);
+}
+
+const TRefInfo* TFBDataCalc::RefInfo(int n) const {
+    static thread_local TRefInfo info;
+    if (n < 1 || n > OwnFieldCount) return TCalcBlock::RefInfo(n);
+    const TDataType d = FieldDataType(n);
+    info = LinkedRefInfo(n, HasProperty(d, dpSetByOthers) || HasProperty(d, dpSetByItself));
+    return &info;
+}
+
+void TFBDataCalc::Serve() {
+    if (!RunsElsewhere()) RunProgram(u"TFBDataCalc.Serve Calc Exec. Калькулятор отключен до перекомпиляции.");
+    TFBData::Serve();
+}
