@@ -1,5 +1,7 @@
 #include "plant/master.h"
 
+#include <unistd.h>
+
 #include <QFileInfo>
 
 #include "base/disk_file.h"
@@ -27,19 +29,21 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
     if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, tags);
 }
 
-void TMasterServer::Run(TWaker& stop) {
+void TMasterServer::Run(TWaker& stop, int keys) {
     TMoment nextCycle = nextArchive = Moment();
     for (;;) {
-        std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0}, {listener.Fd(), POLLIN, 0}, {search.Fd(), POLLIN, 0}};
+        std::vector<pollfd> wait = {
+            {stop.Fd(), POLLIN, 0}, {listener.Fd(), POLLIN, 0}, {search.Fd(), POLLIN, 0}, {keys, POLLIN, 0}};
         for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
         WaitSockets(wait, nextCycle);
 
         if (wait[0].revents) break;
-        auto polled = wait.begin() + 3;
+        auto polled = wait.begin() + 4;
         for (TPeer& peer : peers)
             if ((polled++)->revents) Work(peer);
         if (wait[1].revents) Accept();
         if (wait[2].revents) search.Work();
+        if (wait[3].revents && !ReadKeys(keys)) keys = -1;
 
         const TMoment now = Moment();
         if (now >= nextCycle) {
@@ -50,6 +54,18 @@ void TMasterServer::Run(TWaker& stop) {
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
     }
     if (archive) KeepArchive();
+}
+
+// A program in the background would be stopped by reading a terminal that belongs to another.
+bool TMasterServer::ReadKeys(int keys) {
+    char typed[256];
+    if (isatty(keys) && tcgetpgrp(keys) != getpgrp()) return false;
+    const ssize_t n = read(keys, typed, sizeof typed);
+    if (n > 0 && typed[n - 1] == '\n') {
+        silent = !silent;
+        LogMessage(silent ? u"The server is silent."_s : u"The server talks."_s);
+    }
+    return n > 0;
 }
 
 void TMasterServer::Cycle() {

@@ -23,8 +23,9 @@ class TMasterServer {
 public:
     TMasterServer(std::shared_ptr<TProject> project, const TServeOptions& options);
 
-    void Run(TWaker& stop);
-    void HoldAnswers(bool hold) { silent = hold; }  // as a server that hangs: to see what workstations do
+    // A line on keys, when it is a file number, makes the server fall silent as if it hung, and the next one talk
+    // again: to see what workstations do.
+    void Run(TWaker& stop, int keys = -1);
 
 private:
     struct TPeer {
@@ -36,6 +37,7 @@ private:
         quint32 Seen = 0;  // the newest version of values that it was sent
     };
 
+    bool ReadKeys(int keys);
     void Accept();
     void Drop(TPeer& peer, const QString& why = {}, quint8 level = 0);
     void Send(TPeer& peer, qint32 command, QByteArrayView payload = {});

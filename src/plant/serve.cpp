@@ -2,7 +2,7 @@
 
 #include <csignal>
 #include <cstdio>
-#include <thread>
+#include <unistd.h>
 
 #include "base/format.h"
 #include "base/scoped.h"
@@ -57,6 +57,6 @@ int Serve(const QStringList& arguments) {
     TMasterServer server(project, options);
     std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);
     std::fflush(stdout);
-    server.Run(stop);
+    server.Run(stop, STDIN_FILENO);
     return 0;
 }
