@@ -6,6 +6,7 @@
 #include "blocks/calc/calc_template.h"
 #include "blocks/calc/calculator.h"
 #include "blocks/calc/data_procedure.h"
+#include "blocks/calc/sequence_step.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
@@ -51,6 +52,8 @@ void RegisterBlocks() {
     RegisterFBType<TFBDataProc>();
     RegisterFBType<TDataClass>();
     RegisterFBType<TDataExample>();
+    RegisterFBType<TFBSfc>();
+    RegisterFBType<TFBSFCBlk>();
     RegisterDataProcedures();
     RegisterBlockCatalogue();
 }

@@ -44,8 +44,10 @@ public:
         for (const TPlaced& r : references) Guard(r.Line, [&] { SetReference(r); });
         project.InitAllRefs();
         for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
+        TFB* compiled = nullptr;
         for (const TPlaced& d : definitions)
-            if (d.What == u"program") CompileProgram(d);
+            if ((d.What == u"program" || d.What == u"condition") && std::exchange(compiled, d.FB) != d.FB)
+                CompileProgram(d);
         project.InitAllRefs();
     }
 

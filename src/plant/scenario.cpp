@@ -85,11 +85,16 @@ private:
     TTarget Find(const TStep& step) const {
         if (step.Path == u"SYSTEM.SimPrj") return {nullptr, nullptr, &SimPrj, fdtBool};
         if (step.Path == u"SYSTEM.SecureMode") return {nullptr, nullptr, &SecurityLevel, fdtByte};
-        // The controller's name may be left out while there is only one.
-        const qsizetype dot = step.Path.lastIndexOf(u'.');
-        const QString path = step.Path.left(dot), field = step.Path.mid(dot + 1);
-        TFB* fb = project.FindFBByPath(path);
-        if (!fb) fb = project.Dev(1)->FindByPath(path);
+        // The controller's name may be left out while there is only one; a field's name may hold points.
+        qsizetype dot = step.Path.size();
+        TFB* fb = nullptr;
+        while (!fb && dot > 0) {
+            dot = step.Path.lastIndexOf(u'.', dot - 1);
+            const QString path = step.Path.left(std::max<qsizetype>(dot, 0));
+            fb = project.FindFBByPath(path);
+            if (!fb) fb = project.Dev(1)->FindByPath(path);
+        }
+        const QString field = step.Path.mid(dot + 1);
         if (!fb && dot < 0) fb = project.Dev(1);
         const int n = fb ? fb->FieldNumberByName(field) : 0;
         for (int i = 0; fb && n == 0 && i < 3; ++i)

@@ -286,7 +286,8 @@ TCompileResult TProjectCompiler::Compile(bool checkOnly) {
     TQXComp comp(*this);
     comp.Targets = lowerLevel ? ttUpper | ttLower : ttUpper;
     comp.Real48 = dev.Real48;
-    for (const TStProgram& program : host.Programs()) {
+    const std::vector<TStProgram> programs = host.Programs();
+    for (const TStProgram& program : programs) {
         TCalc scratch;
         if (checkOnly) scratch.Text = program.Calc->Text, scratch.Flags = program.Calc->Flags;
         TCalc& calc = checkOnly ? scratch : *program.Calc;
@@ -308,6 +309,7 @@ TCompileResult TProjectCompiler::Compile(bool checkOnly) {
         }
         if (program.MayBeEmpty && TrimST(calc.Text).isEmpty()) continue;
         AddLine(result.Errors, program.Fault + error);
+        if (&program != &programs.front()) continue;
         result.ErrStart = comp.ErrStart;
         result.ErrEnd = comp.ErrEnd;
     }

@@ -1,0 +1,144 @@
+#include "blocks/calc/sequence.h"
+
+#include "base/format.h"
+#include "base/log.h"
+#include "blocks/calc/sequence_step.h"
+#include "engine/project.h"
+
+TFBSfc& TSFCBlock::StepAt(int index) const {
+    auto* step = agr ? dynamic_cast<TFBSfc*>(agr->Member(index)) : nullptr;
+    Assert(step, Format(u"В агрегате нет шага SFC с номером %d", index));
+    return *step;
+}
+
+void TSFCBlock::RequestStep(qint32 word) {
+    const quint32 w = quint32(word);
+    requestingStep = w & 0xFFFF;
+    if (w >> 31) {
+        requestedCondition = w >> 16 & 0x3FFF;
+        requestedGoOn = w >> 30 & 1;
+    } else {
+        requestedStep = int(w >> 16);
+    }
+}
+
+int TSFCBlock::ReadStepRef(const TFB& owner, int n) {
+    const TFBAddr a = owner.RefAt(n);
+    Assert(a.Agr == 0 || a.Agr == owner.AgrNo, u"Шаг SFC в другом агрегате"_s);
+    return a && owner.Device()->FBByAddr(a) ? int(a.Index) : 0;
+}
+
+void TSFCBlock::InitRefs(TFB& owner, int firstRef) {
+    agr = owner.Index == 0 ? dynamic_cast<TAgr*>(&owner) : owner.Aggregate();
+    Assert(agr);
+    initialStep = ReadStepRef(owner, firstRef);
+    blockingStep = ReadStepRef(owner, firstRef + 1);
+}
+
+void TSFCBlock::Reset() {
+    Step = 0;
+    requestedStep = requestedCondition = requestingStep = 0;
+    AgrIL = started = false;
+    Active = initialStep != 0;
+}
+
+void TSFCBlock::Serve() {
+    newScan = true;
+    if (!started) {
+        if (Active) ActivateInitialStep();
+        started = true;
+    }
+    if (!Active) return;
+    const bool interlock = ILCond.Or(false), rising = interlock && !AgrIL;
+    AgrIL = interlock;
+    if (rising) {
+        if (Step) StepAt(Step).AL_IL = true;
+        if (blockingStep) ActivateStep(blockingStep);
+    } else if (requestedStep) {
+        // Out first: a request for what is no step must not come back in every cycle.
+        const int wanted = std::exchange(requestedStep, 0);
+        if (requestingStep == Step) ActivateStep(wanted);
+    } else {
+        FinishStepCommand();
+    }
+}
+
+void TSFCBlock::FinishStepCommand() {
+    if (const int n = std::exchange(requestedCondition, 0)) StepAt(requestingStep).SetGoOn(n, requestedGoOn);
+}
+
+void TSFCBlock::ActivateStep(int index) {
+    TFBSfc* next = index ? &StepAt(index) : nullptr;  // before the old one is left
+    if (Step) StepAt(Step).Deactivate();
+    Active = index != 0;
+    if (next) next->Activate();
+    if (index != Step && Debug) {
+        const QString prefix = std::exchange(newScan, false) ? QString() : u"На том  же скане "_s;
+        ShowEngineMessage(prefix +
+                          (next ? u"Активирован SFC шаг "_s + next->Name() : u"Деактивированы все SFC шаги"_s));
+    }
+    Step = quint16(index);
+    started = true;
+}
+
+QString TSFCBlock::CheckConfig(const TFB& owner) const {
+    return JoinLines(CheckStepRef(owner, initialStep, u"начальный"_s),
+                     CheckStepRef(owner, blockingStep, u"блокировочный"_s));
+}
+
+QString TSFCBlock::CheckStepRef(const TFB& owner, int index, const QString& what) const {
+    if (index == 0) return {};
+    const TFB* fb = agr ? agr->Member(index) : nullptr;
+    const auto* step = dynamic_cast<const TFBSfc*>(fb);
+    if (step && step->Block() == this) return {};
+    return Format(step ? u"В %s %s шаг указывает на шаг %s, относящийся к другой SFC-последовательности."_s
+                       : u"В %s %s шаг указывает на ФБ %s, не являющийся шагом SFC."_s,
+                  owner.Project()->GetFullFBName(&owner), what, fb ? fb->Name() : QString());
+}
+
+// ── Manager ─────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+namespace {
+
+template <auto Member>
+void* InBlock(TFB& fb) {
+    return &(static_cast<TFBSFCBlk&>(fb).Block.*Member);
+}
+
+}  // namespace
+
+TTypeDesc TFBSFCBlk::Describe() {
+    return {
+        {8, 2},
+        fbLink,
+        {FieldAt(u"Step"_s, u"Номер текущего шага SFC"_s, dtStatus, fdtWord, InBlock<&TSFCBlock::Step>),
+         FieldAt(u"AgrIL"_s, u"Признак - менеджер отрабатывает блокирову"_s, dtAlarm, fdtBool,
+                 InBlock<&TSFCBlock::AgrIL>),
+         FieldAt(u"Active"_s, u"SFC последовательность выполняется"_s, dtStatus, fdtBool, InBlock<&TSFCBlock::Active>),
+         FieldAt(u"Debug"_s, u"Выводить сообщения о переходе на новый шаг"_s, dtSetPoint, fdtBool,
+                 InBlock<&TSFCBlock::Debug>)},
+        {Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(8, 1),
+         Ref(rkFB, u"ILStep"_s, u"Шаг SFC при срабатывании блокировок"_s, acOptional).Target(8, 1),
+         Ref(rkBool, u"ILCond"_s, u"Признак работы блокировки"_s, acTrusted)}};
+}
+
+void TFBSFCBlk::InitRefs() {
+    TFBObj::InitRefs();
+    Block.InitRefs(*this, 1);
+    Block.ILCond.Bind(RefTargetByMode(3));
+}
+
+void TFBSFCBlk::Serve() {
+    if (RunsElsewhere())
+        Block.FinishStepCommand();
+    else
+        Block.Serve();
+}
+
+void TFBSFCBlk::ExecCommand(int n) {
+    if (n == 1) Block.RequestStep(Command);
+}
+
+QString TFBSFCBlk::ValueName(int n, const void* value) const {
+    return n == 2 ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord))) : TFBObj::ValueName(n, value);
+}

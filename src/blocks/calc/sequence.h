@@ -1,0 +1,60 @@
+// A step sequence: steps in one aggregate, of which one is active, and the record that knows which. It stands in the
+// block that manages the sequence; steps, operators and an interlock ask it for changes.
+#pragma once
+
+#include "engine/aggregate.h"
+
+class TFBSfc;
+
+class TSFCBlock {
+public:
+    quint16 Step = 0;  // member index of the active step; 0: none
+    TBool AgrIL, Active = true, Debug;
+    TIn<TBool> ILCond;
+
+    // What a step's command field says: which step asks, and either for another step or for a new mode of one of its
+    // conditions.
+    void RequestStep(qint32 word);
+    void InitRefs(TFB& owner, int firstRef);  // start step, interlock step
+    void Reset();
+    void Serve();
+    void FinishStepCommand();  // alone, where the steps run elsewhere
+    void ActivateStep(int index);
+    void ActivateInitialStep() { ActivateStep(initialStep); }
+    int BlockingStep() const { return blockingStep; }
+
+    static int ReadStepRef(const TFB& owner, int n);
+    QString CheckConfig(const TFB& owner) const;
+    QString CheckStepRef(const TFB& owner, int index, const QString& what) const;
+
+private:
+    TFBSfc& StepAt(int index) const;  // throws for a member that is no step
+
+    TAgr* agr = nullptr;
+    int initialStep = 0, blockingStep = 0;
+    int requestedStep = 0, requestedCondition = 0, requestingStep = 0;
+    bool requestedGoOn = false, started = false, newScan = false;
+};
+
+// A block that manages a sequence; the steps find it through their first reference.
+class TSFCOwner {
+public:
+    virtual ~TSFCOwner() = default;
+    virtual TSFCBlock& SfcBlock() = 0;
+};
+
+// The manager that does nothing else.
+class TFBSFCBlk final : public TFBType<TFBSFCBlk, TFBObj>, public TSFCOwner {
+public:
+    TSFCBlock Block;
+
+    static TTypeDesc Describe();
+    TSFCBlock& SfcBlock() override { return Block; }
+    void InitRefs() override;
+    void Start() override { Block.Reset(); }
+    void Serve() override;
+    void ExecCommand(int n) override;
+    void CommandToNU(int n) override { ExecCommand(n); }
+    QString ValueName(int n, const void* value) const override;
+    QString CheckConfig() override { return JoinLines(TFBObj::CheckConfig(), Block.CheckConfig(*this)); }
+};

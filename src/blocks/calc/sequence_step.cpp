@@ -1,0 +1,397 @@
+#include "blocks/calc/sequence_step.h"
+
+#include <QRegularExpression>
+
+#include "base/format.h"
+#include "engine/device.h"
+#include "engine/project.h"
+#include "engine/ref_util.h"
+#include "st/language.h"
+#include "st/project_compiler.h"
+
+namespace {
+
+const TValueNames condKinds{{u"Откат"_s, u"На шаг"_s, u"Иначе"_s, u"С задержкой"_s}, {}};
+const TValueNames goOnModes{{u"Всегда"_s, u"Никогда"_s, u"Можно запретить"_s, u"Можно разрешить"_s}, {}};
+
+constexpr quint8 marker = 254, markerOneRef = 255;  // before them a step had no manager reference at all
+constexpr quint16 noStep = 0;
+
+TSFCBlock* BlockOf(TFB* fb) {
+    auto* owner = dynamic_cast<TSFCOwner*>(fb);
+    return owner ? &owner->SfcBlock() : nullptr;
+}
+
+}  // namespace
+
+TTypeDesc TFBSfc::Describe() {
+    const auto current = [](TFB& fb) -> void* {
+        TSFCBlock* b = static_cast<TFBSfc&>(fb).block;
+        return b ? &b->Step : const_cast<quint16*>(&noStep);
+    };
+    return {{8, 1},
+            fbLink,
+            {F<&TFBSfc::Active>(u"Active"_s, u"Шаг активен"_s, dtStatus),
+             F<&TFBSfc::WaitMan>(u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus),
+             F<&TFBSfc::ContExe>(u"ContExe"_s, u"Выполнять ST постоянно"_s, dtEditor),
+             F<&TFBSfc::AL_IL>(u"AL_IL"_s, u"Откат по блокировке"_s, dtAlarm),
+             F<&TFBSfc::AL_Timer>(u"AL_Timer"_s, u"Переход по таймеру"_s, dtAlarm),
+             F<&TFBSfc::AL_Cond>(u"AL_Cond"_s, u"Переход по условию"_s, dtAlarm),
+             FieldAt(u"CurStep"_s, u"Номер текущего шага SFC"_s, dtComputedBoth, fdtWord, current)},
+            {Ref(rkFB, u"Blk"_s, u"Менеджер для этого шага SFC"_s, acRequired).Target(fkTypeGroup, 5),
+             Ref(rkFB, u"SubMgr"_s, u"Менеджер подчинённой SFC-последовательности"_s, acOptional).Target(8, 2)}};
+}
+
+// The manager is usually the first one that stands in the aggregate.
+void TFBSfc::Constructed() {
+    TFBObj::Constructed();
+    SetNRefs(2);
+    TAgr* agr = Aggregate();
+    if (!agr) return;
+    if (BlockOf(agr)) Refs[0] = {AgrNo, 0};
+    for (int m = 1; m <= agr->ChildCount() && !Refs[0]; ++m)
+        if (BlockOf(agr->Member(m))) Refs[0] = {AgrNo, m};
+}
+
+template <class Fn>
+void TFBSfc::ForEachCalc(Fn&& fn) {
+    fn(action);
+    for (TCondition& c : conditions) fn(c.Calc);
+}
+
+// ── Conditions and their fields ─────────────────────────────────────────────────────────────────────────────────────
+
+void TFBSfc::SetConditionCount(int n) {
+    const int old = ChildCount();
+    Assert(n >= 0 && stepFields + condFields * n < 256, u"Слишком много условий в шаге "_s + Name());
+    conditions.resize(size_t(n));
+    for (int i = old + 1; i <= n; ++i) {
+        TCondition& c = conditions[size_t(i - 1)];
+        if (i == 1) {
+            c.Kind = skRollback;
+            c.Step = quint16(block ? block->BlockingStep() : 0);
+        }
+        c.Calc.SetParamCount(RefCount());
+        const struct {
+            QString Name, Caption;
+            TDataType Type;
+            TStorage Storage;
+            const TValueNames* Values;
+        } rows[condFields] = {
+            {u"Name"_s, u"Имя условия"_s, dtStatusSU, fdtStr, nullptr},
+            {u"GoOn"_s, u"Приостановка"_s, dtTuning, fdtByte, &goOnModes},
+            {u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus, fdtBool, nullptr},
+            {u"Step"_s, u"Шаг для перехода по условию"_s, dtEditor, fdtWord, nullptr},
+        };
+        for (int k = 0; k < condFields; ++k)
+            c.Fields[k] = {Format(u"Cond%.3d.%s", i, rows[k].Name),
+                           rows[k].Caption,
+                           quint8(stepFields + condFields * (i - 1) + k + 1),
+                           rows[k].Type,
+                           rows[k].Storage,
+                           0,
+                           rows[k].Values};
+    }
+    SetOwnFieldCount(stepFields + condFields * n);
+}
+
+void TFBSfc::SetChildCount(int n) {
+    if (n == ChildCount()) return;
+    SetConditionCount(0);
+    SetConditionCount(n);
+}
+
+TFBSfc::TCondition& TFBSfc::FieldCondition(int n, int& part) {
+    const int k = n - stepFields - 1;
+    Assert(k >= 0 && k / condFields < ChildCount());
+    part = k % condFields;
+    return conditions[size_t(k / condFields)];
+}
+
+const TFieldInfo* TFBSfc::OwnFieldInfo(int n) const {
+    if (n <= stepFields) return TFBObj::OwnFieldInfo(n);
+    int part = 0;
+    return &const_cast<TFBSfc*>(this)->FieldCondition(n, part).Fields[part];
+}
+
+void* TFBSfc::OwnFieldAddr(int n) {
+    if (n <= stepFields) return TFBObj::OwnFieldAddr(n);
+    int part = 0;
+    TCondition& c = FieldCondition(n, part);
+    if (part == 0) {
+        const TFB* target = c.Step && Aggregate() ? Aggregate()->Member(c.Step) : nullptr;
+        c.Name = target ? target->Name() : QString();
+    }
+    void* const places[condFields] = {&c.Name, &c.GoOn, &c.WaitMan, &c.Step};
+    return places[part];
+}
+
+void TFBSfc::InitFieldState(int n) {
+    TFBObj::InitFieldState(n);
+    if (n > stepFields && (n - stepFields - 1) % condFields == 1) States[size_t(n - 1)].Transfer = true;
+}
+
+// ── References: manager, subordinate manager, a step for each condition, then what the programs name ────────────────
+
+void TFBSfc::SetNRefs(int n) {
+    if (n == RefCount()) std::ranges::fill(Refs, TFBAddr());
+    Refs.resize(size_t(n));
+    ForEachCalc([n](TCalc& calc) { calc.SetParamCount(n); });
+}
+
+const TRefInfo* TFBSfc::RefInfo(int n) const {
+    static const TRefInfo step{rkFB, {}, u"Шаг SFC"_s, 8, 1, acRequired};
+    if (n <= 2) return TFBObj::RefInfo(n);
+    return n <= ChildCount() + 2 ? &step : action.ParamInfo(n, Refs);
+}
+
+void TFBSfc::InitRefs() {
+    TFBObj::InitRefs();
+    TFB* manager = Device()->FBByAddr(RefAt(1));
+    block = BlockOf(RefAt(1) && manager ? manager : Aggregate());
+    Assert(block || !RefAt(1) || !manager, u"Шагом SFC управляет не менеджер: "_s + Name());
+    TFB* sub = RefAt(2) ? Device()->FBByAddr(RefAt(2)) : nullptr;
+    subBlock = BlockOf(sub);
+    Assert(!sub || subBlock || dynamic_cast<TFBSfc*>(sub), u"Это не менеджер SFC: "_s + Name());
+    for (int n = 1; n <= ChildCount() && n + 2 <= RefCount(); ++n)
+        conditions[size_t(n - 1)].Step = quint16(RefAt(n + 2).Index);
+
+    std::vector<TTarget> params{{this, nullptr, &result, fdtBool}};
+    for (int n = 1; n <= RefCount(); ++n) params.push_back(RefAt(n) ? RefTarget(n) : TTarget());
+    ForEachCalc([&](TCalc& calc) {
+        calc.Params = params;
+        calc.Link();
+    });
+}
+
+std::vector<TStProgram> TFBSfc::Programs() {
+    std::vector<TStProgram> programs{{&action, stFB, u"Действие не скомпилировано из-за ошибки -- "_s, true}};
+    for (int n = 1; n <= ChildCount(); ++n) {
+        TCondition& c = conditions[size_t(n - 1)];
+        programs.push_back({&c.Calc, stBoolean, Format(u"Условие шага %d не скомпилировано из-за ошибки -- ", n),
+                            c.Kind == skRollback || c.Kind == skElse});
+    }
+    return programs;
+}
+
+std::vector<TFBAddr> TFBSfc::OwnParams() {
+    std::vector<TFBAddr> own{{}, RefAt(1), RefAt(2)};
+    for (const TCondition& c : conditions) own.push_back(c.Step ? TFBAddr(AgrNo, c.Step) : TFBAddr());
+    return own;
+}
+
+void TFBSfc::AddBuildOptions(QStringList& list) {
+    ForEachCalc([&](TCalc& calc) { list << calc.Imports.split(u"\r\n"_s, Qt::SkipEmptyParts); });
+}
+
+// ── Life ────────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TFBSfc::Activate() {
+    Assert(!Active);
+    Active = firstScan = true;
+    WaitMan = AL_IL = AL_Timer = AL_Cond = false;
+    timer.Start();
+    if (subBlock) subBlock->ActivateInitialStep();
+}
+
+void TFBSfc::Deactivate() {
+    Assert(Active);
+    ResetState();
+    if (subBlock) subBlock->ActivateStep(0);
+}
+
+void TFBSfc::ResetState() {
+    timer.Stop();
+    Active = WaitMan = false;
+    for (TCondition& c : conditions) {
+        c.WaitMan = false;
+        c.Timer.Reset();
+    }
+}
+
+void TFBSfc::SetGoOn(int condition, bool allowed) {
+    if (condition > ChildCount()) return;
+    quint8& mode = conditions[size_t(condition - 1)].GoOn;
+    if (mode == goCanForbid || mode == goCanAllow) mode = allowed ? goCanAllow : goCanForbid;
+}
+
+void TFBSfc::Start() {
+    if (conditions.empty() && RefCount() <= 2) SetConditionCount(2);  // nobody has filled it in yet
+    ResetState();
+    for (int n = 3; n <= ChildCount() + 2 && n <= RefCount(); ++n)
+        Assert(RefAt(n).Field == 0 && (RefAt(n).Agr == 0 || RefAt(n).Agr == AgrNo),
+               u"Шаг SFC ведёт в другой агрегат: "_s + Name());
+}
+
+void TFBSfc::ExecCommand(int n) {
+    if (n == 1 && block) block->RequestStep(Command);
+}
+
+void TFBSfc::RunProgram(TCalc& calc, const QString& what) {
+    Guarded(u"TFBSfc.Serve Calc Exec - "_s + what + u" Калькулятор отключен до перекомпиляции."_s, this,
+            [&] { calc.Exec(); });
+}
+
+bool TFBSfc::Holds(TCondition& c, int n) {
+    if (c.Kind == skElse) return c.Delay == 0;
+    // A program that is switched off or did not compile never holds; only an empty one lets the sequence pass.
+    result = false;
+    if (c.Calc.Code32.isEmpty() && TrimST(c.Calc.Text).isEmpty())
+        result = c.Kind == skDelayed || (c.Kind == skToStep && c.Delay == 0);
+    else
+        RunProgram(c.Calc, Format(u"условие шага %d.", n));
+    if (c.Kind != skDelayed) return result;
+    if (firstScan) c.Timer.Reset();
+    if (result != c.Timer.Running()) {
+        if (result)
+            c.Timer.Start();
+        else
+            c.Timer.Reset();
+    }
+    return result && c.Timer.Elapsed() > c.Delay;
+}
+
+// True when the condition has led away from this step.
+bool TFBSfc::ServeCondition(TCondition& c, int n) {
+    const bool timeout = c.Kind != skDelayed && c.Delay > 0 && timer.Elapsed() > c.Delay;
+    if (!timeout && !Holds(c, n)) {
+        c.WaitMan = false;
+        return false;
+    }
+    const bool free = c.GoOn == goNever || c.GoOn == goCanAllow || c.Kind == skRollback || c.Kind == skElse;
+    if (!timeout && !free) {
+        c.WaitMan = true;
+        return false;
+    }
+    (timeout ? AL_Timer : AL_Cond) = true;
+    if (block) block->ActivateStep(c.Step);
+    return true;
+}
+
+void TFBSfc::Serve() {
+    if (RunsElsewhere()) return;
+    if (!Ok && subBlock) subBlock->ActivateStep(0);
+    Ok = true;
+    if (!Active) return;
+    if ((firstScan || ContExe) && action.State) RunProgram(action, u"действия на шаге."_s);
+    int n = 0;
+    bool left = false, waiting = false;
+    for (TCondition& c : conditions) {
+        left = ServeCondition(c, ++n);
+        if (left) break;
+        waiting |= c.WaitMan;
+    }
+    WaitMan = Active && waiting;
+    firstScan = false;
+}
+
+// ── Stored form ─────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TFBSfc::SaveExtra(TByteWriter& block, quint32 flags) {
+    block.U8(marker);
+    for (auto c = conditions.rbegin(); c != conditions.rend(); ++c) c->Calc.Save(block, flags);
+    action.Save(block, flags);
+    for (const TCondition& c : conditions) {
+        block.U32(c.Delay);
+        block.U8(c.Kind);
+        block.U8(c.GoOn);
+    }
+}
+
+void TFBSfc::LoadExtra(TByteReader& block, quint32 flags) {
+    if (block.AtEnd()) return;
+    const quint8 first = block.U8();
+    if (first != marker && first != markerOneRef) block.Seek(0);
+    // A record without a count of conditions holds two, without their settings; or there are none, and only the action.
+    const bool oldCount = conditions.empty();
+    if (oldCount) {
+        TByteReader alone = block;
+        action.Load(alone, flags);
+        if (alone.AtEnd()) return;
+        SetConditionCount(2);
+    }
+    for (auto c = conditions.rbegin(); c != conditions.rend(); ++c) c->Calc.Load(block, flags);
+    action.Load(block, flags);
+    for (TCondition& c : conditions) {
+        if (oldCount) break;
+        c.Delay = block.U32();
+        c.Kind = TSFCCondKind(block.U8());
+        c.GoOn = block.U8();
+        Assert(c.Kind <= skDelayed, u"Неизвестный вид условия в шаге "_s + Name());
+    }
+    if (first == marker) return;
+    std::vector<TFBAddr> refs = Refs;
+    refs.insert(refs.begin() + (first == markerOneRef), first == markerOneRef ? 1 : 2, TFBAddr());
+    SetNRefs(int(refs.size()));
+    Refs = refs;
+    InitRefs();
+}
+
+// @condition STEP ["KIND"] [DELAY] ["GO ON"], its program on the lines below:
+//     @condition Heating "С задержкой" 200 "Можно запретить"
+//       Sensor.T > 100
+void TFBSfc::Define(const QString& what, const QString& text) {
+    if (what == u"program") {
+        action.Text = text;
+        return;
+    }
+    if (what != u"condition") return TFBObj::Define(what, text);
+    static const QRegularExpression form(u"^(\\S+)(?:\\s+\"([^\"]*)\")?(?:\\s+(\\d+))?(?:\\s+\"([^\"]*)\")?\\s*$"_s,
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    const auto m = form.match(text.section(u"\r\n"_s, 0, 0));
+    const int step = m.hasMatch() ? Aggregate()->MemberIndexByName(m.captured(1)) : 0;
+    const auto value = [&](const TValueNames& names, const QString& name, int otherwise) {
+        const auto it = std::ranges::find(names.Texts, name);
+        Assert(name.isEmpty() || it != names.Texts.end(), u"Непонятное условие: "_s + text);
+        return name.isEmpty() ? otherwise : int(it - names.Texts.begin());
+    };
+    Assert(step, u"Непонятное условие: "_s + text);
+    SetConditionCount(ChildCount() + 1);
+    const std::vector<TFBAddr> refs = Refs;
+    SetNRefs(ChildCount() + 2);
+    std::ranges::copy(refs, Refs.begin());
+    Refs.back() = {AgrNo, step};
+    TCondition& c = conditions.back();
+    c.Step = quint16(step);
+    c.Kind = TSFCCondKind(value(condKinds, m.captured(2), skToStep));
+    c.Delay = m.captured(3).toUInt();
+    c.GoOn = quint8(value(goOnModes, m.captured(4), goNever));
+    c.Calc.Text = text.section(u"\r\n"_s, 1);
+}
+
+// ── Texts ───────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+QString TFBSfc::ValueName(int n, const void* value) const {
+    const bool condition = n > stepFields && n <= OwnFieldCount;
+    const int part = condition ? (n - stepFields - 1) % condFields : 0;
+    if (n == stepFields || part == 3) return Aggregate()->MemberName(int(IntegerValue(value, fdtWord)));
+    return TFBObj::ValueName(n, value);
+}
+
+QString TFBSfc::GetExtraText(int) const {
+    QString text;
+    for (const TCondition& c : conditions)
+        AddLine(text, Format(u"%s <%s> %d <%s> %s", MemberName(c.Step), condKinds.Text(c.Kind), c.Delay,
+                             goOnModes.Text(c.GoOn), u'\'' + c.Calc.Text + u'\''));
+    return text;
+}
+
+QString TFBSfc::CheckConfig() {
+    QString text = JoinLines(TFBObj::CheckConfig(), CheckProgramsOf(*this));
+    AddLine(text, FindFieldNameClashes(*this));
+    const QString self = Project()->GetFullFBName(this);
+    int n = 0;
+    for (const TCondition& c : conditions) {
+        ++n;
+        if (c.Kind == skDelayed && c.Delay == 0)
+            AddLine(text, Format(u"В %d шаге %s должна быть указана ненулевая задержка.", n, self));
+        const TFB* target = c.Step ? Aggregate()->Member(c.Step) : nullptr;
+        const auto* step = dynamic_cast<const TFBSfc*>(target);
+        if (!target || (step && step->block == block)) continue;
+        AddLine(text, Format(step ? u"В условии %d шага %s запроектирован переход на шаг %s, относящийся к другой "
+                                    u"SFC-последовательности."_s
+                                  : u"В условии %d шага %s запроектирован переход на ФБ %s, не являющийся шагом SFC."_s,
+                             n, self, target->Name()));
+    }
+    return text;
+}

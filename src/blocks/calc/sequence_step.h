@@ -1,0 +1,82 @@
+// One step of a sequence: an action while it is active, and the conditions under which the sequence goes on.
+#pragma once
+
+#include <deque>
+
+#include "blocks/calc/sequence.h"
+#include "st/calc_host.h"
+
+enum TSFCCondKind : quint8 { skRollback, skToStep, skElse, skDelayed };
+enum TSFCGoOn : quint8 { goAlways, goNever, goCanForbid, goCanAllow };  // whether an operator must let it go on
+
+class TFBSfc final : public TFBType<TFBSfc, TFBObj>, public TCalcHost {
+public:
+    TBool Active, WaitMan, ContExe, AL_IL, AL_Timer, AL_Cond;
+
+    static TTypeDesc Describe();
+    void Constructed() override;
+
+    const TSFCBlock* Block() const { return block; }
+    void Activate();
+    void Deactivate();
+    void SetGoOn(int condition, bool allowed);  // an operator's word; fixed modes stay
+
+    int ChildCount() const override { return int(conditions.size()); }
+    void SetChildCount(int n) override;  // new conditions in the place of the old ones
+    void SetNRefs(int n) override;
+    const TRefInfo* RefInfo(int n) const override;
+    void InitRefs() override;
+    void InitFieldState(int n) override;
+    void Start() override;
+    void Serve() override;
+    void ExecCommand(int n) override;
+    void CommandToNU(int n) override { ExecCommand(n); }
+
+    TCalc* GetCalc() override { return &action; }
+    std::vector<TStProgram> Programs() override;
+    TSTType ResultType() override { return stBoolean; }
+    std::vector<TFBAddr> OwnParams() override;
+    void AddBuildOptions(QStringList& list) override;
+
+    void LoadExtra(TByteReader& block, quint32 flags) override;
+    void SaveExtra(TByteWriter& block, quint32 flags) override;
+    void Define(const QString& what, const QString& text) override;
+    QString ValueName(int n, const void* value) const override;
+    QString GetExtraText(int mode) const override;
+    QString CheckConfig() override;
+
+protected:
+    const TFieldInfo* OwnFieldInfo(int n) const override;
+    void* OwnFieldAddr(int n) override;
+
+private:
+    static constexpr int stepFields = 8, condFields = 4;
+    struct TCondition {
+        TFieldInfo Fields[condFields];
+        QString Name;  // of the step that it leads to
+        TBool WaitMan;
+        TCalc Calc;
+        quint16 Step = 0;
+        quint32 Delay = 0;  // ticks
+        TSFCCondKind Kind = skToStep;
+        quint8 GoOn = goNever;
+        TTickTimer Timer;
+    };
+
+    void SetConditionCount(int n);
+    void ResetState();
+    TCondition& FieldCondition(int n, int& part);
+    bool ServeCondition(TCondition& c, int n);
+    bool Holds(TCondition& c, int n);
+    void RunProgram(TCalc& calc, const QString& what);
+    QString MemberName(int index) const { return index ? Aggregate()->MemberName(index) : u"<None>"_s; }
+    template <class Fn>
+    void ForEachCalc(Fn&& fn);
+
+    std::deque<TCondition> conditions;  // a field keeps its place when others are added
+    TCalc action;
+    TSFCBlock *block = nullptr, *subBlock = nullptr;
+    TBool result;  // of the condition that ran last
+    bool firstScan = false;
+    TTickTimer timer;
+};
