@@ -3,6 +3,12 @@
 #include "blocks/aggregates/module_basket.h"
 #include "blocks/aggregates/table_aggregate.h"
 #include "blocks/aggregates/unit_aggregate.h"
+#include "blocks/analog/analog_input.h"
+#include "blocks/analog/composite_point.h"
+#include "blocks/analog/derivative.h"
+#include "blocks/analog/integrator.h"
+#include "blocks/analog/sensor_simulator.h"
+#include "blocks/analog/set_point.h"
 #include "blocks/calc/calc_template.h"
 #include "blocks/calc/calculator.h"
 #include "blocks/calc/data_procedure.h"
@@ -34,6 +40,13 @@ void RegisterBlocks() {
     RegisterFBType<TVLV2>();
     RegisterFBAlias<TVLV2>({fkUlu, 19});
     RegisterFBType<TABP>();
+    RegisterFBType<TAsp>();
+    RegisterFBType<TIAPoint>();
+    RegisterFBType<TAIntegr>();
+    RegisterFBType<TSAPoint>();
+    RegisterFBType<TDerAP>();
+    RegisterFBType<TIAOut>();
+    RegisterFBType<TSimAP>();
     RegisterFBType<TInterf>();
     RegisterFBType<TFBBtn>();
     RegisterFBType<TFBMenuSt>();

@@ -14,6 +14,7 @@ bool SimulateOnSU = false;
 std::atomic<TDateTime> ServerTime{0};
 TBool SimPrj;
 TDisplayHooks DisplayHooks;
+void (*FieldChangeNotifier)(const TFB&, int n) = nullptr;
 
 const TTypeInfo& TFB::StaticInfo() {
     static const TTypeInfo none;
@@ -55,6 +56,10 @@ void TFB::InitFields() {
 void TFB::InitFieldStates() {
     States.resize(size_t(FieldCount()));
     for (int n = 1; n <= FieldCount(); ++n) InitFieldState(n);
+}
+
+void TFB::NotifyFieldChange(int n) const {
+    if (FieldChangeNotifier && FieldArchiveFlag(n)) FieldChangeNotifier(*this, n);
 }
 
 void TFB::InitFieldState(int n) {

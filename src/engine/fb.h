@@ -30,7 +30,6 @@ struct TFieldState {
     TBool Archive, Transfer;
     quint8 Level = 0;       // lowest TSecureMode that may edit the field
     quint8 StateFlags = 0;  // bits 0..2: archive, transfer, level differ from the type's own
-    quint32 NotifyHandle = 0;
 };
 
 // A field that a vector block has grafted onto this one; the value lives in the vector.
@@ -114,6 +113,7 @@ public:
     virtual bool FieldTransferFlag(int n) const {
         return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Transfer;
     }
+    void NotifyFieldChange(int n) const;  // an archived value is worth a record now
     virtual void InitFieldState(int n);
     void InitFieldStates();
     virtual bool FieldEnabled(int) const { return true; }
@@ -251,6 +251,9 @@ QString ValueToText(const void* value, TStorage storage);
 bool FieldValuesEqual(const void* a, const void* b, TStorage storage);
 void CopyFieldValue(const void* source, void* target, TStorage storage);
 qint32 ClampToStorageKind(qint32 value, TStorage storage);
+
+// Told when a block finds an archived value of its own worth a record.
+extern void (*FieldChangeNotifier)(const TFB&, int n);
 
 // Changes of texts and levels that one modifier block may install over those of the types.
 struct TDisplayHooks {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "blocks/analog/channel.h"
+
+// What every analog point has: the sensor's range in codes and in physical units, red and yellow bounds, the current
+// and the filtered value, six alarms.
+class TFBPAPT : public TFBType<TFBPAPT, TFBObj> {
+public:
+    float XI = 0, XT = 0, DXT = 0, XBmin = 0, XBmax = 100, XBLL = 0, XBL = 0, XBH = 100, XBHH = 100, XdBH = 0;
+    quint16 ADMin = 0, ADMax = 65535;
+    QString EU, FltFmt = u"####0.00"_s;
+    TBool XAL, XAH, XALL, XAHH, XADH, XALINT;
+    TChannel AIACP;
+    TIn<TBool> IlAlm;
+
+    static TTypeDesc Describe();
+    void InitFieldState(int n) override;
+    bool IsTEPField(int n) const override { return IsMeasured(n) || TFBObj::IsTEPField(n); }
+    quint32 ExtFieldProperty(int n) const override { return IsMeasured(n) ? 2 : TFBObj::ExtFieldProperty(n); }
+    QString ValueName(int n, const void* value) const override;
+
+protected:
+    static bool IsMeasured(int n) { return n >= 2 && n <= 4; }
+    void NotifyValueChanged();  // the archive may take XI and XT now
+    float ClampToRange(double x) const {
+        return float(std::clamp(x, double(std::min(XBmin, XBmax)), double(std::max(XBmin, XBmax))));
+    }
+    QString CheckRanges(bool invertible) const;
+    QString ValueOf(float x) const;
+
+    // The operator moves a simulated sensor by twentieths of its range.
+    void MoveSimulated(float& xSim) const;
+    static std::vector<TCommandRow> SimulationCommands();
+};

@@ -1,0 +1,453 @@
+#include "blocks/analog/analog_input.h"
+
+#include <algorithm>
+
+#include "base/arithmetic.h"
+#include "base/format.h"
+#include "base/pattern.h"
+#include "engine/naming.h"
+#include "engine/project.h"
+
+namespace {
+
+const TValueNames filterNames{
+    {u"Нет фильтра"_s, u"Скачущая медиана"_s, u"Скользящая медиана"_s, u"Фильтр 1-ого порядка"_s}, {}};
+
+enum TFieldNo {
+    fnADMin = 5,
+    fnXBmax = 8,
+    fnXdBH = 13,
+    fnXTep = 26,
+    fnWBL,
+    fnWBHH = 30,
+    fnWDBL,
+    fnWDBH,
+    fnFDBL = 35,
+    fnSimF = 38,
+    fnSimACP = 40,
+    fnPong = 43,
+    fnTepSum,
+    fnFHist = 46,
+    fnWHist
+};
+
+}  // namespace
+
+TTypeDesc TIAPoint::Describe() {
+    // On the lower level this point lives in codes, so the fields of the base travel by other channels than usual.
+    std::vector<TFieldRow> fields(TFBPAPT::StaticInfo().Fields);
+    for (TFieldRow& row : fields)
+        row.DataType = row.Number == 1        ? dtCommandSU
+                       : row.Number < fnADMin ? dtStatusSU
+                       : row.Number <= 6      ? dtTuning
+                       : row.Number <= 15     ? dtTuningSU
+                                              : dtAlarm;
+    for (TFieldRow& row : std::initializer_list<TFieldRow>{
+             F<&TIAPoint::ACP>(u"ACP"_s, u"Текущее значение АЦП"_s, dtStatus),
+             F<&TIAPoint::ACPf>(u"ACPf"_s, u"Среднее значение кода АЦП за время между передачами на СУ"_s, dtStatus),
+             F<&TIAPoint::dACPf>(u"dACPf"_s, u"Разность последних фильтрованных значений кода АЦП"_s, dtStatus),
+             F<&TIAPoint::ACPf2>(u"ACPf2"_s, u"Фильтрованное значение кода АЦП"_s, dtStatus),
+             F<&TIAPoint::XTep>(u"XTep"_s, u"ТЭП (физ. ед.)"_s, dtTEP),
+             F<&TIAPoint::wBL>(u"wBL"_s, u"Предупредительная нижняя граница АЦП"_s, dtAutoTuning),
+             F<&TIAPoint::wBLL>(u"wBLL"_s, u"Аварийная нижняя граница АЦП"_s, dtAutoTuning),
+             F<&TIAPoint::wBH>(u"wBH"_s, u"Предупредительная верхняя граница АЦП"_s, dtAutoTuning),
+             F<&TIAPoint::wBHH>(u"wBHH"_s, u"Аварийная верхняя граница АЦП"_s, dtAutoTuning),
+             F<&TIAPoint::wDBL>(u"wDBL"_s, u"Зона нечувствительности изменения сигнала"_s, dtAutoTuning),
+             F<&TIAPoint::wDBH>(u"wDBH"_s, u"Верхняя граница скорости изменения АЦП"_s, dtAutoTuning),
+             F<&TIAPoint::TimH>(u"TimH"_s, u"Время между передачей данных с НУ на СУ"_s, dtTuning),
+             F<&TIAPoint::Tim1H>(u"Tim1H"_s, u"Время между усреднением показаний АД"_s, dtTuning),
+             F<&TIAPoint::fDBL>(u"fDBL"_s, u"Зона нечувствительности изменения сигнала (физ. ед.)"_s, dtTuningSU),
+             F<&TIAPoint::TArj>(u"TArj"_s, u"Интервал между записями в архив на СУ"_s, dtTuningSU),
+             F<&TIAPoint::XSim>(u"XSim"_s, u"Затравка имитации сигнала"_s, dtSetPointSU),
+             F<&TIAPoint::SimF>(u"SimF"_s, u"Фильтр имитации сигнала"_s, dtTuningSU),
+             F<&TIAPoint::Sim>(u"Sim"_s, u"Включена имитация сигнала"_s, dtTuning),
+             F<&TIAPoint::SimACP>(u"SimACP"_s, u"Имитируемое значение ACP"_s, dtSavedDirective),
+             F<&TIAPoint::FilterType>(u"FilterType"_s, u"Тип фильтра"_s, dtTuningSU).Names(filterNames),
+             F<&TIAPoint::MidPts>(u"MidPts"_s, u"Число точек усреднения"_s, dtEditorSU),
+             F<&TIAPoint::Pong>(u"Pong"_s, u"Мигалка для передачи XI на СУ"_s, dtStatus),
+             F<&TIAPoint::TepSum>(u"TepSum"_s, u"Суммарное значение ТЭП за TepCnt"_s, dtTEP),
+             F<&TIAPoint::wSimF>(u"wSimF"_s, u"Коэффициэнт фильтра имитации сигнала на НУ"_s, dtAutoTuning),
+             F<&TIAPoint::fHist>(u"fHist"_s, u"Гистерезис"_s, dtTuningSU),
+             F<&TIAPoint::wHist>(u"wHist"_s, u"Гистерезис в кодах АЦП"_s, dtAutoTuning)})
+        fields.push_back(row);
+    return {{3, 6}, fbLink, std::move(fields), {}, SimulationCommands()};
+}
+
+TIAPoint::TIAPoint() {
+    const int range = ADMax - ADMin;
+    wDBH = quint16(range / 20);
+    wBLL = quint16(ADMin + range / 50);
+    wBL = quint16(ADMin + range / 30);
+    wBH = quint16(ADMax - wBL);
+    wBHH = quint16(ADMax - wBLL);
+    CodesToValues();
+}
+
+void TIAPoint::InitFieldState(int n) {
+    TFBPAPT::InitFieldState(n);
+    TFieldState& s = States[size_t(n - 1)];
+    const TDataType d = FieldDataType(n);
+    if (d == dtStatus || (d == dtTuning && FieldStorageKind(n) == fdtWord)) s.Archive = false;
+    if (n == 4 || n == fnPong) s.Transfer = false;
+    if (n == fnSimACP || n == fnTepSum) s.Archive = s.Transfer = false;
+}
+
+quint32 TIAPoint::ExtFieldProperty(int n) const {
+    return n == fnXTep ? 2 : TFBPAPT::ExtFieldProperty(n);
+}
+
+QString TIAPoint::ValueName(int n, const void* value) const {
+    return n == fnSimF ? FormatFloat(u"0.00000", double(*static_cast<const float*>(value)))
+                       : TFBPAPT::ValueName(n, value);
+}
+
+// ── Units and codes ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TIAPoint::CodesToValues() {
+    scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
+    const auto bound = [this](float& value, quint16 code) {
+        if (scale.Code(double(value)) != code) value = float(scale.Value(code));
+    };
+    const auto difference = [this](float& value, quint16 code) {
+        if (scale.DifferenceCode(double(value)) != code) value = float(scale.Difference(code));
+    };
+    bound(XBL, wBL);
+    bound(XBLL, wBLL);
+    bound(XBH, wBH);
+    bound(XBHH, wBHH);
+    difference(fDBL, wDBL);
+    difference(XdBH, wDBH);
+    difference(fHist, wHist);
+    if (wSimF == 1)
+        SimF = 1;
+    else if (wSimF == 0)
+        SimF = 0;
+    else if (wSimF != 65535)
+        SimF = 0.1f / wSimF;
+}
+
+void TIAPoint::ValuesToCodes() {
+    scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
+    wBL = scale.Code(double(XBL));
+    wBLL = scale.Code(double(XBLL));
+    wBH = scale.Code(double(XBH));
+    wBHH = scale.Code(double(XBHH));
+    wDBL = scale.DifferenceCode(double(fDBL));
+    wDBH = scale.DifferenceCode(double(XdBH));
+    wHist = scale.DifferenceCode(double(fHist));
+    SimFToCode();
+    if (NodeRole == nrRunner || NodeRole == nrServer) Flags |= fbSetPointsChanged;
+}
+
+void TIAPoint::SimFToCode() {
+    if (double(SimF) >= 0.1)
+        wSimF = 1;
+    else if (SimF > 0)
+        wSimF = quint16(std::clamp(std::nearbyint(0.1 / double(SimF)), 1.0, 65535.0));
+    else
+        wSimF = 0;
+}
+
+bool TIAPoint::SetFieldValue(int n, const void* value) {
+    const bool answer = TFBPAPT::SetFieldValue(n, value);
+    if (n >= fnADMin && n <= fnXBmax) ResetFilter();
+    if ((n >= fnADMin && n <= fnXdBH) || n == fnFDBL || n == fnFHist)
+        ValuesToCodes();
+    else if ((n >= fnWBL && n <= fnWDBH) || n == fnWHist)
+        CodesToValues();
+    else if (n == fnSimF)
+        SimFToCode();
+    return answer;
+}
+
+void TIAPoint::ExecCommand(int n) {
+    if (n == fnSimACP) simStep = 0;
+    if (n != 1) return;
+    MoveSimulated(XSim);
+    Command = 0;
+}
+
+// ── The measurement ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TIAPoint::Start() {
+    CodesToValues();
+    SimFToCode();
+    averages = averagesSeen = 0;
+    ACP = ADMin;
+    alarmsCleared = false;
+    XADH = false;
+    ClearAlarms();
+}
+
+void TIAPoint::FirstServe() {
+    ACPf = ACPf2 = ACP;
+    simStep = 0;
+    ACP = SimACP;
+    transfer.Restart();
+    average.Restart();
+    for (TTickTimer* timer : {&simTimer, &filterTimer, &tepTimer, &notifyTimer}) timer->Start();
+    ResetFilter();
+    tepCnt = XTep != 0 ? TepSum / XTep : 0;
+    averagesSeen = quint16(~averages);
+    Ok = true;
+}
+
+void TIAPoint::Serve() {
+    if (!Ok) FirstServe();
+    if ((SimPrj || !AIACP) && Sim) {
+        const quint16 code = scale.Code(double(ClampToRange(double(XSim))));
+        if (code != SimACP) {
+            SimACP = code;
+            simStep = 0;
+            Flags |= fbDirectivesChanged;
+        }
+    }
+    if (!RunsElsewhere()) {
+        if (!ReadInput()) return;
+        transfer.Take(ACP);
+        average.Take(ACP);
+        const bool sendNow = transfer.Timer.Elapsed() > quint32(TimH) || transfer.Full();
+        if (sendNow && transfer.Count / 2 + 1 < average.Count) average.Timer.StartAt(Tim1H + 1);
+        if (average.Timer.Elapsed() > quint32(Tim1H) || average.Full()) Average();
+        ACPf = transfer.Mean();
+        transfer.Restart();
+    }
+    XT = float(scale.Value(ACP));
+    DXT = float(scale.Difference(dACPf));
+    Filter();
+    AccumulateTEP();
+    if (notifyTimer.Elapsed() >= quint32(TArj)) {
+        notifyTimer.Start();
+        NotifyValueChanged();
+    }
+}
+
+bool TIAPoint::ReadInput() {
+    if (Sim && (SimPrj || !AIACP)) {
+        if (simTimer.Elapsed() >= 10) {
+            simTimer.Start();
+            StepSimulation();
+        }
+        return true;
+    }
+    simTimer.Start();
+    if (!AIACP) {
+        ClearAlarms();
+        Ok = false;
+        return false;
+    }
+    ACP = AIACP.Read();
+    return true;
+}
+
+// Approaches the simulated code by a part of the rest; where that part is too small for a step, the divisor shrinks.
+void TIAPoint::StepSimulation() {
+    if (SimACP == ACP || simStep >= wSimF) {
+        simStep = 0;
+        return;
+    }
+    const int divisor = wSimF / (simStep + 1), next = ACP + (SimACP - ACP) / divisor;
+    if (next == ACP) {
+        ++simStep;
+    } else {
+        ACP = quint16(next);
+        simStep = 0;
+    }
+}
+
+void TIAPoint::Average() {
+    const quint16 before = ACPf2;
+    ACPf2 = average.Mean();
+    average.Restart();
+    ++averages;
+    const int change = ACPf2 - before;
+    dACPf = qint16(std::clamp(change, -32768, 32767));
+    if (std::abs(change) <= wDBL) {
+        ACPf2 = before;
+        dACPf = 0;
+    }
+    UpdateAlarms();
+}
+
+void TIAPoint::UpdateAlarms() {
+    const auto fastChange = [this](bool fast) {
+        if (bool(XADH) != fast) NotifyFieldChange(4);
+        SetAlarm(XADH, fast);
+    };
+    if (IlAlm && *IlAlm) {
+        ClearAlarms();
+        fastChange(false);
+        SetAlarm(XALINT, ACPf2 > ADMax || ACPf2 < ADMin);
+        return;
+    }
+    fastChange(std::abs(dACPf) > wDBH);
+    if (ACPf2 > wBH) {
+        alarmsCleared = false;
+        SetAlarm(XAL, false);
+        SetAlarm(XALL, false);
+        SetAlarm(XAH, true);
+        if (ACPf2 > wBHH)
+            SetAlarm(XAHH, true);
+        else if (ACPf2 <= wBHH - wHist)
+            SetAlarm(XAHH, false);
+        SetAlarm(XALINT, ACPf2 > ADMax);
+    } else if (ACPf2 < wBL) {
+        alarmsCleared = false;
+        SetAlarm(XAH, false);
+        SetAlarm(XAHH, false);
+        SetAlarm(XAL, true);
+        if (ACPf2 < wBLL)
+            SetAlarm(XALL, true);
+        else if (ACPf2 >= wBLL + wHist)
+            SetAlarm(XALL, false);
+        SetAlarm(XALINT, ACPf2 < ADMin);
+    } else if (!alarmsCleared) {
+        if (ACPf2 <= wBH - wHist) SetAlarm(XAH, false);
+        if (ACPf2 >= wBL + wHist) SetAlarm(XAL, false);
+        alarmsCleared = !XAL && !XAH;
+        SetAlarm(XALL, false);
+        SetAlarm(XAHH, false);
+        SetAlarm(XALINT, false);
+    }
+}
+
+void TIAPoint::SetAlarm(TBool& flag, bool value) {
+    if (bool(flag) == value) return;
+    flag = value;
+    notifyTimer.Start();
+    NotifyValueChanged();
+}
+
+void TIAPoint::ClearAlarms() {
+    if (alarmsCleared) return;
+    XAL = XAH = XALL = XAHH = XALINT = false;
+    notifyTimer.Start();
+    NotifyValueChanged();
+    alarmsCleared = true;
+}
+
+void TIAPoint::ResetFilter() {
+    samples.assign(MidPts, 0);
+    position = filled = 0;
+    filterSum = 0;
+}
+
+void TIAPoint::Filter() {
+    if (averages == averagesSeen && filterTimer.Elapsed() < 2 * quint32(TimH + Tim1H)) return;
+    averagesSeen = averages;
+    filterTimer.Start();
+    if (samples.size() != MidPts) ResetFilter();
+    switch (FilterType) {
+        case 0: filtered = ACPf2; break;
+        case 1:  // a new value only once every MidPts averages
+            if (MidPts <= 2) {
+                filtered = ACPf2;
+            } else {
+                samples[position++] = ACPf2;
+                if (position == MidPts) {
+                    std::ranges::sort(samples);
+                    filtered = samples[(MidPts - 1u) / 2];
+                    position = 0;
+                }
+            }
+            break;
+        case 2:
+            if (MidPts <= 2) {
+                filtered = ACPf2;
+            } else {
+                samples[position] = ACPf2;
+                position = (position + 1) % MidPts;
+                filtered = ACPf2;
+                if (++filled >= MidPts) {
+                    filled = MidPts;
+                    std::vector<quint16> sorted = samples;
+                    std::ranges::sort(sorted);
+                    filtered = sorted[MidPts / 2u];
+                }
+            }
+            break;
+        case 3:
+            if (MidPts == 0) {
+                filtered = ACPf2;
+            } else {
+                filterSum += ACPf2 - (filterSum + MidPts / 2u) / MidPts;
+                filtered = quint16((filterSum + MidPts / 2u) / MidPts);
+            }
+            break;
+        default: throw EAssert(u"Неизвестный тип фильтра"_s);
+    }
+    XI = float(scale.Value(filtered));
+}
+
+// A mean weighted by time, for the technical and economic figures of a shift.
+void TIAPoint::AccumulateTEP() {
+    const quint32 ticks = tepTimer.Elapsed();
+    if (!Project() || Project()->TEPInterval <= 0 || ticks == 0) return;
+    tepTimer.Start();
+    tepCnt += float(ticks);
+    TepSum += float(ticks * scale.Value(ACPf));
+    XTep = TepSum / tepCnt;
+}
+
+void TIAPoint::ResetTEPField(int n) {
+    if (n == fnXTep)
+        XTep = 0;
+    else if (n == fnTepSum)
+        TepSum = 0;
+    else
+        return;
+    tepCnt = 0;
+}
+
+// ── What people are told ────────────────────────────────────────────────────────────────────────────────────────────
+
+QString TIAPoint::CheckConfig() {
+    QString text = CheckRanges(true);
+    const QString me = DescribeFB(this);
+    const auto outside = [](qint32 ticks) { return ticks < 5 || ticks > 300; };
+    const double send = TimH / 100.0, mean = Tim1H / 100.0;
+    if (outside(TimH))
+        AddLine(
+            text,
+            Format(
+                u"В %s время между передачами данных с НУ на СУ (TimH) должно быть от 50 мсек до 3 сек, а не %.3f сек.",
+                me, send));
+    if (outside(Tim1H))
+        AddLine(text, Format(u"В %s время между усреднением показаний датчика (Tim1H) должно быть от 50 мсек до 3 сек, "
+                             u"а не %.3f сек.",
+                             me, mean));
+    if (TimH < Tim1H)
+        AddLine(text, Format(u"В %s время между усреднением показаний датчика (Tim1H=%.3f сек) НЕ должно быть больше "
+                             u"времени между передачами данных с НУ на СУ (TimH=%.3f сек).",
+                             me, mean, send));
+
+    const double whole = std::fabs(double(XBmax) - double(XBmin)), percent = whole / 100;
+    const double dead = double(fDBL), fast = double(XdBH);
+    const auto units = [&](bool wrong, QStringView pattern, double a, double b) {
+        if (wrong) AddLine(text, Format(pattern, me, a, EU, b, EU));
+    };
+    units(dead > 10 * percent,
+          u"В %s зона нечувствительности изменения сигнала (fDBL=%.3f %s) НЕ должно быть больше 10%% диапазона (%.3f "
+          u"%s).",
+          dead, whole);
+    units(dead >= fast,
+          u"В %s зона нечувствительности изменения сигнала (fDBL=%.3f %s) НЕ должно быть больше XdBH (%.3f %s).", dead,
+          fast);
+    units(4.5 * percent > fast,
+          u"В %s верхняя граница отклонения XT на такте опроса (XdBH=%.3f %s) НЕ должно быть меньше 4.5%% диапазона "
+          u"(%.3f %s).",
+          fast, whole);
+    units(fast > whole,
+          u"В %s верхняя граница отклонения XT на такте опроса (XdBH=%.3f %s) НЕ должно быть больше 100%% диапазона "
+          u"(%.3f %s).",
+          fast, whole);
+    if (SimF < 0 || (double(SimF) > 0.1 && SimF != 1))
+        AddLine(text, Format(u"В %s фильтр имитации сигнала (SimF=%.3f) должен быть в диапазоне 0.0-0.1 или равен 1.",
+                             me, double(SimF)));
+    const double third = std::fabs(double(XBH) - double(XBL)) / 3;
+    if (third <= double(fHist))
+        AddLine(text, Format(u"В %s гистерезис (fHist=%.3f %s) должен быть меньше трети разницы (%.3f %s) верхней "
+                             u"(XBH=%.3f %s) и нижней (XBL=%.3f %s) жёлтой границ.",
+                             me, double(fHist), EU, third, EU, double(XBH), EU, double(XBL), EU));
+    return text;
+}

@@ -1,0 +1,161 @@
+#include "blocks/analog/integrator.h"
+
+#include "base/arithmetic.h"
+#include "base/format.h"
+#include "blocks/analog/analog_input.h"
+
+namespace {
+
+enum TIntegratorMode : quint8 { imFilter, imMean, imSum, imTEP, imHistory };
+
+// "EdVal1", "IsOk1", "EdVal2" …: each entry of the history is a pair of fields.
+template <size_t... K>
+void AddHistoryRows(std::vector<TFieldRow>& rows, std::index_sequence<K...>) {
+    const auto pair = [&rows](int n, void* (*value)(TFB&), void* (*ok)(TFB&)) {
+        rows.push_back(FieldAt(u"EdVal"_s + QString::number(n), {}, dtStatusSU, fdtFloat, value));
+        rows.push_back(FieldAt(u"IsOk"_s + QString::number(n), {}, dtStatusSU, fdtBool, ok));
+    };
+    (pair(
+         int(K) + 1, [](TFB& fb) -> void* { return &static_cast<TAIntegr&>(fb).EdVal[K]; },
+         [](TFB& fb) -> void* { return &static_cast<TAIntegr&>(fb).IsOk[K]; }),
+     ...);
+}
+
+}  // namespace
+
+TTypeDesc TAIntegr::Describe() {
+    std::vector<TFieldRow> fields{
+        F<&TAIntegr::XS>(u"XS"_s, u"Усредненное значение XT"_s, dtStatus),
+        F<&TAIntegr::SXS>(u"SXS"_s, u"Интеграл (Сумма) AV"_s, dtStatus),
+        F<&TAIntegr::PXS>(u"PXS"_s, u"Обобщенная \"масса\", к которой относится значение  XS"_s, dtStatus),
+        F<&TAIntegr::XAL>(u"XAL"_s, u"Выход за нижнюю границу"_s, dtAlarm),
+        F<&TAIntegr::XAH>(u"XAH"_s, u"Выход за верхнюю границу"_s, dtAlarm),
+        F<&TAIntegr::CfX>(u"CfX"_s, u"Коэффициент фильтрации показаний XT"_s, dtSetPoint),
+        F<&TAIntegr::XBL>(u"XBL"_s, u"Значение НГ XS"_s, dtTuning),
+        F<&TAIntegr::XBH>(u"XBH"_s, u"Значение ВГ XS"_s, dtTuning),
+        F<&TAIntegr::mFltr>(u"mFltr"_s, u"Использование в режиме фильтрации"_s, dtTuning),
+        F<&TAIntegr::VisHist>(u"VisHist"_s, u"Показывать историю"_s, dtSetPoint),
+        F<&TAIntegr::nAVS>(u"nAVS"_s, u"Длина истории"_s, dtTuning),
+        F<&TAIntegr::Mode>(u"Mode"_s, u"Режим использования"_s, dtTuning),
+        F<&TAIntegr::Back>(u"Back"_s, u"Откат"_s, dtComputed),
+        F<&TAIntegr::Clr>(u"Clr"_s, u"Очистка"_s, dtComputed),
+        F<&TAIntegr::InitMask>(u"InitMask"_s, u"Начальная маска меню"_s, dtTuning),
+        F<&TAIntegr::AutoReset>(u"AutoReset"_s, u"Автосброс условия \"новое данное\""_s, dtTuning),
+        F<&TAIntegr::CurAV>(u"CurAV"_s, u"Последнее введенное данное"_s, dtTEP)};
+    AddHistoryRows(fields, std::make_index_sequence<HistorySize>());
+    return {{3, 7},
+            fbMiddleOnly,
+            std::move(fields),
+            {R<&TAIntegr::XP>(rkFloat, u"XP"_s, u"Значение \"массы\", к которой относится значение XT"_s, acOptional),
+             R<&TAIntegr::New>(rkBool, u"New"_s, u"Ссылка на условие \"новое данное\""_s, acRequired),
+             R<&TAIntegr::AVsrc>(rkFB, u"AVsrc"_s, u"Ссылка на источник данных"_s, acOptional).Target(fkTypeGroup, 7)},
+            {{u"Показать/скрыть историю"_s}, {u"Откат"_s}, {u"Очистить"_s}}};
+}
+
+void TAIntegr::ExecCommand(int n) {
+    if (n != 1) return;
+    if (Command == 1)
+        VisHist = !VisHist;
+    else if (Command == 2)
+        Back = true;
+    else if (Command == 3)
+        Clr = true;
+    Command = 0;
+}
+
+void TAIntegr::Serve() {
+    if (!Ok) {
+        std::fill_n(IsOk.begin(), Length(), TBool(true));
+        Ok = true;
+    }
+    const bool nothingToUndo = std::fabs(weight) < 1e-4f || std::fabs(PXS - weight) < 1e-4f;
+    MenuMask = nothingToUndo ? InitMask & 0x0D : InitMask;
+    if (!New) return;
+    if (*New) {
+        if (AutoReset) *New = false;
+        TakeSource();
+        TakeValue();
+    }
+    if (Back) StepBack();
+    if (Clr) Clear();
+}
+
+void TAIntegr::TakeSource() {
+    const auto number = [this](QStringView name) {
+        return float(NumberValue(AVsrc->FieldAddr(AVsrc->FieldNumberByName(name)), fdtFloat));
+    };
+    const auto take = [this](float value, float min, float max, float low, float high) {
+        CurAV = value, RangeMin = min, RangeMax = max, XBL = low, XBH = high;
+    };
+    if (const auto* point = dynamic_cast<TFBPAPT*>(AVsrc)) {
+        take(point->XI, point->XBmin, point->XBmax, point->XBLL, point->XBHH);
+        EU = point->EU, FltFmt = point->FltFmt;
+        const auto* input = dynamic_cast<const TIAPoint*>(point);
+        if (Mode == imTEP && input) CurAV = input->XTep;
+    } else if (const auto* other = dynamic_cast<TAIntegr*>(AVsrc)) {
+        take(other->XS, other->RangeMin, other->RangeMax, other->XBL, other->XBH);
+        EU = other->EU, FltFmt = other->FltFmt;
+    } else if (AVsrc && AVsrc->Key() == TFBKey{fkCalc, 2}) {
+        take(number(u"XT"), RangeMin, RangeMax, number(u"XBLL"), number(u"XBHH"));
+    } else if (AVsrc && AVsrc->Key() == TFBKey{16, 4}) {
+        float v[5];
+        for (int i = 0; i < 5; ++i) v[i] = float(NumberValue(AVsrc->FieldAddr(5 + i), AVsrc->FieldStorageKind(5 + i)));
+        take(v[0], v[1], v[2], v[3], v[4]);
+    } else {
+        throw EAssert(u"Источник данных интегратора не аналоговый"_s);
+    }
+}
+
+void TAIntegr::TakeValue() {
+    if (Mode == imFilter) {
+        PXS = 1;
+        weight = CfX;
+    } else {
+        weight = Mode == imTEP ? 1 : XP.Or(1);
+        PXS += weight;
+        CfX = float(FDiv(double(weight), double(PXS)));
+    }
+    XS = float(FDiv(double(CurAV) * double(weight) + double(PXS - weight) * double(XS), double(PXS)));
+
+    const int n = Length();
+    if (n > 0) {
+        std::move(EdVal.begin() + 1, EdVal.begin() + n, EdVal.begin());
+        std::move(IsOk.begin() + 1, IsOk.begin() + n, IsOk.begin());
+        EdVal[size_t(n - 1)] = CurAV;
+        IsOk[size_t(n - 1)] = XBL <= CurAV && CurAV <= XBH;
+    }
+    if (Mode == imHistory) {
+        SXS = XS;
+        double sum = 0;
+        for (int i = 0; i < n; ++i) sum += double(EdVal[size_t(i)]);
+        XS = float(FDiv(sum, n));
+    } else if (Mode == imSum || Mode == imTEP) {
+        SXS = XS * PXS;
+    }
+    XAL = CurAV < XBL;
+    XAH = CurAV > XBH;
+}
+
+void TAIntegr::StepBack() {
+    Back = false;
+    const int n = Length();
+    if (n > 0) {
+        std::move_backward(EdVal.begin(), EdVal.begin() + n - 1, EdVal.begin() + n);
+        std::move_backward(IsOk.begin(), IsOk.begin() + n - 1, IsOk.begin() + n);
+    }
+    if (Mode == imHistory) {
+        XS = SXS;
+        return;
+    }
+    XS = float(FDiv(double(XS) * double(PXS) - double(CurAV) * double(weight), double(PXS - weight)));
+    SXS = XS * PXS;
+    if (Mode != imFilter) PXS -= weight;
+}
+
+void TAIntegr::Clear() {
+    Clr = false;
+    EdVal.fill(0);
+    IsOk.fill(true);
+    XS = SXS = 0;
+    PXS = Mode == imFilter ? 0 : weight;
+}

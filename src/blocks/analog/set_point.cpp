@@ -1,0 +1,44 @@
+#include "blocks/analog/set_point.h"
+
+#include "base/arithmetic.h"
+
+TTypeDesc TAsp::Describe() {
+    return {{3, 4},
+            fbNoFlags,
+            {F<&TAsp::Follow>(u"Follow"_s, u"TRUE - Режим фильтрации SP (FALSE - пила)"_s, dtEditor),
+             F<&TAsp::SP>(u"SP"_s, u"Уставка задатчика"_s, dtSetPoint),
+             F<&TAsp::PV>(u"PV"_s, u"Текущее значение отработки "_s, dtStatus),
+             F<&TAsp::ZH>(u"ZH"_s, u"Шаг изменения текущей уставки выходу "_s, dtTuning),
+             F<&TAsp::TZH>(u"TZH"_s, u"Квант времени изменения"_s, dtTuning)},
+            {R<&TAsp::AOut>(rkFloatOut, u"AOut"_s, u"Аналоговый выход"_s, acOptionalRW)}};
+}
+
+// While the output follows the set point, the program may lead it too.
+const TFieldInfo* TAsp::OwnFieldInfo(int n) const {
+    static const TFieldInfo led = [] {
+        TFieldInfo info = *StaticInfo().Field(2);
+        info.DataType = dtWorkData;
+        return info;
+    }();
+    return n == 2 && Follow ? &led : TFB::OwnFieldInfo(n);
+}
+
+void TAsp::Serve() {
+    if (!Ok) {
+        stepTimer.Start();
+        reached = false;
+        Ok = true;
+    }
+    if (const quint32 elapsed = stepTimer.Elapsed(); elapsed >= TZH) {
+        if (Follow || !reached) {
+            const qint64 steps = IDiv(elapsed, TZH) * ZH;
+            reached = ZH == 0 || steps >= std::abs(SP - PV);
+            PV = reached ? SP : quint16(SP > PV ? PV + steps : PV - steps);
+        } else {
+            PV = 0;
+            reached = false;
+        }
+        stepTimer.Start();
+    }
+    if (AOut) AOut.Write(PV);
+}
