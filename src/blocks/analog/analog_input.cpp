@@ -42,7 +42,7 @@ TTypeDesc TIAPoint::Describe() {
                        : row.Number <= 6      ? dtTuning
                        : row.Number <= 15     ? dtTuningSU
                                               : dtAlarm;
-    for (TFieldRow& row : std::initializer_list<TFieldRow>{
+    for (const TFieldRow& row : std::initializer_list<TFieldRow>{
              F<&TIAPoint::ACP>(u"ACP"_s, u"Текущее значение АЦП"_s, dtStatus),
              F<&TIAPoint::ACPf>(u"ACPf"_s, u"Среднее значение кода АЦП за время между передачами на СУ"_s, dtStatus),
              F<&TIAPoint::dACPf>(u"dACPf"_s, u"Разность последних фильтрованных значений кода АЦП"_s, dtStatus),
