@@ -277,7 +277,6 @@ void TDataExample::SyncWithClass(bool copyValues) {
             ClearFieldValue(n);
             CopyFieldValue(value.Value, FieldAddr(n), value.Storage);
             States[size_t(n - 1)] = tmpl->States[size_t(n - 1)];
-            States[size_t(n - 1)].NotifyHandle = 0;
         }
     }
     RebuildFromTemplate();
