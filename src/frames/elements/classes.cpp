@@ -2,7 +2,7 @@
 
 TClasses ElementClasses() {
     TClasses all;
-    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses(), PictureClasses()})
+    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses(), PictureClasses(), EquipmentClasses()})
         all.insert(all.end(), folder.begin(), folder.end());
     return all;
 }

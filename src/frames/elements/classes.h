@@ -6,3 +6,4 @@
 TClasses LibraryClasses();
 TClasses IndicatorClasses();
 TClasses PictureClasses();
+TClasses EquipmentClasses();

@@ -40,7 +40,7 @@ void Frame(QPainter& p) {
 }
 void Trend(QPainter& p) {
     Line(p, {{2.5, 1.5}, {2.5, 13.5}, {14.5, 13.5}}, Ink, 1);
-    Line(p, {{4, 11}, {6.5, 6.5}, {9, 9}, {13.5, 3}}, Alarm.Base, 1.5);
+    Line(p, {{4, 11}, {6.5, 6.5}, {9, 9}, {13.5, 3}}, Red.Base, 1.5);
     Line(p, {{4, 6}, {7, 9.5}, {10, 5.5}, {13.5, 8.5}}, Blue.Base, 1.5);
 }
 void Reports(QPainter& p) {
@@ -85,8 +85,8 @@ void Settings(QPainter& p) {
 void Close(QPainter& p) {
     Body(p, Rect(2.5, 1.5, 8, 13), Brown, 1, 0, 1);
     Fill(p, Circle(8.6, 8.2, 0.9), Amber.Light);
-    Line(p, {{11.5, 8}, {15, 8}}, Alarm.Base, 1.6);
-    Line(p, {{13.2, 6}, {15.2, 8}, {13.2, 10}}, Alarm.Base, 1.6);
+    Line(p, {{11.5, 8}, {15, 8}}, Red.Base, 1.6);
+    Line(p, {{13.2, 6}, {15.2, 8}, {13.2, 10}}, Red.Base, 1.6);
 }
 void Process(QPainter& p) {
     Body(p, Rect(1.5, 2.5, 13, 11, 1), {White, White, White}, 1, 0, 1);
@@ -209,7 +209,7 @@ void Simulator(QPainter& p) {
     Disc(p, Brown, u"С");
 }
 void Designer(QPainter& p) {
-    Disc(p, Alarm, u"П");
+    Disc(p, Red, u"П");
 }
 
 constexpr TDraw mainList[] = {Detail,  Frame,    Trend, Reports, ReportList, Print, Archive, About,

@@ -47,17 +47,24 @@ void Line(QPainter& p, std::initializer_list<QPointF> points, QRgb color, double
     Line(p, path, color, width);
 }
 
-void Body(QPainter& p, const QPainterPath& shape, TTone tone, double line, double light, double shade) {
-    const QRectF box = shape.boundingRect();
-    const auto band = [&](double from, double to) {
-        QPainterPath part;
-        part.addRect(box.left() - 1, box.top() + from * box.height(), box.width() + 2, (to - from) * box.height());
-        return shape.intersected(part);
-    };
+static void Lit(QPainter& p, const QPainterPath& shape, const QRectF& light, const QRectF& shade, TTone tone,
+                double line) {
+    const auto part = [&](const QRectF& r) { return shape.intersected(Rect(r.x(), r.y(), r.width(), r.height())); };
     Fill(p, shape, tone.Base);
-    if (light > 0) Fill(p, band(0, light), tone.Light);
-    if (shade < 1) Fill(p, band(shade, 1), tone.Dark);
+    if (!light.isEmpty()) Fill(p, part(light), tone.Light);
+    if (!shade.isEmpty()) Fill(p, part(shade), tone.Dark);
     if (line > 0) p.strokePath(shape, QPen(QColor::fromRgba(Ink), line, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+}
+
+void Body(QPainter& p, const QPainterPath& shape, TTone tone, double line, double light, double shade) {
+    const QRectF b = shape.boundingRect();
+    Lit(p, shape, {b.x(), b.y(), b.width(), b.height() * light},
+        {b.x(), b.y() + b.height() * shade, b.width(), b.height() * (1 - shade)}, tone, line);
+}
+void Column(QPainter& p, const QPainterPath& shape, TTone tone, double line) {
+    const QRectF b = shape.boundingRect();
+    Lit(p, shape, {b.x(), b.y(), b.width() * 0.32, b.height()},
+        {b.x() + b.width() * 0.74, b.y(), b.width() * 0.26, b.height()}, tone, line);
 }
 
 }  // namespace Art

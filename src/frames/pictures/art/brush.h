@@ -14,7 +14,7 @@ struct TTone {
 };
 constexpr QRgb Ink = 0xFF2A3138, White = 0xFFFFFFFF;
 constexpr TTone Steel{0xFFEDF0F2, 0xFFC3CAD0, 0xFF98A2AA}, Off{0xFFE4E7EA, 0xFFB4BBC2, 0xFF8B959E},
-    On{0xFF6FE07A, 0xFF1FAF3B, 0xFF12822A}, Alarm{0xFFFF8A7A, 0xFFE3261B, 0xFFA8150D},
+    On{0xFF6FE07A, 0xFF1FAF3B, 0xFF12822A}, Red{0xFFFF8A7A, 0xFFE3261B, 0xFFA8150D},
     Amber{0xFFFFE27A, 0xFFFFB703, 0xFFD08A00}, Blue{0xFF8DBBFF, 0xFF2B6CE0, 0xFF1A48A6},
     Brown{0xFFC99A6C, 0xFF96602F, 0xFF6B4220}, Yellow{0xFFFFF6A0, 0xFFFFDD1F, 0xFFD6B200};
 
@@ -29,5 +29,7 @@ void Line(QPainter& p, std::initializer_list<QPointF> points, QRgb color, double
 // A body with its outline; light falls on the part above "light", shadow lies below "shade" (shares of its height).
 void Body(QPainter& p, const QPainterPath& shape, TTone tone, double line = 1, double light = 0.32,
           double shade = 0.74);
+// What stands upright is lit from the left.
+void Column(QPainter& p, const QPainterPath& shape, TTone tone, double line = 1);
 
 }  // namespace Art

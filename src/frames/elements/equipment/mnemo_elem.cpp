@@ -1,0 +1,106 @@
+#include "frames/elements/equipment/mnemo_elem.h"
+
+#include <QBuffer>
+
+#include "base/bytes.h"
+#include "frames/kernel/stored_image.h"
+
+TProtoMnemoElem::TProtoMnemoElem(QStringView set, bool isDefault)
+    : DefultPictures(isDefault), defaults(*FindDefaultImageList(set)) {
+    Width = defaults.Size.width(), Height = defaults.Size.height();
+    LoadDefaultPictures();
+}
+
+void TProtoMnemoElem::LoadDefaultPictures() {
+    pictures.clear();
+    for (int i = 0; i < defaults.Count; ++i) pictures.push_back({defaults.PictureName(i).toString(), {}, {}, i});
+}
+
+void TProtoMnemoElem::RestoreDefaults() {
+    LoadDefaultPictures();
+    DefultPictures = true;
+    Changed();
+}
+
+void TProtoMnemoElem::Paint(QPainter& p) {
+    for (const int i : Shown()) {
+        if (i >= PictureCount()) continue;
+        const TPicture& picture = pictures[size_t(i)];
+        if (picture.Default >= 0)
+            p.drawPixmap(0, 0, defaults.Picture(picture.Default, p.device()->devicePixelRatioF()));
+        else
+            p.drawPixmap(0, 0, picture.Image);
+    }
+    if (IsDesigning()) DrawDesignFrame(p, ClientRect());
+}
+
+// Bitmaps know no half-transparent edges: ours get the grey that frames have.
+static QByteArray AsBitmap(const QPixmap& picture) {
+    constexpr QRgb nothing = 0xFFFF00FF;
+    const QImage shape = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+    QImage image(shape.size(), QImage::Format_RGB32);
+    image.fill(clBtnFace.Q());
+    QPainter(&image).drawImage(0, 0, shape);
+    for (int y = 0; y < shape.height(); ++y)
+        for (int x = 0; x < shape.width(); ++x)
+            if (qAlpha(shape.pixel(x, y)) < 64) image.setPixel(x, y, nothing);
+    image.setPixel(0, shape.height() - 1, nothing);  // this corner tells which colour is left out
+    QByteArray file;
+    QBuffer buffer(&file);
+    image.convertToFormat(QImage::Format_RGB888).save(&buffer, "BMP");
+    return file;
+}
+
+// int32 count, then int32 size and file of each; nothing while the pictures are those of the program.
+QByteArray TProtoMnemoElem::BitMaps() const {
+    if (DefultPictures) return {};
+    TByteWriter block;
+    block.I32(PictureCount());
+    for (const TPicture& picture : pictures) {
+        const QByteArray file = picture.Default < 0 ? picture.File : AsBitmap(defaults.Picture(picture.Default));
+        block.I32(qint32(file.size()));
+        block.Bytes(file);
+    }
+    return block.Release();
+}
+
+void TProtoMnemoElem::ReadBitMaps(const QByteArray& block) {
+    if (DefultPictures) return LoadDefaultPictures();
+    TByteReader r(block);
+    const qint32 count = r.I32();
+    if (count < 0 || count > r.Left() / 4) throw EValue(QStringLiteral("Рисунки повреждены"));
+    std::vector<TPicture> read{size_t(count)};
+    for (TPicture& picture : read) {
+        picture.File = r.Take(r.I32()).toByteArray();
+        if (picture.File.isEmpty()) continue;
+        const QImage image = QImage::fromData(picture.File, "BMP");
+        if (image.isNull())
+            TellDamage(QStringLiteral("Рисунок %1 повреждён").arg(&picture - read.data()));
+        else
+            picture.Image = QPixmap::fromImage(WithoutBackground(image));
+    }
+    if (read.size() < size_t(defaults.Count)) read.resize(size_t(defaults.Count));
+    pictures = std::move(read);
+}
+
+TValue TProtoMnemoElem::BitMapNames() const {
+    TValueList names;
+    for (const TPicture& picture : pictures) names.Values.push_back(picture.Name);
+    return names;
+}
+
+void TProtoMnemoElem::ReadBitMapNames(const TValue& value) {
+    const QStringList names = value.Texts();
+    if (names.size() > PictureCount()) throw EValue(QStringLiteral("Имён больше, чем рисунков"));
+    for (qsizetype i = 0; i < names.size(); ++i) pictures[size_t(i)].Name = names[i];
+}
+
+using T = TProtoMnemoElem;
+
+const TClassInfo T::Info =
+    Published<T>("TProtoMnemoElem", TShape::Info,
+                 {
+                     P<&T::DefultPictures>("DefultPictures").Always().Last(),
+                     P<&T::BitMaps, &T::ReadBitMaps>("BitMaps").Always().Last().When<&T::HasPictures>(),
+                     P<&T::BitMapNames, &T::ReadBitMapNames>("BitMapNames").Always().Last().When<&T::HasPictures>(),
+                 });

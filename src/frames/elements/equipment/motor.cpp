@@ -1,0 +1,51 @@
+#include "frames/elements/equipment/motor.h"
+
+std::vector<int> TDrawMotor::Shown() const {
+    enum { mpBase, mpStop, mpStart, mpSwitch, mpBlock, mpAlarm, mpNotReady, mpLocal, mpManual };
+    std::vector<int> all{SSF ? mpStart : mpStop};
+    if (GS) all.push_back(mpSwitch);
+    switch (Mode) {
+        case umFaulty: all.push_back(mpNotReady); break;
+        case umLocal: all.push_back(mpLocal); break;
+        case umStart: all.push_back(mpStart); break;
+        case umAlarm: all.push_back(mpAlarm); break;
+        case umBlocked: all.push_back(mpBlock); break;
+        case umManual: all.push_back(mpManual); break;
+    }
+    return all;
+}
+
+std::vector<TLink> TDataMotor::Links() {
+    return {{FbName.Field(u"Mode"), &Mode}, {FbName.Field(u"SSF"), &SSF}, {FbName.Field(u"GS"), &GS}};
+}
+
+// Until its block tells, nobody should take it for one that is ready.
+void TDataMotor::Loaded() {
+    if (!IsDesigning()) Mode = umFaulty;
+}
+
+TMenuRows TDataMotor::MenuRows() {
+    TMenuRow frame = DetailFrameRow(*this);
+    frame.IsDetail = false;
+    frame.Enabled = std::exchange(frame.Visible, true);
+    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), frame};
+    for (TMenuRow& command : CommandRows(FbName)) rows.push_back(std::move(command));
+    return rows;
+}
+
+const TClassInfo TDataStatMotor::Info = Published<TDataStatMotor>("TDataStatMotor", TProtoMnemoElem::Info,
+                                                                  {
+                                                                      P<&TDataStatMotor::FbName>("FbName"),
+                                                                      P<&TDataStatMotor::Inverse>("Inverse"),
+                                                                  });
+
+const TClassInfo TDrawMotor::Info = Published<TDrawMotor>("TDrawMotor", TProtoMnemoElem::Info, {});
+
+using T = TDataMotor;
+
+const TClassInfo T::Info = Published<T>("TDataMotor", TDrawMotor::Info,
+                                        {
+                                            P<&T::FbName>("FbName"),
+                                            P<&T::DetailFramePath>("DetailFramePath"),
+                                            P<&T::ForceShowDetail>("ForceShowDetail"),
+                                        });

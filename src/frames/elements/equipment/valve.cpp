@@ -1,0 +1,67 @@
+#include "frames/elements/equipment/valve.h"
+
+std::vector<int> TQvDrawValve::Shown() const {
+    enum { vpBase, vpStop, vpStart, vpSwitch, vpBlock, vpAlarm, vpNotReady, vpLocal, vpManual, vpCount };
+    const int first = Vertical ? vpCount : 0;
+    if (Mode == umFaulty) return {first + vpBase};
+    std::vector<int> all{first + (SSF ? vpStart : vpStop)};
+    if (GS) all.push_back(first + vpSwitch);
+    switch (Mode) {
+        case umBlocked: all.push_back(first + vpBlock); break;
+        case umAlarm: all.push_back(first + vpAlarm); break;
+        case umManual: all.push_back(first + vpManual); break;
+        case umLocal: all.push_back(first + vpLocal); break;
+    }
+    return all;
+}
+
+std::vector<TLink> TDataValve::Links() {
+    return {{FbName.Field(u"Mode"), &Mode}, {FbName.Field(u"SSF"), &SSF}, {FbName.Field(u"GS"), &GS}};
+}
+
+// Until its block tells, nobody should take it for one that is ready.
+void TDataValve::Loaded() {
+    if (!IsDesigning()) Mode = umFaulty;
+}
+
+TMenuRows TDataValve::MenuRows() {
+    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
+    for (TMenuRow& command : CommandRows(FbName)) rows.push_back(std::move(command));
+    return rows;
+}
+
+std::vector<int> TPidValve::Shown() const {
+    enum { ppGreen, ppYellow, ppRed, ppBlackBG, ppWhiteBG, ppYellowBG };
+    std::vector<int> all{FHiLimOp || LLimOp ? ppYellow : HighDZ || LowDZ ? ppRed : ppGreen};
+    if (Mode == 1)
+        all.push_back(ppWhiteBG);
+    else if (F_Man)
+        all.push_back(ppYellowBG);
+    else if (LS)
+        all.push_back(ppBlackBG);
+    return all;
+}
+
+std::vector<TLink> TDataPIDVLV::Links() {
+    return {{FbName.Field(u"Mode"), &Mode},     {FbName.Field(u"FHiLimOp"), &FHiLimOp},
+            {FbName.Field(u"LLimOp"), &LLimOp}, {FbName.Field(u"HighDZ"), &HighDZ},
+            {FbName.Field(u"LowDZ"), &LowDZ},   {FbName.Field(u"F_Man"), &F_Man},
+            {FbName.Field(u"LS"), &LS}};
+}
+
+const TClassInfo TQvDrawValve::Info = Published<TQvDrawValve>("TQvDrawValve", TProtoMnemoElem::Info, {});
+
+using T = TDataValve;
+
+const TClassInfo T::Info = Published<T>("TDataValve", TQvDrawValve::Info,
+                                        {
+                                            P<&T::FbName>("FbName"),
+                                            P<&T::FbName2>("FbName2"),
+                                            P<&T::DetailFramePath>("DetailFramePath"),
+                                            P<&T::Vertical>("Vertical"),
+                                            P<&T::ForceShowDetail>("ForceShowDetail"),
+                                            P<&T::ShowMenu>("ShowMenu"),
+                                        });
+
+const TClassInfo TDataPIDVLV::Info =
+    Published<TDataPIDVLV>("TDataPIDVLV", TProtoMnemoElem::Info, {P<&TDataPIDVLV::FbName>("FbName")});

@@ -1,0 +1,18 @@
+// The pictures that equipment shows while its frame brings none of its own. They are drawn by the program, sharp on
+// every screen; elements and designer know the sets by name.
+#pragma once
+
+#include <QPixmap>
+#include <QStringView>
+
+struct TDefaultImageList {
+    QStringView Name;
+    QSize Size;
+    int Count;
+
+    QStringView PictureName(int i) const;
+    QPixmap Picture(int i, qreal pixelRatio = 1) const;
+};
+
+const TDefaultImageList* FindDefaultImageList(QStringView name);  // null when there is no such set
+int GetDefaultPicCount(QStringView name);                         // an unknown name is a mistake of the program
