@@ -112,7 +112,7 @@ private:
         bool Upper;
     };
     static THead ParseHead(const QString& text) {
-        static const QRegularExpression form(u"^([^:\"]*?)\\s*(?::\\s*([^\\s\"]+)\\s*(upper)?)?\\s*(\".*\")?$"_s);
+        static const QRegularExpression form(u"^([^:\"]*?)\\s*(?::\\s*([^\\s\"]+))?(?:\\s+(upper))?\\s*(\".*\")?$"_s);
         const auto m = form.match(text);
         Assert(m.hasMatch(), u"not understood: "_s + text);
         return {CheckedName(m.captured(1)), m.captured(2),
