@@ -2,6 +2,7 @@
 // The project compiler asks it what to compile and gives its references back.
 #pragma once
 
+#include "engine/fb.h"
 #include "st/calc.h"
 
 struct TStProgram {
@@ -17,9 +18,19 @@ public:
 
     virtual std::vector<TStProgram> Programs() = 0;
     // What parameter 0, the result, is to a program; stFB when there is none.
-    virtual TSTType ResultType() { return Programs().front().Kind; }
+    virtual TSTType ResultType() const = 0;
     // The first parameters, which the block itself fixes, from the result on; 0 for an empty one. Those that the
     // programs name follow them.
     virtual std::vector<TFBAddr> OwnParams() = 0;
     virtual void Recompiled() {}  // before the references are bound anew
 };
+
+inline bool IsSFCStep(const TFB& fb) {
+    return fb.Kind == 8 && fb.Type == 1;
+}
+inline bool IsCalcFB(const TFB& fb) {
+    return dynamic_cast<const TCalcHost*>(&fb) && !IsSFCStep(fb);
+}
+inline bool IsSTCalcFB(const TFB& fb) {  // with a list of statements, not one expression
+    return IsCalcFB(fb) && dynamic_cast<const TCalcHost&>(fb).ResultType() == stFB;
+}

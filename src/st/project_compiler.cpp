@@ -71,7 +71,7 @@ class TProjectCompiler final : public TStParamList {
 public:
     TProjectCompiler(TFB& fb, TCalcHost& host);
 
-    TCompileResult Compile(bool checkOnly);
+    TCompileResult Compile(const std::vector<TStProgram>& programs, bool checkOnly);
     void WriteRefs();
 
     bool OnlyNumbers() const override { return false; }
@@ -281,12 +281,11 @@ bool TProjectCompiler::FindDataField(const TStRow& row, int field, int& number, 
     return AddChecked(field ? data.Name() + u'.' + data.FieldName(field) : data.Name(), a, number, why);
 }
 
-TCompileResult TProjectCompiler::Compile(bool checkOnly) {
+TCompileResult TProjectCompiler::Compile(const std::vector<TStProgram>& programs, bool checkOnly) {
     TCompileResult result;
     TQXComp comp(*this);
     comp.Targets = lowerLevel ? ttUpper | ttLower : ttUpper;
     comp.Real48 = dev.Real48;
-    const std::vector<TStProgram> programs = host.Programs();
     for (const TStProgram& program : programs) {
         TCalc scratch;
         if (checkOnly) scratch.Text = program.Calc->Text, scratch.Flags = program.Calc->Flags;
@@ -325,10 +324,14 @@ void TProjectCompiler::WriteRefs() {
     fb.InitRefs();
 }
 
-TCompileResult Run(TFB& fb, bool checkOnly) {
+TCalcHost& HostOf(TFB& fb) {
     auto* host = dynamic_cast<TCalcHost*>(&fb);
     Assert(host && fb.Device() && fb.Aggregate());
-    TProjectCompiler compiler(fb, *host);
+    return *host;
+}
+
+TCompileResult Run(TFB& fb, const std::vector<TStProgram>& programs, bool checkOnly) {
+    TProjectCompiler compiler(fb, HostOf(fb));
     TCompileResult result;
     const auto guarded = [&](auto step) {
         try {
@@ -338,7 +341,7 @@ TCompileResult Run(TFB& fb, bool checkOnly) {
             AddLine(result.Errors, StMsg::Internal.toString());
         }
     };
-    guarded([&] { result = compiler.Compile(checkOnly); });
+    guarded([&] { result = compiler.Compile(programs, checkOnly); });
     if (!checkOnly) guarded([&] { compiler.WriteRefs(); });
     return result;
 }
@@ -346,10 +349,17 @@ TCompileResult Run(TFB& fb, bool checkOnly) {
 }  // namespace
 
 TCompileResult CompileFB(TFB& fb) {
-    return Run(fb, false);
+    return Run(fb, HostOf(fb).Programs(), false);
+}
+
+TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind) {
+    TCalc calc;
+    calc.Text = text;
+    if (const TCalc* own = fb.GetCalc()) calc.Flags = own->Flags, calc.AreaMode = own->AreaMode;
+    return Run(fb, {{&calc, kind}}, true);
 }
 
 QString CheckProgramsOf(TFB& fb) {
-    const QString errors = Run(fb, true).Errors;
+    const QString errors = Run(fb, HostOf(fb).Programs(), true).Errors;
     return errors.isEmpty() ? QString() : Format(StMsg::CheckFailedIn, DescribeFB(&fb), errors);
 }

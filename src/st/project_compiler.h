@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/fb.h"
+#include "st/icode.h"
 
 struct TCompileResult {
     QString Errors;                // one a line; "" when everything compiled
@@ -12,5 +13,7 @@ struct TCompileResult {
 
 // The block's references follow its programs even when they have errors. An exception is reported and swallowed.
 TCompileResult CompileFB(TFB& fb);
+// One text as a program of the block, for whoever is writing it. Changes nothing.
+TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);
 // Changes nothing in the block: a line for the check of the configuration, or "".
 QString CheckProgramsOf(TFB& fb);

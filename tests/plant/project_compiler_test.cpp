@@ -23,6 +23,9 @@ controller K1
       @field Tuned Int Наладка
       @field Above Int Вычисляемое
       .Factor = 3
+    Proc : PFBDataProc
+      @field In Int Вычисляемое
+      @argument In Вход
     Station : PFBData upper
       @field Seen Int Вычисляемое
   aggregate Kiln
@@ -73,6 +76,12 @@ TEST_F(ProjectCompiler, NamesBecomeReferencesWhereTheProgramMayGo) {
         {"Data.Level := Station.Seen", 0, u"Мы комплируем для НУ, а ФБ K1.Mill.Station нет на НУ"},
         {"Data.Tuned := 1", 0,
          u"Нельзя присваивать на НУ полю Mill.Data.Tuned (тип доступа Наладка), так как оно передаётся с СУ"},
+        {"ExecProc(Proc)", 0, u"Mill.Proc"},
+        {"ExecProc(Data)", 0,
+         u"В параметре (Data) ST-процедуры ExecProc ошибка - параметром должен быть \"Процедура данных\", а не "
+         u"\"Контейнер данных\""},
+        {"ExecProc(Data.Level)", 0,
+         u"В параметре (Data.Level) ST-процедуры ExecProc ошибка - параметром должен быть ФБ, а не поле"},
         {"Data.Nothing := 1", 0, u"Имя параметра (Data.Nothing) не найдено в списке параметров."},
     };
     for (const auto& c : cases) EXPECT_EQ(Compile(c.Text, c.Area), QString::fromUtf16(c.Expected)) << c.Text;
@@ -86,6 +95,7 @@ TEST_F(ProjectCompiler, ACheckChangesNothingAndAFailedCompilationOnlyTheReferenc
     EXPECT_EQ(CheckProgramsOf(*calc),
               u"В ФБ K1.Mill.Calc (Многострочный калькулятор, Ref=1.1.0) при компиляции найдены ошибки -- "
               u"Имя параметра (Data.Bad) не найдено в списке параметров."_s);
+    EXPECT_EQ(CheckProgram(*calc, u"Data.Count > 1"_s, stBoolean).Errors, QString());
     EXPECT_EQ(References(), u"Mill.Data.Level");
     EXPECT_EQ(calc->Calc.Code32, code);
     CompileFB(*calc);

@@ -13,6 +13,7 @@ public:
 
     TCalc* GetCalc() override { return &Calc; }
     std::vector<TStProgram> Programs() override { return {{&Calc, ProgramKind()}}; }
+    TSTType ResultType() const override { return ProgramKind(); }
     std::vector<TFBAddr> OwnParams() override {
         std::vector<TFBAddr> own{ProgramKind() == stFB ? TFBAddr() : TFBAddr(this->AgrNo, this->Index, 1)};
         for (int n = 1; n <= this->ChildCount(); ++n) own.push_back(this->RefAt(n));

@@ -93,6 +93,17 @@ void RegisterDataProcedures() {
     };
 }
 
+std::vector<TStHelpLine> GetSTProcList() {
+    std::vector<TStHelpLine> list;
+    for (const TStRow* row : StProcs()) list.push_back({row->Name, row});
+    for (TFB* fb : GetProject()->DataProcedures) {
+        const TStRow& row = static_cast<TFBDataProc*>(fb)->Row();
+        if (!fb->InProject() || row.Name.isEmpty()) continue;
+        list.push_back({FBOnlyOnMiddleLevel(fb) ? row.Name : fb->Device()->Name() + u'.' + row.Name, &row});
+    }
+    return list;
+}
+
 // ── Stored form and texts ───────────────────────────────────────────────────────────────────────────────────────────
 
 void TFBDataProc::LoadExtra(TByteReader& block, quint32 flags) {

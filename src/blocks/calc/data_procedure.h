@@ -42,5 +42,12 @@ private:
     TStRow row;
 };
 
+// What programs can call, for the list that helps to write them: the native procedures, then those of the project.
+struct TStHelpLine {
+    QString Name;
+    const TStRow* Row;
+};
+std::vector<TStHelpLine> GetSTProcList();
+
 // Enters the call of data procedures into the table of native ones. Once, before any program is compiled.
 void RegisterDataProcedures();

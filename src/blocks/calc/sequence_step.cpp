@@ -63,7 +63,7 @@ void TFBSfc::ForEachCalc(Fn&& fn) {
 
 void TFBSfc::SetConditionCount(int n) {
     const int old = ChildCount();
-    Assert(n >= 0 && stepFields + condFields * n < 256, u"Слишком много условий в шаге "_s + Name());
+    Assert(n >= 0 && StepFields + CondFields * n < 256, u"Слишком много условий в шаге "_s + Name());
     conditions.resize(size_t(n));
     for (int i = old + 1; i <= n; ++i) {
         TCondition& c = conditions[size_t(i - 1)];
@@ -77,22 +77,22 @@ void TFBSfc::SetConditionCount(int n) {
             TDataType Type;
             TStorage Storage;
             const TValueNames* Values;
-        } rows[condFields] = {
+        } rows[CondFields] = {
             {u"Name"_s, u"Имя условия"_s, dtStatusSU, fdtStr, nullptr},
             {u"GoOn"_s, u"Приостановка"_s, dtTuning, fdtByte, &goOnModes},
             {u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus, fdtBool, nullptr},
             {u"Step"_s, u"Шаг для перехода по условию"_s, dtEditor, fdtWord, nullptr},
         };
-        for (int k = 0; k < condFields; ++k)
+        for (int k = 0; k < CondFields; ++k)
             c.Fields[k] = {Format(u"Cond%.3d.%s", i, rows[k].Name),
                            rows[k].Caption,
-                           quint8(stepFields + condFields * (i - 1) + k + 1),
+                           quint8(StepFields + CondFields * (i - 1) + k + 1),
                            rows[k].Type,
                            rows[k].Storage,
                            0,
                            rows[k].Values};
     }
-    SetOwnFieldCount(stepFields + condFields * n);
+    SetOwnFieldCount(StepFields + CondFields * n);
 }
 
 void TFBSfc::SetChildCount(int n) {
@@ -102,33 +102,33 @@ void TFBSfc::SetChildCount(int n) {
 }
 
 TFBSfc::TCondition& TFBSfc::FieldCondition(int n, int& part) {
-    const int k = n - stepFields - 1;
-    Assert(k >= 0 && k / condFields < ChildCount());
-    part = k % condFields;
-    return conditions[size_t(k / condFields)];
+    const int k = n - StepFields - 1;
+    Assert(k >= 0 && k / CondFields < ChildCount());
+    part = k % CondFields;
+    return conditions[size_t(k / CondFields)];
 }
 
 const TFieldInfo* TFBSfc::OwnFieldInfo(int n) const {
-    if (n <= stepFields) return TFBObj::OwnFieldInfo(n);
+    if (n <= StepFields) return TFBObj::OwnFieldInfo(n);
     int part = 0;
     return &const_cast<TFBSfc*>(this)->FieldCondition(n, part).Fields[part];
 }
 
 void* TFBSfc::OwnFieldAddr(int n) {
-    if (n <= stepFields) return TFBObj::OwnFieldAddr(n);
+    if (n <= StepFields) return TFBObj::OwnFieldAddr(n);
     int part = 0;
     TCondition& c = FieldCondition(n, part);
     if (part == 0) {
         const TFB* target = c.Step && Aggregate() ? Aggregate()->Member(c.Step) : nullptr;
         c.Name = target ? target->Name() : QString();
     }
-    void* const places[condFields] = {&c.Name, &c.GoOn, &c.WaitMan, &c.Step};
+    void* const places[CondFields] = {&c.Name, &c.GoOn, &c.WaitMan, &c.Step};
     return places[part];
 }
 
 void TFBSfc::InitFieldState(int n) {
     TFBObj::InitFieldState(n);
-    if (n > stepFields && (n - stepFields - 1) % condFields == 1) States[size_t(n - 1)].Transfer = true;
+    if (n > StepFields && (n - StepFields - 1) % CondFields == 1) States[size_t(n - 1)].Transfer = true;
 }
 
 // ── References: manager, subordinate manager, a step for each condition, then what the programs name ────────────────
@@ -362,9 +362,9 @@ void TFBSfc::Define(const QString& what, const QString& text) {
 // ── Texts ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TFBSfc::ValueName(int n, const void* value) const {
-    const bool condition = n > stepFields && n <= OwnFieldCount;
-    const int part = condition ? (n - stepFields - 1) % condFields : 0;
-    if (n == stepFields || part == 3) return Aggregate()->MemberName(int(IntegerValue(value, fdtWord)));
+    const bool condition = n > StepFields && n <= OwnFieldCount;
+    const int part = condition ? (n - StepFields - 1) % CondFields : 0;
+    if (n == StepFields || part == 3) return Aggregate()->MemberName(int(IntegerValue(value, fdtWord)));
     return TFBObj::ValueName(n, value);
 }
 

@@ -11,7 +11,21 @@ enum TSFCGoOn : quint8 { goAlways, goNever, goCanForbid, goCanAllow };  // wheth
 
 class TFBSfc final : public TFBType<TFBSfc, TFBObj>, public TCalcHost {
 public:
+    static constexpr int StepFields = 8, CondFields = 4;  // of the step, and of each condition behind them
+    struct TCondition {
+        TFieldInfo Fields[CondFields];
+        QString Name;  // of the step that it leads to
+        TBool WaitMan;
+        TCalc Calc;
+        quint16 Step = 0;
+        quint32 Delay = 0;  // ticks
+        TSFCCondKind Kind = skToStep;
+        quint8 GoOn = goNever;
+        TTickTimer Timer;
+    };
+
     TBool Active, WaitMan, ContExe, AL_IL, AL_Timer, AL_Cond;
+    TCondition& Condition(int n) { return conditions.at(size_t(n - 1)); }
 
     static TTypeDesc Describe();
     void Constructed() override;
@@ -34,7 +48,7 @@ public:
 
     TCalc* GetCalc() override { return &action; }
     std::vector<TStProgram> Programs() override;
-    TSTType ResultType() override { return stBoolean; }
+    TSTType ResultType() const override { return stBoolean; }
     std::vector<TFBAddr> OwnParams() override;
     void AddBuildOptions(QStringList& list) override;
 
@@ -50,19 +64,6 @@ protected:
     void* OwnFieldAddr(int n) override;
 
 private:
-    static constexpr int stepFields = 8, condFields = 4;
-    struct TCondition {
-        TFieldInfo Fields[condFields];
-        QString Name;  // of the step that it leads to
-        TBool WaitMan;
-        TCalc Calc;
-        quint16 Step = 0;
-        quint32 Delay = 0;  // ticks
-        TSFCCondKind Kind = skToStep;
-        quint8 GoOn = goNever;
-        TTickTimer Timer;
-    };
-
     void SetConditionCount(int n);
     void ResetState();
     TCondition& FieldCondition(int n, int& part);
