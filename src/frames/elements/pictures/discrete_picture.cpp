@@ -1,0 +1,66 @@
+#include "frames/elements/pictures/discrete_picture.h"
+
+#include "base/format.h"
+
+static void CheckField(const TFieldIdentity& field, QStringList& problems) {
+    const QString& name = field.FieldName.Name;
+    if (!name.isEmpty() && ReadTag(name).Kind != fdtBool) problems << Format(u"%s - неверная привязка к полю", name);
+}
+
+static constexpr TStateImage bunker[] = {{u"Bunker.emf", u"Неактивен"}, {u"Bunker.emf", u"Активен"}};
+
+TDiscreteImage::TDiscreteImage() : TMetaFileObj(bunker) {
+    QObject::connect(&timer, &QTimer::timeout, [this] {
+        isHidden = !isHidden;
+        Changed();
+    });
+}
+
+void TDiscreteImage::SetBlink(bool on) {
+    if (period <= 0 || IsDesigning()) return;
+    on ? timer.start(period) : timer.stop();
+}
+
+void TDiscreteImage::SetBlinkPeriod(int ms) {
+    period = ms;
+    if (!IsReading()) Loaded();
+}
+
+void TDiscreteImage::Loaded() {
+    isHidden = false;
+    if (period > 0 && !IsDesigning())
+        timer.start(period);
+    else
+        timer.stop();
+}
+
+void TDiscreteImage::Paint(QPainter& p) {
+    if (!isHidden) TMetaFileObj::Paint(p);
+}
+
+void TDiscreteImage::CheckDesign(QStringList& problems) {
+    CheckField(FieldName, problems);
+}
+void TDiscretePicture::CheckDesign(QStringList& problems) {
+    CheckField(FieldName, problems);
+}
+
+using T = TDiscreteImage;
+
+const TClassInfo TVOLQDVImage::Info = Published<TVOLQDVImage>("TVOLQDVImage", TMetaFileObj::Info,
+                                                              {
+                                                                  P<&T::FieldName>("FieldName"),
+                                                                  P<&T::Blink, &T::SetBlink>("Blink"),
+                                                                  P<&T::BlinkPeriod, &T::SetBlinkPeriod>("BlinkPeriod"),
+                                                              });
+
+using I = TDiscretePicture;
+
+const TClassInfo TVOLQBoolImg::Info = Published<TVOLQBoolImg>(
+    "TVOLQBoolImg", TVOLQMetaFile::Info,
+    {
+        P<&I::Transparent, &I::TransparentSet>("Transparent").Always().When<&I::IsTransparentSet>(),
+        P<&I::FieldName>("FieldName"),
+        P<&I::OnPic>("OnPic"),
+        P<&I::OffPic>("OffPic"),
+    });
