@@ -65,8 +65,8 @@ const TSTGrammar& GrammarOf(TSTType type) {
     throw EAssert(u"no grammar for expressions of type %1"_s.arg(type));
 }
 
-bool IsDigit(QChar c) {
-    return c >= u'0' && c <= u'9';
+bool BeginsLikeNumber(QStringView text, TSTType type) {
+    return !text.isEmpty() && ((text[0] >= u'0' && text[0] <= u'9') || (text[0] == u'$' && type == stInt));
 }
 
 }  // namespace
@@ -264,8 +264,7 @@ bool TSTParser::Operand(const TSTGrammar& grammar, QStringView text) {
         const THeld before = held;
         if (Load(grammar.Type, text)) return true;
         // Names may begin with a digit, but what is no name either was meant as a number.
-        const QChar first = TrimST(text).isEmpty() ? QChar() : TrimST(text)[0];
-        if (!grammar.BadNumber.isEmpty() && (IsDigit(first) || (first == u'$' && grammar.Type == stInt))) {
+        if (!grammar.BadNumber.isEmpty() && BeginsLikeNumber(TrimST(text), grammar.Type)) {
             held = before;
             Fail(grammar.BadNumber, text);
         }
