@@ -76,7 +76,7 @@ const QString& OffOnText(bool on) {
     return OffOn.Texts[on];
 }
 
-QString masterHost;
+QString masterHost, chosenProject;
 
 }  // namespace
 
@@ -105,7 +105,12 @@ bool FindDefaultProject(QStringList& names, int& index) {
     return !names.isEmpty();
 }
 
+void ChooseProjectForThisRun(const QString& name) {
+    chosenProject = name;
+}
+
 QString GetDefaultProjectName() {
+    if (!chosenProject.isEmpty()) return chosenProject;
     QStringList names;
     int index;
     FindDefaultProject(names, index);

@@ -1,0 +1,5 @@
+#include "runner/alerter.h"
+
+void CreateAlerter(TClientDataCache&) {}
+void ShowAlerter() {}
+void FreeAlerter() {}

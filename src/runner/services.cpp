@@ -1,0 +1,5 @@
+#include "runner/services.h"
+
+bool SelectShiftEmployee(const TShift&, QString&) {
+    return false;
+}

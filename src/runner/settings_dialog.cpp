@@ -1,0 +1,68 @@
+#include "runner/settings_dialog.h"
+
+#include <QComboBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QPointer>
+#include <QPushButton>
+#include <QTabWidget>
+
+#include "exchange/plant_settings.h"
+
+namespace {
+
+// The default project among those that the settings name. It is shown; choosing another is the project chooser's work.
+class TMainTuning : public QWidget {
+public:
+    TMainTuning() {
+        auto* form = new QFormLayout(this);
+        form->addRow(u"Исполняемый проект"_s, &projects);
+    }
+    void LoadSettings() {
+        QStringList names;
+        int index;
+        FindDefaultProject(names, index);
+        projects.clear();
+        projects.addItems(names);
+        projects.setCurrentIndex(index);
+    }
+
+private:
+    QComboBox projects;
+};
+
+class TLookSettings final : public QDialog {
+public:
+    explicit TLookSettings(QWidget* parent) : QDialog(parent), page(new TMainTuning) {
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWindowTitle(u"Настройки программы"_s);
+        auto* pages = new QTabWidget;
+        pages->addTab(page, u"Основные"_s);
+        auto* buttons = new QDialogButtonBox;
+        buttons->addButton(u"Отмена"_s, QDialogButtonBox::RejectRole);
+        buttons->addButton(u"Закрыть"_s, QDialogButtonBox::AcceptRole);
+        buttons->addButton(u"Применить"_s, QDialogButtonBox::ApplyRole);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::close);
+        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::close);
+        auto* layout = new QVBoxLayout(this);
+        layout->addWidget(pages);
+        layout->addWidget(buttons);
+        resize(420, 240);
+    }
+    void LoadSettings() { page->LoadSettings(); }
+
+private:
+    TMainTuning* const page;
+};
+
+}  // namespace
+
+void ShowSettingsDialog(QWidget* parent) {
+    static QPointer<TLookSettings> dialog;
+    if (!dialog) dialog = new TLookSettings(parent);
+    dialog->LoadSettings();
+    dialog->show();
+    dialog->raise();
+    dialog->activateWindow();
+}
