@@ -137,8 +137,9 @@ bool InitTopLevelSettings() {
     return true;
 }
 
+// The name comes from the network and becomes part of a path.
 void SetMasterHost(const QString& host) {
-    masterHost = host;
+    masterHost = host.contains(u'\\') || host.contains(u'/') ? QString() : host;
 }
 
 QString GetArchivePath() {

@@ -156,20 +156,12 @@ std::pair<int, int> TTagSession::TagsOf(const TFB& fb) const {
     return fb.GlobalId() < tagsOfFB.size() ? tagsOfFB[fb.GlobalId()] : std::pair(0, 0);
 }
 
-QString TTagSession::Name(int tag) const {
+QString TTagSession::Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const {
     const TTagInfo& info = Info(tag);
-    if (info.FB == 0) return SystemTag(info.Part).Info.Name;
-    if (info.Field == 0) return TFB::StatusWordInfo(info.Part).Name;
+    if (info.FB == 0) return SystemTag(info.Part).Info.*part;
+    if (info.Field == 0) return TFB::StatusWordInfo(info.Part).*part;
     const TFB* fb = project->FBByGlobalId(info.FB);
-    return fb ? fb->FieldName(info.Field) : QString();
-}
-
-QString TTagSession::Hint(int tag) const {
-    const TTagInfo& info = Info(tag);
-    if (info.FB == 0) return SystemTag(info.Part).Info.Caption;
-    if (info.Field == 0) return TFB::StatusWordInfo(info.Part).Caption;
-    const TFB* fb = project->FBByGlobalId(info.FB);
-    return fb ? fb->FieldHint(info.Field) : QString();
+    return fb ? (fb->*ofField)(info.Field) : QString();
 }
 
 QString TTagSession::FullName(int tag) const {

@@ -63,8 +63,8 @@ public:
 
     // ── Names: "K1.Mill.Level.XT", "SYSTEM.SimPrj", without regard to case. -1 when no value has that name.
     int Find(QStringView path) const;
-    QString Name(int tag) const;
-    QString Hint(int tag) const;
+    QString Name(int tag) const { return Text(tag, &TFieldInfo::Name, &TFB::FieldName); }
+    QString Hint(int tag) const { return Text(tag, &TFieldInfo::Caption, &TFB::FieldHint); }
     QString FullName(int tag) const;
     std::pair<int, int> TagsOf(const TFB& fb) const;  // the first one and their number
 
@@ -107,6 +107,7 @@ private:
     void Bind();
     bool Differs(int tag) const;
     void Store(int tag, TDateTime time, quint32 version);
+    QString Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const;
     const TTagInfo& CheckedInfo(const TFieldItem& item) const;
     void SetReferences(const std::vector<TFieldItem>& items);
 

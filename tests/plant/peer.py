@@ -97,8 +97,9 @@ class Program:
     """The program under test, and the lines that it prints."""
 
     def __init__(self, *args):
-        self.process = subprocess.Popen([PLANT, *args], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
-                                        stderr=subprocess.STDOUT)
+        with giving:                               # a program that is just being started holds every open socket
+            self.process = subprocess.Popen([PLANT, *args], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
+                                            stderr=subprocess.STDOUT)
         self.lines = []
         self.arrived = threading.Condition()
         threading.Thread(target=self.collect, daemon=True).start()
