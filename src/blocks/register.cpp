@@ -26,6 +26,7 @@
 #include "engine/registry.h"
 
 void RegisterBlocks() {
+    if (FindFBType(TDevice::StaticInfo().Key)) return;
     RegisterFBType<TDevice>();
     RegisterFBType<TAgr>();
     RegisterFBType<TTableAgr>();

@@ -1,4 +1,5 @@
-// Enters every type of function block and the catalogue that names them; each program calls it once, first of all.
+// Enters every type of function block and the catalogue that names them; each program calls it first of all; later calls
+// do nothing.
 #pragma once
 
 void RegisterBlocks();

@@ -29,7 +29,7 @@ const QByteArray image =
 
 struct Image : testing::Test {
     static void SetUpTestSuite() {
-        if (AllFBTypes().empty()) RegisterBlocks();
+        RegisterBlocks();
     }
     TCollectedMessages messages;
     TProject project;

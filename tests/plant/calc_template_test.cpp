@@ -37,7 +37,7 @@ controller K1
 class CalcTemplate : public testing::Test {
 protected:
     CalcTemplate() {
-        if (AllFBTypes().empty()) RegisterBlocks();
+        RegisterBlocks();
         BuildPlant(project, QString::fromUtf8(plant).split(u'\n'), u"test"_s);
     }
     template <class T>

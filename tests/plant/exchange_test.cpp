@@ -18,7 +18,7 @@
 #include "support/paths.h"
 
 static void KnowBlocks() {
-    static const bool known = (RegisterBlocks(), true);
+    RegisterBlocks();
     (void)known;
 }
 

@@ -36,7 +36,7 @@ controller K1
 class ProjectCompiler : public testing::Test {
 protected:
     ProjectCompiler() {
-        if (AllFBTypes().empty()) RegisterBlocks();
+        RegisterBlocks();
         BuildPlant(project, QString::fromUtf8(plant).split(u'\n'), u"test"_s);
         calc = dynamic_cast<TSCV*>(project.FindFBByPath(u"K1.Mill.Calc"));
     }

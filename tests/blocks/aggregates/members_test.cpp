@@ -26,7 +26,7 @@ struct TModule final : TFBType<TModule, TFB> {
 
 struct Members : testing::Test {
     static void SetUpTestSuite() {
-        if (AllFBTypes().empty()) RegisterBlocks();
+        RegisterBlocks();
         if (FindFBType({99, 1})) return;
         RegisterFBType<TRow>();
         RegisterFBType<TOther>();

@@ -33,7 +33,7 @@ const TCase cases[] = {
 }  // namespace
 
 TEST(DriveFindings, NameWhatIsWrong) {
-    if (AllFBTypes().empty()) RegisterBlocks();
+    RegisterBlocks();
     for (const TCase& c : cases) {
         TFBPtr fb = MakeSampleFB(*FindFBType({fkUlu, quint16(c.Type)}));
         for (const auto& [n, value] : c.Fields) CopyFieldValue(&value, fb->FieldAddr(n), fb->FieldStorageKind(n));

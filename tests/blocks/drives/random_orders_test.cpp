@@ -15,7 +15,7 @@ constexpr int runs = 2000, servesInRun = 200, wires = 12;
 
 struct RandomOrders : testing::TestWithParam<int> {
     static void SetUpTestSuite() {
-        if (AllFBTypes().empty()) RegisterBlocks();
+        RegisterBlocks();
     }
 
     RandomOrders() {
