@@ -19,7 +19,6 @@
 
 static void KnowBlocks() {
     RegisterBlocks();
-    (void)known;
 }
 
 // Programs of others speak the same protocol: a script that shares no code with ours plays both ends against them.
