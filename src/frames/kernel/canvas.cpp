@@ -38,8 +38,9 @@ bool TCanvas::event(QEvent* e) {
         case QEvent::ToolTip: {
             const auto* help = static_cast<QHelpEvent*>(e);
             const TControl& c = At(help->pos());
-            if (!c.ShowHint || c.Hint.isEmpty()) break;
-            QToolTip::showText(help->globalPos(), c.Hint, this);
+            const QString hint = c.ShowHint ? c.ShownHint() : QString();
+            if (hint.isEmpty()) break;
+            QToolTip::showText(help->globalPos(), hint, this);
             return true;
         }
         // A press can end without a release: the element is hidden or locked, another window takes the mouse.

@@ -53,6 +53,7 @@ public:
     virtual void MouseUp(const TMouse&) {}    // comes after every MouseDown, however the press ends
     virtual void DoubleClick(const TMouse&) {}
     virtual void Resized() {}
+    virtual QString ShownHint() const { return Hint; }
 
     void Changed() override { Invalidate(); }
     void Invalidate() const;  // paint it again soon

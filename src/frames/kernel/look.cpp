@@ -4,7 +4,11 @@
 #include <map>
 #include <tuple>
 
+#include <QApplication>
 #include <QFontMetrics>
+#include <QPointer>
+#include <QStyle>
+#include <QStyleFactory>
 
 namespace {
 
@@ -112,6 +116,7 @@ QFont MakeFont(const TFont& f) {
     font.setStrikeOut(f.Style.Has(fsStrikeOut));
     font.setFixedPitch(f.Pitch == fpFixed);
     font.setHintingPreference(QFont::PreferFullHinting);
+    font.setKerning(false);  // digits that change stay where they are
     const int height = std::clamp(f.Height, -2000, 2000);
     font.setPixelSize(height ? std::abs(height) : 11);
     // A positive height is that of the whole line: take the largest letters that fit.
@@ -154,6 +159,36 @@ QCursor TCursor::Q() const {
         case -22: return Qt::SizeAllCursor;
     }
     return Qt::ArrowCursor;
+}
+
+QStyle& ClassicStyle() {
+    static QPointer<QStyle> style;
+    if (!style) {
+        style = QStyleFactory::create(u"Windows"_s);
+        style->setParent(qApp);
+    }
+    return *style;
+}
+
+const QPalette& ClassicPalette() {
+    static const QPalette palette = [] {
+        QPalette p(clBtnFace.Q());
+        const std::pair<QPalette::ColorRole, TColor> roles[] = {
+            {QPalette::Window, clBtnFace},       {QPalette::WindowText, clWindowText},
+            {QPalette::Button, clBtnFace},       {QPalette::ButtonText, clBtnText},
+            {QPalette::Base, clWindow},          {QPalette::Text, clWindowText},
+            {QPalette::Light, clBtnHighlight},   {QPalette::Midlight, cl3DLight},
+            {QPalette::Mid, clBtnShadow},        {QPalette::Dark, clBtnShadow},
+            {QPalette::Shadow, cl3DDkShadow},    {QPalette::Highlight, clHighlight},
+            {QPalette::ToolTipBase, clInfoBk},   {QPalette::HighlightedText, clHighlightText},
+            {QPalette::ToolTipText, clInfoText},
+        };
+        for (const auto& [role, color] : roles) p.setColor(role, color);
+        for (const auto role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text})
+            p.setColor(QPalette::Disabled, role, clGrayText);
+        return p;
+    }();
+    return palette;
 }
 
 QFont TFont::Q() const {

@@ -5,6 +5,7 @@
 #include <QColor>
 #include <QCursor>
 #include <QFont>
+#include <QPalette>
 
 #include "frames/kernel/types.h"
 
@@ -43,6 +44,11 @@ struct TCursor : TNamedNumber {
 
     QCursor Q() const;
 };
+
+// Edits, lists and buttons as the classic screen showed them.
+class QStyle;
+QStyle& ClassicStyle();
+const QPalette& ClassicPalette();
 
 FRAME_ENUM(TFontStyle, fsBold, fsItalic, fsUnderline, fsStrikeOut)
 FRAME_ENUM(TFontPitch, fpDefault, fpVariable, fpFixed)

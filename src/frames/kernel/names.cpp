@@ -12,49 +12,64 @@ void TStoredName::Read(const QString& stored) {
     if (!ok || Number < 0 || Number > NoNumber) Number = NoNumber;
 }
 
-static QString WithNumber(const QString& name, int number) {
-    return name + u' ' + QString::number(number);
+static QString FbPart(const QString& path) {
+    return path.left(std::max<qsizetype>(0, path.lastIndexOf(u'.')));
+}
+static QString FieldPart(const QString& path) {
+    return path.sliced(path.lastIndexOf(u'.') + 1);
 }
 
-void TFbName::Resolve(const TDataSource& source) {
-    if (IsEmpty() || !source.HasProject()) return;
-    if (const int found = source.FbNumber(Name)) {
-        Number = found;
-    } else if (const QString renamed = source.FbName(Number); !renamed.isEmpty()) {
-        Name = renamed;
+static void ResolveFb(TStoredName& n, const TDataSource& source) {
+    if (const int found = source.FbNumber(n.Name)) {
+        n.Number = found;
+    } else if (const QString renamed = source.FbName(n.Number); !renamed.isEmpty()) {
+        n.Name = renamed;
     }
 }
 
-QString TFbName::Stored() const {
-    if (IsEmpty()) return {};
+static void ResolveField(TStoredName& n, const TDataSource& source) {
+    const int found = source.FbNumber(FbPart(n.Name)), fb = found ? found : n.Number;
+    const QString field = source.FieldName(fb, FieldPart(n.Name));
+    if (field.isEmpty()) return;
+    n.Number = fb;
+    n.Name = source.FbName(fb) + u'.' + field;
+}
+
+static void Resolve(TStoredName& n, bool isField, const TDataSource& source) {
+    if (!n.IsEmpty() && source.HasProject()) (isField ? ResolveField : ResolveFb)(n, source);
+}
+
+static QString Stored(const TStoredName& n, bool isField) {
+    if (n.IsEmpty()) return {};
+    if (!n.IsNumbered) return n.Name;
     const TDataSource* source = DataSource();
-    if (!source || !source->HasProject()) return WithNumber(Name, Number);
-    const int found = source->FbNumber(Name);
-    return WithNumber(Name, found ? found : NoNumber);
+    int number = n.Number;
+    if (source && source->HasProject()) {
+        number = source->FbNumber(isField ? FbPart(n.Name) : n.Name);
+        if (number == 0 || (isField && source->FieldName(number, FieldPart(n.Name)).isEmpty()))
+            number = TStoredName::NoNumber;
+    }
+    return n.Name + u' ' + QString::number(number);
+}
+
+void TFbName::Resolve(const TDataSource& source) {
+    ::Resolve(*this, IsField, source);
+}
+QString TFbName::Stored() const {
+    return ::Stored(*this, IsField);
 }
 
 QString TFieldName::Fb() const {
-    return Name.left(std::max<qsizetype>(0, Name.lastIndexOf(u'.')));
+    return FbPart(Name);
 }
 QString TFieldName::Field() const {
-    return Name.sliced(Name.lastIndexOf(u'.') + 1);
+    return FieldPart(Name);
 }
-
 void TFieldName::Resolve(const TDataSource& source) {
-    if (IsEmpty() || !source.HasProject()) return;
-    const int found = source.FbNumber(Fb()), fb = found ? found : Number;
-    const QString field = source.FieldName(fb, Field());
-    if (field.isEmpty()) return;
-    Number = fb;
-    Name = source.FbName(fb) + u'.' + field;
+    ::Resolve(*this, true, source);
 }
-
 QString TFieldName::Stored() const {
-    if (IsEmpty()) return {};
-    const TDataSource* source = DataSource();
-    if (!source || !source->HasProject()) return WithNumber(Name, Number);
-    const int found = source->FbNumber(Fb());
-    return WithNumber(Name, found && !source->FieldName(found, Field()).isEmpty() ? found : NoNumber);
+    return ::Stored(*this, true);
 }
 
 bool TFbIdentity::IsAllowed(TFBKey key) const {

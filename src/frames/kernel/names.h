@@ -22,16 +22,18 @@ public:
     static constexpr int NoNumber = 65535;
 
     QString Name;
-    int Number = NoNumber;  // as the file gave it
+    int Number = NoNumber;   // as the file gave it
+    bool IsNumbered = true;  // some elements have always stored the bare name
 
     bool IsEmpty() const { return Name.trimmed().isEmpty(); }
     void Read(const QString& stored);
-    void Clear() { *this = {}; }
+    void Clear() { Read({}); }
 };
 
 // "Controller.Aggregate.Block"
 class TFbName : public TStoredName {
 public:
+    bool IsField = false;  // an element that can follow a single field keeps that field's name here
     QString Field(QStringView field) const { return IsEmpty() ? QString() : Name + u'.' + field.toString(); }
     void Resolve(const TDataSource& source);
     QString Stored() const;

@@ -13,6 +13,8 @@ void TWindowElem::Close() {
 void TWindowElem::Open(QWidget* parent) {
     Close();
     widget = MakeWidget(parent);
+    widget->setStyle(&ClassicStyle());
+    widget->setPalette(ClassicPalette());
     if (IsDesigning()) widget->setAttribute(Qt::WA_TransparentForMouseEvents);
     widget->setContextMenuPolicy(Qt::NoContextMenu);  // the frame knows what its elements offer
     ShowState();
@@ -31,6 +33,7 @@ void TWindowElem::ShowState() {
     QPalette colors = widget->palette();
     colors.setColor(widget->backgroundRole(), Color);
     colors.setColor(widget->foregroundRole(), Font.Color);
+    colors.setColor(QPalette::Disabled, widget->foregroundRole(), clGrayText);
     widget->setPalette(colors);
     widget->setToolTip(ShowHint ? Hint : QString());
     widget->setCursor(Cursor.Q());
@@ -45,11 +48,18 @@ void TWindowElem::Changed() {
     }
 }
 
+// A region of a thousand small rectangles costs far more than painting everything once.
 void TWindowElem::Repaint(const QRect& r) const {
-    if (widget) widget->update(r);
+    constexpr int many = 16;
+    if (!widget || toPaint > many) return;
+    if (++toPaint > many)
+        widget->update();
+    else
+        widget->update(r);
 }
 
 void TWindowElem::PaintAll(QPainter& p, const QRect& part) {
+    toPaint = 0;
     if (IsOpaque()) p.fillRect(part, Color);
     Paint(p);
     for (const auto& c : Children()) {

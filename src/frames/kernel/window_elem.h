@@ -35,4 +35,5 @@ protected:
 
 private:
     QPointer<QWidget> widget;
+    mutable int toPaint = 0;  // parts asked for since it was last painted
 };

@@ -2,6 +2,8 @@
 
 #include <QFontMetrics>
 
+#include "frames/kernel/text_line.h"
+
 int TLabel::Flags() const {
     static constexpr int across[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
     static constexpr int down[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
@@ -38,13 +40,18 @@ void TLabel::Loaded() {
 }
 
 void TLabel::Paint(QPainter& p) {
-    if (!Transparent) p.fillRect(ClientRect(), Color);
+    PaintText(p, Caption, Color);
+}
+
+void TLabel::PaintText(QPainter& p, const QString& text, TColor paper, int margin) const {
+    if (!Transparent) p.fillRect(ClientRect(), paper);
+    const QRect r = ClientRect().adjusted(margin, 0, -margin, 0);
     if (!Enabled) {  // engraved
         p.setPen(QColor(clBtnHighlight));
-        p.drawText(ClientRect().translated(1, 1), Flags(), Caption);
+        DrawTextLine(p, r.translated(1, 1), Flags(), text);
         p.setPen(QColor(clBtnShadow));
     }
-    p.drawText(ClientRect(), Flags(), Caption);
+    DrawTextLine(p, r, Flags(), text);
 }
 
 using T = TLabel;

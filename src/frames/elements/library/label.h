@@ -24,6 +24,9 @@ public:
     void Paint(QPainter& p) override;
     void Loaded() override;
 
+protected:
+    void PaintText(QPainter& p, const QString& text, TColor paper, int margin = 0) const;
+
 private:
     int Flags() const;
 };

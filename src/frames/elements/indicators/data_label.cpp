@@ -1,0 +1,114 @@
+#include "frames/elements/indicators/data_label.h"
+
+void TQvDrawLabel::SetCurrentValue(double v) {
+    if (v == CurrentValue) return;
+    CurrentValue = v;
+    ShowValue();
+}
+
+void TQvDrawLabel::SetEUText(const QString& text) {
+    if (text == unit) return;
+    unit = text;
+    ShowValue();
+}
+
+void TQvDrawLabel::SetValueFormat(const TFloatFormat& format) {
+    if (format == ValueFormat) return;
+    format.Check(CurrentValue, u"'%s' неверное значение формата");
+    ValueFormat = format;
+    ShowValue();
+}
+
+void TQvDrawLabel::ShowValue() {
+    SetCaption(ValueFormat(CurrentValue) + unit);
+}
+
+QString TQvDrawLabel::ShownHint() const {
+    return TextWidth() > Width ? Caption : Hint;
+}
+
+TColor TQvDrawLabel::StateColor() const {
+    if (CurrentValue < LowAlarmValue || CurrentValue > HighAlarmValue) return AlarmColor;
+    return CurrentValue < LowWarningValue || CurrentValue > HighWarningValue ? WarningColor : NormalColor;
+}
+
+std::vector<TLink> TDataLabel::Links() {
+    highHigh = lowLow = high = low = false;
+    const auto value = [this](const TFieldValue& v) { SetCurrentValue(v.Number()); };
+    const TDataSource& source = *DataSource();
+    if (BindToField) {
+        const int tag = source.Find(FbName.Name);
+        if (tag < 0 || source.Kind(tag) != fdtFloat) return {};
+        return {{FbName.Name, value}};
+    }
+    if (FbName.IsEmpty()) return {};
+    const int fb = ShowEU ? source.FbNumber(FbName.Name) : 0;
+    SetEUText(fb ? u' ' + source.Unit(fb) : QString());
+    return {TLink(FbName.Field(u"XI"), value).Needed(),
+            {FbName.Field(u"XAHH"), &highHigh},
+            {FbName.Field(u"XALL"), &lowLow},
+            {FbName.Field(u"XAH"), &high},
+            {FbName.Field(u"XAL"), &low}};
+}
+
+void TDataLabel::ValuesTaken() {
+    if (HideIfNoAlarm && !BindToField) SetVisible(highHigh || lowLow || high || low);
+}
+
+TColor TDataLabel::StateColor() const {
+    return highHigh || lowLow ? AlarmColor : high || low ? WarningColor : NormalColor;
+}
+
+void TDataLabel::Paint(QPainter& p) {
+    constexpr int margin = 3;  // between the number and its frame, where there is room for it
+    PaintText(p, Caption, StateColor(), DrawFrame && TextWidth() + 2 * margin <= Width ? margin : 0);
+    if (!DrawFrame) return;
+    p.setPen(Qt::black);
+    p.setBrush(Qt::NoBrush);
+    p.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+}
+
+TMenuRows TDataLabel::MenuRows() {
+    TMenuRow detail = DetailRow(FbName.Name, ForceShowDetail);
+    detail.Visible = ForceShowDetail && !BindToField;
+    return {detail, DetailFrameRow(*this)};
+}
+
+using TPainter = TQvDrawLabel;
+
+const TClassInfo TPainter::Info =
+    Published<TPainter>("TQvDrawLabel", TLabel::Info,
+                        {
+                            Hide("AutoSize"),
+                            Hide("Color"),
+                            Hide("Layout"),
+                            Hide("ParentColor"),
+                            Hide("ShowAccelChar"),
+                            Hide("Transparent"),
+                            Hide("WordWrap"),
+                            P<&TPainter::NormalColor>("NormalColor"),
+                            P<&TPainter::AlarmColor>("AlarmColor"),
+                            P<&TPainter::WarningColor>("WarningColor"),
+                            P<&TPainter::LowWarningValue>("LowWarningValue").Always(),
+                            P<&TPainter::HighWarningValue>("HighWarningValue").Always(),
+                            P<&TPainter::LowAlarmValue>("LowAlarmValue").Always(),
+                            P<&TPainter::HighAlarmValue>("HighAlarmValue").Always(),
+                            P<&TPainter::CurrentValue, &TPainter::SetCurrentValue>("CurrentValue").Always(),
+                            P<&TPainter::ValueFormat, &TPainter::SetValueFormat>("ValueFormat").Always(),
+                        });
+
+using T = TDataLabel;
+
+const TClassInfo T::Info = Published<T>("TDataLabel", TQvDrawLabel::Info,
+                                        {
+                                            P<&T::FbName>("FbName"),
+                                            P<&T::BindToField, &T::BindToFieldSet>("BindToField").Always(),
+                                            P<&T::DetailFramePath>("DetailFramePath"),
+                                            P<&T::ShowEU>("ShowEU").Always(),
+                                            P<&T::DrawFrame>("DrawFrame").Always(),
+                                            P<&T::FrameColor>("FrameColor").Always(),
+                                            P<&T::HideIfNoAlarm>("HideIfNoAlarm"),
+                                            P<&T::ForceShowDetail>("ForceShowDetail"),
+                                            P<&T::ParentColor, &T::FollowParent>("ParentColor"),
+                                            P<&T::Transparent>("Transparent"),
+                                        });

@@ -1,0 +1,58 @@
+// The value of an analog point as a number, with its unit if wanted, on a background that tells the alarm state.
+#pragma once
+
+#include "frames/elements/library/label.h"
+#include "frames/kernel/element.h"
+
+class TQvDrawLabel : public TLabel {
+public:
+    static const TClassInfo Info;
+    TQvDrawLabel() { AutoSize = false; }
+
+    TColor NormalColor = clBtnFace, AlarmColor = clRed, WarningColor = clYellow;
+    double LowWarningValue = 10, HighWarningValue = 90, LowAlarmValue = 0, HighAlarmValue = 100;
+    double CurrentValue = 50;
+    TFloatFormat ValueFormat;
+
+    void SetCurrentValue(double v);
+    void SetEUText(const QString& text);  // stands right behind the number
+
+    void Paint(QPainter& p) override { PaintText(p, Caption, StateColor()); }
+    QString ShownHint() const override;  // the whole text where it does not fit
+
+protected:
+    virtual TColor StateColor() const;  // a limit itself is still inside
+
+private:
+    void SetValueFormat(const TFloatFormat& format);
+    void ShowValue();
+
+    QString unit;
+};
+
+// Follows a point and the alarms that the plant has found on it, or one number of any block.
+class TDataLabel : public TBound<TQvDrawLabel> {
+public:
+    static const TClassInfo Info;
+
+    TFbName FbName;            // with BindToField the name of the field
+    bool BindToField = false;  // such a label knows no alarms
+    TDetailPath DetailFramePath;
+    bool ShowEU = false, DrawFrame = false, HideIfNoAlarm = false, ForceShowDetail = false;
+    TColor FrameColor = clBlack;  // frames hold it; the rectangle has always been black
+
+    void Paint(QPainter& p) override;
+    TMenuRows MenuRows() override;
+    QString DetailFrame() const override { return DetailFramePath; }
+
+protected:
+    std::vector<TLink> Links() override;
+    void ValuesTaken() override;
+    bool StopsAtMissing() const override { return true; }
+    TColor StateColor() const override;
+
+private:
+    void BindToFieldSet() { FbName.IsField = BindToField; }
+
+    bool highHigh = false, lowLow = false, high = false, low = false;
+};

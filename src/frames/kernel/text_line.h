@@ -1,0 +1,8 @@
+// A frame holds a thousand short texts, and the numbers among them change all the time. Qt lays out each of them anew
+// by the rules of every script; a table of glyphs draws a plain line in a quarter of that time.
+#pragma once
+
+#include <QPainter>
+
+// With the painter's font and pen, like QPainter::drawText. Whatever is no plain line of letters and digits, that does.
+void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text);
