@@ -2,12 +2,13 @@
 // model. The list asks its owner for every value, the proxy its source model.
 #include <benchmark/benchmark.h>
 
-#include <QCoreApplication>
+#include <QApplication>
+#include <QScrollBar>
 #include <QSortFilterProxyModel>
 #include <QStandardItemModel>
 
 #include "grid/filter.h"
-#include "grid/item_order.h"
+#include "grid/tab_list_grid.h"
 #include "grid_rows.h"
 
 namespace {
@@ -19,13 +20,19 @@ const std::vector<TEventRow>& Rows() {
     return rows;
 }
 
+void Declare(TItemOrder& list) {
+    list.AddColumn(cdtString, u"Name"_s, u"Узел"_s, 200).OnGetCellData = [](int i) {
+        return TCellData(Rows()[i].Name);
+    };
+    list.AddColumn(cdtInt, u"Count"_s, u"Счёт"_s, 200).OnGetCellData = [](int i) { return TCellData(Rows()[i].Count); };
+    list.AddColumn(cdtDateTime, u"Time"_s, u"Время"_s, 200).OnGetCellData = [](int i) {
+        return TCellData(Rows()[i].Time);
+    };
+    list.SetItemCount(int(Rows().size()));
+}
+
 struct TList : TItemOrder {
-    TList() {
-        AddColumn(cdtString, u"Name"_s, u"Узел"_s).OnGetCellData = [](int i) { return TCellData(Rows()[i].Name); };
-        AddColumn(cdtInt, u"Count"_s, u"Счёт"_s).OnGetCellData = [](int i) { return TCellData(Rows()[i].Count); };
-        AddColumn(cdtDateTime, u"Time"_s, u"Время"_s).OnGetCellData = [](int i) { return TCellData(Rows()[i].Time); };
-        SetItemCount(int(Rows().size()));
-    }
+    TList() { Declare(*this); }
 };
 
 class TSource : public QAbstractTableModel {
@@ -91,6 +98,34 @@ void ProxyFilter(benchmark::State& state) {
     }
 }
 
+// A page further, painted: what a held Page Down costs for each step.
+void Scroll(benchmark::State& state) {
+    TTabListGrid grid;
+    Declare(grid.Items);
+    grid.resize(1100, 800);
+    grid.show();
+    QApplication::processEvents();
+    QScrollBar* bar = grid.verticalScrollBar();
+    for (auto _ : state) {
+        bar->setValue((bar->value() + 37) % bar->maximum());
+        grid.viewport()->repaint();
+    }
+}
+
+// The whole way of a click on a caption: sorting, finding the place again and painting.
+void ClickToSort(benchmark::State& state) {
+    TTabListGrid grid;
+    Declare(grid.Items);
+    grid.resize(1100, 800);
+    grid.show();
+    QApplication::processEvents();
+    for (auto _ : state) {
+        grid.Items.RestoreSort(nullptr, nullptr);
+        grid.Items.SortByColumn(grid.Items.Column(ckNumber), true);
+        grid.viewport()->repaint();
+    }
+}
+
 }  // namespace
 
 BENCHMARK_CAPTURE(Sort, text, ckText)->Unit(benchmark::kMillisecond);
@@ -102,8 +137,12 @@ BENCHMARK_CAPTURE(ProxySort, time, ckTime)->Unit(benchmark::kMillisecond);
 BENCHMARK(Filter)->Unit(benchmark::kMillisecond);
 BENCHMARK(ProxyFilter)->Unit(benchmark::kMillisecond);
 
+BENCHMARK(Scroll)->Unit(benchmark::kMillisecond);
+BENCHMARK(ClickToSort)->Unit(benchmark::kMillisecond);
+
 int main(int argc, char** argv) {
-    QCoreApplication app(argc, argv);
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, argv);
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -1,5 +1,7 @@
 #include "base/recent.h"
 
+#include <QDir>
+
 #include "base/text.h"
 
 void AddRecent(QStringList& texts, const QString& text, int most) {
@@ -9,4 +11,33 @@ void AddRecent(QStringList& texts, const QString& text, int most) {
     else
         texts.prepend(text);
     while (texts.size() > most) texts.removeLast();
+}
+
+void TOrvMRUManager::Add(QString text, int userData) {
+    if (ForFileNames) text = QDir::current().absoluteFilePath(text);
+    for (qsizetype i = texts.size() - 1; i >= 0; --i)
+        if (SameText(texts[i], text)) {
+            if (!ForFileNames) text = texts[i];
+            texts.removeAt(i), data.removeAt(i);
+        }
+    texts.prepend(text);
+    data.prepend(userData);
+    texts = texts.mid(0, Capacity);
+    data = data.mid(0, Capacity);
+}
+
+void TOrvMRUManager::Load(const TSettings& from) {
+    texts.clear();
+    data.clear();
+    for (int i = Capacity - 1; i >= 0; --i)
+        if (const QString text = from.GetStr(u"Item_%1"_s.arg(i)); !text.isEmpty())
+            Add(text, from.GetInt(u"User_%1"_s.arg(i)));
+}
+
+void TOrvMRUManager::Save(TSettings& to) const {
+    for (int i = 0; i < Capacity; ++i) {
+        const QString text = texts.value(i);
+        to.SetStr(u"Item_%1"_s.arg(i), ForFileNames && !text.isEmpty() ? QDir::current().relativeFilePath(text) : text);
+        to.SetInt(u"User_%1"_s.arg(i), data.value(i));
+    }
 }

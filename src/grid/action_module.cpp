@@ -31,12 +31,15 @@ void Import(TTabListGrid& grid, const std::function<void()>& run) {
 }  // namespace
 
 TActionModule& TActionModule::Get() {
-    if (!module) module = new TActionModule;
+    if (module) return *module;
+    module = new TActionModule;
+    qAddPostRoutine([] { delete module; });  // its menus need the application
     return *module;
 }
 
-TActionModule::TActionModule() {
-    setParent(qApp);
+TActionModule::TActionModule() : ActEditGridFont(new QAction(u"Шрифт таблиц..."_s, this)) {
+    connect(ActEditGridFont, &QAction::triggered, this,
+            [this] { GridFontHolder.Execute(QApplication::activeWindow()); });
     for (const TSharedAction& shared : SharedActions()) {
         Assert(shared.Id == int(actions.size()), u"the table of shared actions follows their ids"_s);
         auto* action = new QAction(shared.Caption, this);

@@ -5,6 +5,7 @@
 #include <QAction>
 #include <QPointer>
 
+#include "grid/font_holder.h"
 #include "grid/page_helper.h"
 #include "grid/popup_menu.h"
 
@@ -59,6 +60,9 @@ public:
 
     // For the cells of a list, for its column of marks, where no cell is, and for the page it stands on.
     TOrvPopupMenu MainGridPopup, MarkGridPopup, AuxGridPopup, TabPopup;
+
+    TOrvFontDialog GridFontHolder;  // of all lists
+    QAction* const ActEditGridFont;
 
     void Bind(TPageHelper* helper);  // nullptr: no list, no commands
     TPageHelper* Bound() const { return helper; }

@@ -7,6 +7,9 @@ namespace {
 
 // Decimals to which whole numbers of a caPoint column line up.
 const QString missingPart = u".00"_s;
+bool IsWhole(const QString& text) {
+    return !text.contains(u'.') && !text.contains(TLocale::System().Decimal);
+}
 
 QFont FontOf(const TCellLook& look, QFont font) {
     if (look.Bold) font.setBold(true);
@@ -17,7 +20,7 @@ QFont FontOf(const TCellLook& look, QFont font) {
 void DrawText(QPainter& painter, const TColumnData& column, TCellDataType type, QRect rect, const QString& text) {
     const QFontMetrics metrics = painter.fontMetrics();
     const TColumnAlignment align = column.EffectiveAlignment(type);
-    if (align == caPoint && !text.contains(u'.')) rect.adjust(0, 0, -metrics.horizontalAdvance(missingPart), 0);
+    if (align == caPoint && IsWhole(text)) rect.adjust(0, 0, -metrics.horizontalAdvance(missingPart), 0);
     int flags = int(column.TextAlignment(type));
     switch (column.VertAlignment) {
         case vaTopJustify: flags |= Qt::AlignTop; break;
@@ -90,7 +93,7 @@ void TCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
             } catch (const EError& e) {
                 text = u'<' + e.Message + u'>';
             }
-            DrawText(*painter, column, cell.DataType, rect.adjusted(CellMargin, 0, -CellMargin, 0), text);
+            DrawText(*painter, column, cell.DataType, rect.adjusted(CellMargin, 1, -CellMargin, -1), text);
         }
         if (state.Marked && !grid.Items.Marks.WholeRows) DrawMarkPattern(*painter, rect);
     } catch (const std::exception&) {
@@ -103,6 +106,6 @@ int CellTextWidth(const TListGrid& grid, const TColumnData& column, int item, co
     TCellLook look;
     if (item >= 0 && column.OnGetCellAttr) column.OnGetCellAttr(item, {}, look);
     const QFontMetrics metrics(FontOf(look, grid.font()));
-    const bool align = column.EffectiveAlignment(cdtColumn) == caPoint && !text.contains(u'.');
+    const bool align = column.EffectiveAlignment(cdtColumn) == caPoint && IsWhole(text);
     return metrics.horizontalAdvance(align ? text + missingPart : text) + 2 * CellMargin + 1;
 }

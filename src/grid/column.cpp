@@ -207,6 +207,11 @@ TGridFilter* TColumnData::GetFilter() {
     if (!filter) filter = NewFilter ? NewFilter(*this) : TGridFilter::ByType(*this);
     return filter.get();
 }
+void TColumnData::SetFilterClass(decltype(NewFilter) make) {
+    if (filter) filter->SetActive(false);
+    filter.reset();
+    NewFilter = std::move(make);
+}
 bool TColumnData::IsFilterActive() const {
     return filter && filter->Active();
 }

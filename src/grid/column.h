@@ -16,6 +16,7 @@
 
 class QPainter;
 class QRect;
+class QWidget;
 class TGridFilter;
 class TItemOrder;
 struct TSearchStatus;
@@ -104,6 +105,7 @@ public:
 
     std::function<bool(int item)> OnEditShow;
     std::function<void(int item)> OnEditButtonClick;
+    std::function<QWidget*()> Lookup;  // the window in which a value is chosen (grid/lookup.h)
     std::function<void(int item, const TCellData&)> OnSetEditValue;
     std::function<void(int item, const QString&)> OnSetEditText;  // goes before OnSetEditValue
     std::function<QStringList(int item)> OnGetPicklist;
@@ -142,6 +144,7 @@ public:
 
     // The filter is made on first use, by the type; a column of the owner's own type has none unless NewFilter says so.
     std::function<std::unique_ptr<TGridFilter>(TColumnData&)> NewFilter;
+    void SetFilterClass(decltype(NewFilter) make);  // the present filter goes
     TGridFilter* GetFilter();
     TGridFilter* Filter() const { return filter.get(); }
     bool IsFilterActive() const;

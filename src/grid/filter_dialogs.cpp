@@ -1,15 +1,18 @@
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDateTimeEdit>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
+#include <QPushButton>
+#include <QShortcut>
 #include <QToolButton>
 
+#include "grid/date_edit.h"
 #include "grid/dialog_frame.h"
 #include "grid/dialogs.h"
 #include "grid/filter.h"
+#include "grid/lookup.h"
 
 // ---- Two lists of values
 
@@ -104,7 +107,36 @@ QCheckBox* AddShowEmpty(TDialogFrame& dialog, const TGridFilter& filter) {
     return AddCheck(dialog, u"Показывать пустые"_s, filter.ShowEmpty);
 }
 
+// Too many values for two lists: they are chosen in their own window, and Delete drops one.
+void FillLong(TDialogFrame& dialog, TGridEnumFilter& filter) {
+    auto* box = new QGroupBox(u"Показывать значения"_s);
+    auto* list = new QListWidget;
+    (new QVBoxLayout(box))->addWidget(list);
+    auto* choose = new QPushButton(u"Выбор значений..."_s);
+    auto* remove = new QShortcut(Qt::Key_Delete, list, nullptr, nullptr, Qt::WidgetShortcut);
+    dialog.Body->addWidget(box);
+    dialog.Body->addWidget(choose);
+    const auto values = std::make_shared<std::vector<int>>(filter.Values);
+    const auto show = [=, &filter] {
+        list->clear();
+        for (int value : *values) list->addItem(filter.Column.GetCellText({value, filter.Column.DataType}, {}));
+    };
+    show();
+    QObject::connect(choose, &QPushButton::clicked, list, [=, &filter] {
+        Guarded([&] {
+            TCellData none;
+            if (ShowLookupForm(filter.Column, none, values.get())) show();
+        });
+    });
+    QObject::connect(remove, &QShortcut::activated, list, [=] {
+        if (const int row = list->currentRow(); row >= 0) values->erase(values->begin() + row), show();
+    });
+    QCheckBox* empty = AddShowEmpty(dialog, filter);
+    dialog.OnApply = [=, &filter] { filter.Apply(*values, false, empty->isChecked()); };
+}
+
 void Fill(TDialogFrame& dialog, TGridEnumFilter& filter) {
+    if (filter.Column.DataType == cdtLongEnum && HasLookup(filter.Column)) return FillLong(dialog, filter);
     QStringList texts;
     for (int i = 0, n = filter.Column.EnumCount(); i < n; ++i) texts += filter.Column.EnumText(i);
     std::vector<int> shown = filter.Values;
@@ -141,17 +173,6 @@ void Fill(TDialogFrame& dialog, TGridStringFilter& filter) {
     dialog.OnApply = [=, &filter] { filter.Apply(text->currentText(), empty->isChecked(), rest->isChecked()); };
 }
 
-// Moments are civil time; a calendar without clock changes keeps every hour.
-QDateTime ToCalendar(TDateTime t) {
-    const TCivilTime c = SplitDateTime(t);
-    return {QDate(c.Year, c.Month, c.Day), QTime(c.Hour, c.Minute, c.Second, c.Msec), Qt::UTC};
-}
-TDateTime FromCalendar(const QDateTime& t) {
-    const QDate d = t.date();
-    const QTime c = t.time();
-    return JoinDateTime({d.year(), d.month(), d.day(), c.hour(), c.minute(), c.second(), 0});
-}
-
 void Fill(TDialogFrame& dialog, TGridDateTimeFilter& filter) {
     const auto& interval = filter.Interval;
     const bool withTime = filter.Column.DataType == cdtDateTime;
@@ -160,14 +181,11 @@ void Fill(TDialogFrame& dialog, TGridDateTimeFilter& filter) {
     dialog.Body->addLayout(grid);
     struct TBound {
         QCheckBox* Have;
-        QDateTimeEdit* At;
+        TOrvDateEdit* At;
     };
     const auto add = [&](const QString& caption, bool have, TDateTime at) -> TBound {
-        const TBound bound{new QCheckBox(caption), new QDateTimeEdit};
-        bound.At->setTimeSpec(Qt::UTC);
-        bound.At->setCalendarPopup(true);
-        bound.At->setDisplayFormat(withTime ? u"dd.MM.yyyy HH:mm:ss"_s : u"dd.MM.yyyy"_s);
-        bound.At->setDateTime(ToCalendar(have ? at : std::floor(Now())));
+        const TBound bound{new QCheckBox(caption), new TOrvDateEdit(nullptr, withTime)};
+        if (have) bound.At->SetMoment(at);
         bound.At->setEnabled(have);
         bound.Have->setChecked(have);
         QObject::connect(bound.Have, &QCheckBox::toggled, bound.At, &QWidget::setEnabled);
@@ -180,8 +198,8 @@ void Fill(TDialogFrame& dialog, TGridDateTimeFilter& filter) {
     QCheckBox* empty = AddShowEmpty(dialog, filter);
     dialog.OnApply = [=, &filter] {
         TGridDateTimeFilter::TInterval next;
-        if ((next.HaveDateFrom = from.Have->isChecked())) next.DateFrom = FromCalendar(from.At->dateTime());
-        if ((next.HaveDateTo = to.Have->isChecked())) next.DateTo = FromCalendar(to.At->dateTime());
+        if ((next.HaveDateFrom = from.Have->isChecked())) next.DateFrom = from.At->Moment();
+        if ((next.HaveDateTo = to.Have->isChecked())) next.DateTo = to.At->Moment();
         if (next.DateFrom > next.DateTo) throw EGridError(u"Время ДО должно быть не меньше, чем время ОТ"_s);
         filter.Apply(next, empty->isChecked());
     };

@@ -40,10 +40,10 @@ int TGridHeader::CaptionWidth(const TColumnData& column) const {
 
 void TGridHeader::paintEvent(QPaintEvent* e) {
     const TGridColors colors(palette());
-    QPainter(viewport()).fillRect(e->rect(), colors.Fixed);
     QHeaderView::paintEvent(e);
-    if (grid.FixedCols() == 0) return;
     QPainter painter(viewport());
+    painter.fillRect(length() - offset(), 0, width(), height(), colors.Fixed);  // behind the last column
+    if (grid.FixedCols() == 0) return;
     const int width = grid.FixedWidth();
     painter.fillRect(0, 0, width, height(), colors.Fixed);
     for (int column : grid.ShownOrder())

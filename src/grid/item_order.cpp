@@ -70,7 +70,10 @@ void TItemOrder::ColumnChanged(const TColumnData& column) {
 // ---- Items
 
 void TItemOrder::SetItemCount(int n) {
-    Assert(bool(OnRecordObj) == bool(OnIndexOfItem), u"OnRecordObj and OnIndexOfItem belong together"_s);
+    if (OnIndexOfItem && !OnRecordObj)
+        throw EGridError(u"If OnIndexOfItem is defined, OnItemObj or OnRecordObj must be also defined"_s);
+    if (OnRecordObj && !OnIndexOfItem)
+        throw EGridError(u"If OnItemObj or OnRecordObj is defined, OnIndexOfItem must be also defined"_s);
     if (Watcher) Watcher->ItemsChanged();
     if (!std::exchange(sortChosen, true) && !sortColumn && (sortColumn = InitialSortColumn()))
         sortColumn->Ascending = !(sortColumn->Options & coSortDescending);

@@ -54,8 +54,16 @@ public:
     std::function<TGridData(int item)> OnRecordObj;      // the object behind an item ...
     std::function<int(TGridData object)> OnIndexOfItem;  // ... and back; -1 when it is gone
 
-    std::function<quintptr(int item)> OnItemClass;                     // all marked items are of one class
-    std::function<void(std::vector<TColumnData*>&)> OnMarkKeyColumns;  // changes what names an item in mark files
+    std::function<quintptr(int item)> OnItemClass;  // all marked items are of one class
+
+    // Mark files: which columns name an item there, and their values where the columns do not say.
+    using TKeyCells = std::vector<TCellData>;
+    std::function<void(std::vector<TColumnData*>&)> OnMarkKeyColumns;
+    std::function<void(const TMark&, const std::vector<TColumnData*>&, TKeyCells&)> OnGetMarkCellDatas;
+    std::function<void(int subRow, int column, const TKeyCells&)> OnSetMarkCellDatas;  // marks what the record means
+
+    // Lets the user choose a value, or several, for a column of a long enumeration.
+    std::function<bool(TColumnData&, TCellData& value, std::vector<int>* marked)> OnShowLookupForm;
 
     // Where what was typed for a column is kept ("Filters", "Searchs", "GroupValue"), if anywhere.
     std::function<std::optional<TSettings>(const TColumnData&, const QString& section)> OnGetHistoryIni;

@@ -26,6 +26,7 @@ TListGrid::TListGrid(QWidget* parent) : QTableView(parent), listModel(new TListM
     verticalHeader()->hide();
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setMinimumSectionSize(8);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
     viewport()->setMouseTracking(false);
 
     connect(listModel, &TListModel::BeforeChange, this, &TListGrid::KeepPlace);
@@ -38,6 +39,7 @@ TListGrid::TListGrid(QWidget* parent) : QTableView(parent), listModel(new TListM
         const TColumnData& column = Items.Column(i);
         horizontalHeader()->setSectionHidden(i, !column.Visible());
         if (column.Visible()) horizontalHeader()->resizeSection(i, column.Width());
+        if (!column.Visible() && i == currentIndex().column()) SetCurrent(CurrentRow(), -1);
         horizontalHeader()->viewport()->update();
     });
     ConnectHeader();
@@ -82,6 +84,11 @@ void TListGrid::InvalidateItem(int item) {
     for (int i = 0; row >= 0 && i < Items.RowsOfItem(item); ++i) UpdateRow(row + i);
 }
 
+void TListGrid::InvalidateColumn(const TColumnData& column) {
+    viewport()->update(visualRect(listModel->index(TopRow(), Items.IndexOf(&column))).left(), 0, column.Width(),
+                       viewport()->height());
+}
+
 void TListGrid::InvalidateItemCell(int item, const TColumnData& column) {
     if (const int row = Items.RowOfItem(item); row >= 0) update(listModel->index(row, Items.IndexOf(&column)));
 }
@@ -120,22 +127,24 @@ void TListGrid::EndUpdateItems() {
 
 // The model is about to forget the current cell, so its numbers are kept too.
 void TListGrid::KeepPlace(bool keepPosition) {
-    before = {CurrentRow(), currentIndex().isValid() ? currentIndex().column() : before.Column, TopRow(), keepPosition};
+    before = {CurrentRow(), currentIndex().isValid() ? currentIndex().column() : before.Column, TopRow(), keepPosition,
+              false};
     if (keepPosition)
         BeginUpdateItems();
     else
         place.Grid = nullptr;
-    if (keepPosition) QApplication::setOverrideCursor(Qt::WaitCursor);
+    // A hand that flashes with every small refresh would only disturb.
+    before.Busy = ItemCount() > 50'000;
+    if (before.Busy) QApplication::setOverrideCursor(Qt::WaitCursor);
 }
 
 void TListGrid::FindPlace() {
-    const auto [row, column, top, keep] = before;
+    const auto [row, column, top, keep, busy] = before;
+    if (busy) QApplication::restoreOverrideCursor();
     updateGeometries();
     if (Items.RowCount() > 0) SetCurrent(std::clamp(row, 0, Items.RowCount() - 1), column);
     verticalScrollBar()->setValue(top);
-    if (!keep) return;
-    QApplication::restoreOverrideCursor();
-    EndUpdateItems();
+    if (keep) EndUpdateItems();
 }
 
 int TListGrid::TopRow() const {

@@ -60,6 +60,7 @@ public:
     void RefreshItems() { Items.Refresh(); }  // filters and sorts anew
     void RefreshVisible();                    // asks for the visible values again
     void InvalidateItem(int item);
+    void InvalidateColumn(const TColumnData& column);
     void InvalidateItemCell(int item, const TColumnData& column);
 
     // Between the two the owner may change its list as it likes: the user keeps his place.
@@ -158,6 +159,6 @@ private:
     TListGridPosition place;
     struct {
         int Row = 0, Column = 0, Top = 0;
-        bool Keep = false;
+        bool Keep = false, Busy = false;
     } before;
 };

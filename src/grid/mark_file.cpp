@@ -51,11 +51,16 @@ QByteArray SaveMarks(TItemOrder& order) {
     QStringList records;
     QSet<QString> known;
     for (const TMark& mark : order.Marks) {
+        TItemOrder::TKeyCells cells;
+        if (order.OnGetMarkCellDatas)
+            order.OnGetMarkCellDatas(mark, keys, cells);
+        else
+            for (const TColumnData* column : keys) cells.push_back(column->GetCellData(mark.Item));
+        cells.resize(keys.size());
         QStringList record{QString::number(mark.SubRow), QString::number(mark.Column)};
-        for (const TColumnData* column : keys) {
-            const TCellData cell = column->GetCellData(mark.Item);
-            record += OneLine(AsText(*column, cell) ? column->GetCellText(cell, {}) : column->CellDataToKeyText(cell));
-        }
+        for (size_t i = 0; i < keys.size(); ++i)
+            record += OneLine(AsText(*keys[i], cells[i]) ? keys[i]->GetCellText(cells[i], {})
+                                                         : keys[i]->CellDataToKeyText(cells[i]));
         const qsizetype before = known.size();
         known.insert(record.join(u'\n').toCaseFolded());
         if (known.size() > before) records += record;
@@ -93,6 +98,7 @@ TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file) {
         int SubRow, Column;
     };
     QHash<QString, TCell> wanted;
+    const int before = order.Marks.Count();
     for (int i = 0; i < recordCount && !in.Eof(); ++i) {
         QStringList record;
         for (size_t n = 0; n < keys.size() + 2 && in.ReadLn(line); ++n) record += line;
@@ -101,16 +107,22 @@ TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file) {
         const TCell cell{record[0].toInt(&rowOk), record[1].toInt(&columnOk)};
         if (!rowOk || !columnOk || cell.Column < 0 || cell.Column >= order.ColumnCount()) continue;
         try {
+            TItemOrder::TKeyCells cells;
             QString name;
-            for (size_t n = 0; n < keys.size(); ++n)
-                if (keys[n]) name += Token(*keys[n], ReadKey(*keys[n], record[qsizetype(n) + 2]));
-            if (!wanted.contains(name)) wanted.insert(name, cell);
+            for (size_t n = 0; n < keys.size(); ++n) {
+                if (!keys[n]) continue;
+                cells.push_back(ReadKey(*keys[n], record[qsizetype(n) + 2]));
+                name += Token(*keys[n], cells.back());
+            }
+            if (order.OnSetMarkCellDatas)
+                order.OnSetMarkCellDatas(cell.SubRow, cell.Column, cells);
+            else if (!wanted.contains(name))
+                wanted.insert(name, cell);
         } catch (const EError&) {  // one unreadable record does not spoil the others
         }
     }
 
-    bool matched = false;
-    const int before = order.Marks.Count();
+    bool matched = bool(order.OnSetMarkCellDatas);
     for (int item = 0; item < order.ItemCount() && !wanted.isEmpty(); ++item) {
         QString name;
         for (const TColumnData* column : used) name += Token(*column, column->GetCellData(item));

@@ -37,6 +37,7 @@ TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), For
     };
     TActionModule& module = TActionModule::Get();
     module.AddTo(*form);
+    module.GridFontHolder.AddClient(grid, [grid](const QFont&) { grid->scrollTo(grid->currentIndex()); });
     // A window with menus of its own puts them in their place.
     if (!grid->PopupMenu) grid->PopupMenu = &module.MainGridPopup;
     if (!grid->PopupMenuAux) grid->PopupMenuAux = &module.AuxGridPopup;

@@ -7,6 +7,7 @@
 //   helper->LoadGridSettings();
 #pragma once
 
+#include <any>
 #include <optional>
 
 #include <QObject>
@@ -44,7 +45,15 @@ public:
     std::vector<TGridData> GetSelectedItems() const;
     std::optional<std::vector<TGridData>> GetMarkedItems() const;
 
-    std::function<void()> OnClosePage, OnClonePage;  // where the window is a page that can be
+    // A window that is a page of a TOrvPageControl
+    std::function<void()> OnClosePage, OnClonePage;  // set where the page can be closed or cloned
+    std::function<void()> OnEnter, OnExit;
+    std::function<void(const std::any&)> OnSetData;
+    std::function<std::any()> OnGetData;  // for a clone
+    bool KeepTopPos = false;              // takes the place over from a page of the same kind
+
+    // Makes the window serve as a choice of values for another list's column; False refuses.
+    std::function<bool(const TColumnData&, int value, const std::vector<int>* marked)> OnSetLookup;
     std::function<void(const TSettings&)> OnLoadSettings;
     std::function<void(TSettings&)> OnSaveSettings;
     std::function<void(QString& folder)> OnGetMarkSaveSubdir;

@@ -3,13 +3,14 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QMenu>
+#include <QStringDecoder>
 
 #include "base/ask.h"
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/recent.h"
 #include "base/scoped.h"
-#include "base/text_stream.h"
+#include "base/text.h"
 #include "grid/cell_delegate.h"
 #include "grid/dialogs.h"
 #include "grid/grid_header.h"
@@ -278,25 +279,26 @@ void TTabListGrid::SaveVisibleRows(const QString& fileName, TCsvKind kind) {
     WriteWholeFile(fileName, To1251(lines.join(u"\r\n"_s) + u"\r\n"_s));
 }
 
-TImportRules TTabListGrid::ImportRules() {
+void TTabListGrid::ImportText(QString text, TCsvKind kind) {
+    QStringList lines = text.replace(u"\r\n"_s, u"\n"_s).split(u'\n');
+    if (lines.last().isEmpty()) lines.removeLast();
     TImportRules rules{Options().testFlag(goEditing), {}};
     if ((Options() & goRowAdding) && OnAddRow)
         rules.AddRow = [this] {
             const int before = ItemCount();
             return AddRow() && ItemCount() > before;
         };
-    return rules;
+    ImportLines(Items, ShownColumns(), kind, lines, TLocale::System(), rules);
 }
 
 void TTabListGrid::PasteRows() {
-    QStringList lines = QApplication::clipboard()->text().replace(u"\r\n"_s, u"\n"_s).split(u'\n');
-    if (lines.last().isEmpty()) lines.removeLast();
-    ImportLines(Items, ShownColumns(), ckTab, lines, TLocale::System(), ImportRules());
+    ImportText(QApplication::clipboard()->text(), ckTab);
 }
 
 void TTabListGrid::ImportFromFile(const QString& fileName, TCsvKind kind) {
-    TTextStream in(ReadWholeFile(fileName));
-    QStringList lines;
-    for (QString line; in.ReadLn(line);) lines += line;
-    ImportLines(Items, ShownColumns(), kind, lines, TLocale::System(), ImportRules());
+    // Spreadsheets here write UTF-8, those of the plant's old machines Windows-1251, whose letters are no valid UTF-8.
+    const QByteArray bytes = ReadWholeFile(fileName);
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = utf8(bytes);
+    ImportText(utf8.hasError() ? From1251(bytes) : text, kind);
 }

@@ -89,11 +89,12 @@ private:
     QWidget* NewEditor(QWidget* parent, const QModelIndex& at);
     void Commit();
     void PressButton();
+    void RunButton(TColumnData& column, int item);
     void LeaveEditor(int rows);
     void closeEditor(QWidget* widget, QAbstractItemDelegate::EndEditHint hint) override;
     void FinishEdit();
     void MarksChanged();
-    TImportRules ImportRules();
+    void ImportText(QString text, TCsvKind kind);
 
     TGridHeader* const header;
     TIndicatorHead* const head;

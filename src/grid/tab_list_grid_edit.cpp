@@ -13,6 +13,7 @@
 #include "grid/dialogs.h"
 #include "grid/filter.h"
 #include "grid/grid_header.h"
+#include "grid/lookup.h"
 #include "grid/search.h"
 #include "grid/tab_list_grid.h"
 
@@ -62,6 +63,7 @@ bool TTabListGrid::ColumnKey(QKeyEvent* e, TColumnData& column) {
     } else if (is(Qt::CTRL | Qt::Key_V, Qt::SHIFT | Qt::Key_Insert)) {
         editing([&] { PasteCell(); });
     } else if (is(Qt::Key_F2, Qt::Key_Return, Qt::Key_Enter)) {
+        if (!(Options() & goEditing)) return false;  // Enter may mean the dialog's button
         OpenEditor();
     } else if (is(Qt::ALT | Qt::Key_Return, Qt::ALT | Qt::Key_Enter)) {
         OpenEditor(opPlain);
@@ -285,6 +287,15 @@ void TTabListGrid::FinishEdit() {
     emit Modified();
 }
 
+void TTabListGrid::RunButton(TColumnData& column, int item) {
+    if (column.OnEditButtonClick) return column.OnEditButtonClick(item);
+    if (!HasLookup(column) || !column.OnSetEditValue) return;
+    TCellData value = column.GetCellData(item);
+    if (!ShowLookupForm(column, value)) return;
+    column.OnSetEditValue(item, value);
+    if (!Items.IsInSortOrder(column, item)) Items.ClearSort(false);
+}
+
 // What the button opens works on the stored value, so the editor closes first; it comes back unless the column says
 // that the choice ends the edit.
 void TTabListGrid::PressButton() {
@@ -293,7 +304,7 @@ void TTabListGrid::PressButton() {
         const TScoped goesOn(edit.GoesOn, true);
         commitData(editor);
         closeEditor(editor, QAbstractItemDelegate::NoHint);
-        if (edit.Column->OnEditButtonClick) edit.Column->OnEditButtonClick(edit.Item);
+        RunButton(*edit.Column, edit.Item);
         edit.Stored = edit.ByButton = true;
         if (!(edit.Column->Options & coEditAutoClose)) {
             OpenEditor(opPlain);

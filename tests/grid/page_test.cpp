@@ -1,11 +1,15 @@
 // Windows with lists: one set of commands that follows the focus, settings, files and the question what is meant.
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QVBoxLayout>
 
 #include "base/folders.h"
 #include "grid/action_module.h"
+#include "grid/lookup.h"
+#include "grid/page_control.h"
+#include "grid/tree_view.h"
 #include "support.h"
 
 namespace {
@@ -119,4 +123,89 @@ TEST_F(Page, KeepsSettingsAndFiles) {
     EXPECT_EQ(load->menu()->actions().last()->text(), u"Прочие...");
     load->menu()->actions().first()->trigger();
     EXPECT_EQ(w.Grid->Items.Marks.Items(), (std::vector<int>{1}));
+}
+
+TEST_F(Page, PagesOpenCloseAndKeepThePlace) {
+    TOrvPageControl pages;
+    QStringList heard;
+    const auto make = [&] {
+        auto* w = new TWindow(u"P"_s);
+        w->setWindowTitle(u"Список"_s);
+        w->Helper->KeepTopPos = true;
+        w->Helper->OnSetData = [&, w](const std::any& data) { w->setObjectName(std::any_cast<QString>(data)); };
+        w->Helper->OnGetData = [w] { return std::any(w->objectName() + u'+'); };
+        w->Helper->OnEnter = [&, w] { heard += u'>' + w->objectName(); };
+        w->Helper->OnExit = [&, w] { heard += u'<' + w->objectName(); };
+        return w;
+    };
+    pages.AddPage(make, QString(u"a"_s), false);
+    pages.AddPage(make, QString(u"b"_s));
+    pages.AddPage(make, QString(u"c"_s), true, u"Третий"_s);
+    pages.show();
+    pages.HelperOf(0)->Grid->GotoCell(2, 0);
+    pages.setCurrentIndex(2);
+    EXPECT_EQ(pages.HelperOf(2)->Grid->CurrentRow(), 2);
+    EXPECT_FALSE(pages.HelperOf(0)->OnClosePage);
+    pages.HelperOf(2)->OnClosePage();  // the page to the left follows
+    EXPECT_EQ(pages.currentIndex(), 1);
+    pages.HelperOf(1)->OnClonePage();
+    EXPECT_EQ(pages.tabText(2), u"Список");
+    pages.setCurrentIndex(0);
+    pages.DestroyPage(0);  // and to the right of the first
+    EXPECT_EQ(heard.join(u' '), u">a <a >c <c >b <b >a <a >b");
+    EXPECT_THROW(pages.AddPage(make, 5), std::bad_any_cast);
+    EXPECT_EQ(pages.count(), 2);
+    const int fresh = pages.ReplacePage(0, make);
+    EXPECT_EQ(pages.widget(fresh)->objectName(), u"b+");
+    EXPECT_EQ(pages.count(), 2);
+}
+
+TEST_F(Page, AnotherListGivesTheValue) {
+    TWindow w(u"A"_s);
+    TColumnData& machine = w.Grid->AddColumn(cdtLongEnum, u"M"_s, u"Машина"_s);
+    TWindow* open = nullptr;
+    machine.Lookup = [&] { return open = new TWindow(u"L"_s); };
+    TCellData value;
+    EXPECT_THROW(ShowLookupForm(machine, value), EError);  // that window does not serve
+    machine.Lookup = [&] {
+        open = new TWindow(u"L"_s);
+        open->Helper->OnSetLookup = [](const TColumnData&, int, const std::vector<int>*) { return true; };
+        QMetaObject::invokeMethod(
+            open,
+            [&] {
+                open->Grid->GotoCell(1, 0);
+                QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+                QApplication::sendEvent(open->Grid, &enter);
+            },
+            Qt::QueuedConnection);
+        return open;
+    };
+    std::vector<int> marked{0, 2};
+    EXPECT_TRUE(ShowLookupForm(machine, value, &marked));
+    EXPECT_EQ(value, TCellData(1, cdtLongEnum));
+    EXPECT_EQ(marked, (std::vector<int>{0, 2}));
+}
+
+TEST(Tree, DoubleClickOnTheButtonOpensEverythingBelow) {
+    TOrvTreeView tree;
+    auto* root = new QTreeWidgetItem(&tree, {u"Проект"_s});
+    auto* inner = new QTreeWidgetItem(root, {u"Агрегат"_s});
+    new QTreeWidgetItem(inner, {u"Узел"_s});
+    tree.show();
+    const auto twice = [&](int x) {
+        const QPointF at(x, tree.visualItemRect(root).center().y());
+        QMouseEvent e(QEvent::MouseButtonDblClick, at, tree.viewport()->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton,
+                      {});
+        QApplication::sendEvent(tree.viewport(), &e);
+    };
+    root->setExpanded(true);
+    twice(tree.visualItemRect(root).left() - 8);
+    EXPECT_TRUE(inner->isExpanded());
+    twice(tree.visualItemRect(root).left() + 8);
+    EXPECT_FALSE(root->isExpanded());
+    QTreeWidgetItem* clicked = nullptr;
+    tree.OnDblClick = [&](QTreeWidgetItem* item) { clicked = item; };
+    twice(tree.visualItemRect(root).left() + 8);
+    EXPECT_EQ(clicked, root);
+    EXPECT_FALSE(root->isExpanded());
 }

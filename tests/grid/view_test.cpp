@@ -6,6 +6,7 @@
 #include <QScrollBar>
 #include <QTemporaryDir>
 
+#include "base/disk_file.h"
 #include "grid/tab_list_grid.h"
 #include "support.h"
 
@@ -184,6 +185,19 @@ TEST_F(ListView, GoesToASpreadsheetAndBack) {
         EXPECT_EQ(data[i].Value, before[i].Value);
         EXPECT_EQ(data[i].Level, before[i].Level);
         EXPECT_EQ(data[i].Version, before[i].Version);
+    }
+    // By file, as the plant's machines write it and as a spreadsheet here saves it.
+    QTemporaryDir dir;
+    const QString name = dir.filePath(u"rows.csv"_s);
+    grid.SaveVisibleRows(name, ckSemicolon);
+    const QByteArray file = ReadWholeFile(name);
+    EXPECT_TRUE(file.startsWith(To1251(u"Имя;Уровень;Значение;Версия\r\nМ000;Норма;0,5;1.00\r\n")));
+    for (const QByteArray& bytes : {file, "\xEF\xBB\xBF" + From1251(file).toUtf8()}) {
+        WriteWholeFile(name, bytes);
+        for (TItem& item : data) item = {item.Name, 0, 0, {}};
+        grid.ImportFromFile(name, ckSemicolon);
+        EXPECT_EQ(data[19].Value, before[19].Value);
+        EXPECT_EQ(data[19].Level, before[19].Level);
     }
     grid.GotoCell(3, 0);
     Press(Qt::Key_C, Qt::ControlModifier);
