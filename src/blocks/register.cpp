@@ -14,13 +14,31 @@
 #include "blocks/calc/data_procedure.h"
 #include "blocks/calc/sequence_step.h"
 #include "blocks/cement/portion_queue.h"
+#include "blocks/data/containers.h"
+#include "blocks/data/copier.h"
+#include "blocks/data/data_input.h"
+#include "blocks/data/route_table.h"
 #include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
 #include "blocks/drives/starter_motor.h"
 #include "blocks/drives/transfer_switch.h"
+#include "blocks/logic/control_timer.h"
+#include "blocks/logic/discrete_point.h"
+#include "blocks/logic/group_mode.h"
+#include "blocks/logic/logic_condition.h"
+#include "blocks/logic/ping.h"
+#include "blocks/logic/pulse_generator.h"
 #include "blocks/logic/set_output.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
+#include "blocks/vectors/conversions.h"
+#include "blocks/vectors/debounce.h"
+#include "blocks/vectors/limits.h"
+#include "blocks/vectors/masks.h"
+#include "blocks/vectors/pulses.h"
+#include "blocks/vectors/reference_vector.h"
+#include "blocks/vectors/running_time.h"
+#include "blocks/vectors/universal_vector.h"
 #include "engine/data_container.h"
 #include "engine/device.h"
 #include "engine/registry.h"
@@ -69,5 +87,11 @@ void RegisterBlocks() {
     RegisterFBType<TFBSfc>();
     RegisterFBType<TFBSFCBlk>();
     RegisterDataProcedures();
+
+    RegisterFBTypes<TOR, TAND, TGroupMode, TDPoint, TPls, TFBCtrlTimer, TFBPing>();
+    RegisterFBTypes<TFBDataInp, TFBCopy, TFBICopy, TFBTabStr, TFBDataRef, TMarshTab>();
+    RegisterFBTypes<TFBUniVector, TFBRefVector, TFBVSet>();
+    RegisterFBTypes<TFBTOn, TFBOnTime, TFBSOnTime, TFBLCnt, TFBCnt2, TFBInvE, TFBEnumOR, TFBSetOR, TFBSetAND, TFBMinMax,
+                    TFBFltr, TFBI2W, TFBW2I>();
     RegisterBlockCatalogue();
 }

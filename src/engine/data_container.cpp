@@ -104,23 +104,18 @@ QString TFBData::FieldText(int n) const {
                   QuotedStr(QString::fromUtf16(DataTypeNames[info.DataType])));
 }
 
-// @field NAME STORAGE [ROLE] ["CAPTION"]: @field Level Float Уставка "Уровень в банке". The role is a data type by its
-// number or its name, a state when nothing is said.
+// @field NAME STORAGE [ROLE] ["CAPTION"]: @field Level Float Уставка "Уровень в банке". The role is the name of a data
+// type, a state when nothing is said.
 void TFBData::Define(const QString& what, const QString& text) {
     if (what != u"field") return TFB::Define(what, text);
     static const QRegularExpression form(u"^(\\S+)\\s+(\\w+)\\s*([^\"]*?)\\s*(?:\"(.*)\")?$"_s,
                                          QRegularExpression::UseUnicodePropertiesOption);
     const auto m = form.match(text);
-    const auto find = [&](const auto& names, const QString& name) {
-        for (int i = 0; i < int(std::size(names)); ++i)
-            if (SameText(QString::fromUtf16(names[i]), name) || name == QString::number(i)) return i;
-        throw EError(u"Неизвестный тип поля: "_s + text);
-    };
     Assert(m.hasMatch(), u"Непонятное поле: "_s + text);
-    const int storage = find(StorageIdents, u"fdt"_s + m.captured(2));
-    const int type = m.captured(3).isEmpty() ? int(dtStatus) : find(DataTypeNames, m.captured(3));
+    const TStorage storage = StorageByName(m.captured(2));
+    const TDataType type = m.captured(3).isEmpty() ? dtStatus : DataTypeByName(m.captured(3));
     SetNFields(OwnFieldCount + 1);
-    DefineField(OwnFieldCount, m.captured(1), m.captured(4), TDataType(type), TStorage(storage));
+    DefineField(OwnFieldCount, m.captured(1), m.captured(4), type, storage);
 }
 
 // ── Fields that stand for others ────────────────────────────────────────────────────────────────────────────────────

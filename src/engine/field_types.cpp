@@ -124,6 +124,24 @@ const char16_t* const RefAccessNames[RefAccessCount] = {
     u"Неиспользуемая",
 };
 
+namespace {
+
+template <size_t N>
+int IndexByName(const char16_t* const (&names)[N], const QString& name) {
+    for (int i = 0; i < int(N); ++i)
+        if (SameText(QString::fromUtf16(names[i]), name)) return i;
+    throw EConvertError(u"Неизвестный тип: "_s + name);
+}
+
+}  // namespace
+
+TStorage StorageByName(const QString& name) {
+    return TStorage(IndexByName(StorageIdents, u"fdt"_s + name));
+}
+TDataType DataTypeByName(const QString& name) {
+    return TDataType(IndexByName(DataTypeNames, name));
+}
+
 bool IsOperatorWritableAccess(quint8 d) {
     return HasProperty(d, dpOperatorEdits) || HasProperty(d, dpSetByUpperLevel);
 }

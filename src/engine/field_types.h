@@ -92,6 +92,9 @@ extern const quint32 DataTypeProperties[DataTypeCount];
 inline bool HasProperty(quint8 dataType, int bit) {
     return dataType < DataTypeCount && bit < 32 && (DataTypeProperties[dataType] >> bit & 1);
 }
+// By the names that people write: "Float", "Уставка".
+TStorage StorageByName(const QString& name);
+TDataType DataTypeByName(const QString& name);
 bool IsOperatorWritableAccess(quint8 dataType);
 bool IsEditableAccess(quint8 dataType);
 

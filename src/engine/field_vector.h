@@ -81,6 +81,7 @@ public:
     void SetNRefs(int n) override;
     const TRefInfo* RefInfo(int n) const override;  // 0: what the type takes
     void InitRefs() override;
+    QString ValueName(int n, const void* value) const override;
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
 
@@ -89,6 +90,7 @@ protected:
     virtual std::unique_ptr<TVectorElement> MakeElement() const = 0;
     const TFieldInfo* OwnFieldInfo(int n) const override;
     void* OwnFieldAddr(int n) override;
+    virtual QString ElementText(int e, int row, const void* value) const;  // of field "row" (from 1) of element e
     // A value as the input's own block would name it.
     QString ElementValueName(int e, const void* value) const;
 
@@ -123,6 +125,7 @@ public:
         if (RunsElsewhere()) return;
         ForEach([this](Elem& e) { static_cast<T*>(this)->ServeElement(e); });
     }
+    void ServeElement(Elem&) {}  // for types that serve all elements at once
 
 protected:
     Elem& Element(int e) const { return static_cast<Elem&>(*Elements[size_t(e - 1)]); }

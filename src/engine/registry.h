@@ -16,6 +16,10 @@ template <class T>
 void RegisterFBType() {
     RegisterFBType({T::StaticInfo().Key, &T::StaticInfo(), [] { return static_cast<TFB*>(new T); }, false});
 }
+template <class... T>
+void RegisterFBTypes() {
+    (RegisterFBType<T>(), ...);
+}
 // The same type under a second key, kept for the projects that hold it.
 template <class T>
 void RegisterFBAlias(TFBKey key) {

@@ -41,8 +41,7 @@ public:
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
         for (const TPlaced& d : definitions) Guard(d.Line, [&] { d.FB->Define(d.What, d.Text); });
-        for (const TPlaced& r : references) Guard(r.Line, [&] { SetReference(r); });
-        project.InitAllRefs();
+        SetReferences();
         for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
         TFB* compiled = nullptr;
         for (const TPlaced& d : definitions)
@@ -175,7 +174,14 @@ private:
         const int n = name.toInt(&isNumber);
         if (isNumber) {
             Assert(n > 0 && n <= 255, u"no such reference: "_s + name);
-            if (n > fb.RefCount()) fb.SetNRefs(n);
+            // Some types take references only in pairs, triples or whole routes.
+            for (int count = n; n > fb.RefCount(); ++count) {
+                try {
+                    fb.SetNRefs(count);
+                } catch (const EError&) {
+                    if (count >= n + 8) throw;
+                }
+            }
             return n;
         }
         for (int i = 1; i <= fb.RefCount(); ++i)
@@ -183,7 +189,24 @@ private:
         throw EError(Format(u"%s has no reference %s", DescribeFB(&fb), name));
     }
 
-    void SetReference(const TPlaced& r) const {
+    // A reference may name a field that exists only when others are bound: one that a vector grafts onto its host.
+    void SetReferences() const {
+        std::vector<TPlaced> left = references, later;
+        do {
+            for (const TPlaced& r : left) {
+                // The inputs of one block keep their order.
+                bool set = std::ranges::find(later, r.FB, &TPlaced::FB) == later.end();
+                Guard(r.Line, [&] { set = set && SetReference(r); });
+                if (!set) later.push_back(r);
+            }
+            project.InitAllRefs();
+            if (!later.empty() && later.size() == left.size())
+                Guard(later[0].Line, [&] { throw EError(u"nothing is called "_s + later[0].Text); });
+            left = std::exchange(later, {});
+        } while (!left.empty());
+    }
+
+    bool SetReference(const TPlaced& r) const {
         const int n = RefNumber(*r.FB, r.What);
         QString target = r.Text;
         if (const qsizetype mark = target.lastIndexOf(u'!'); mark >= 0) {
@@ -193,13 +216,14 @@ private:
             r.FB->RefModes = (r.FB->RefModes & ~(3u << (2 * n - 2))) | quint32(mode) << (2 * n - 2);
             target = target.left(mark).trimmed();
         }
-        if (target.isEmpty()) return;
+        if (target.isEmpty()) return true;
         TDevice* owner = r.FB->Device();
         const TRefInfo* info = r.FB->RefInfo(n);
         const bool block = info && info->Kind == rkFB;
         const TFBAddr a = block ? project.TextToFBRef(owner, target) : project.TextToFieldRef(owner, target);
-        Assert(a && (block || a.Field), u"nothing is called "_s + target);
+        if (!a || !(block || a.Field)) return false;
         r.FB->Refs[size_t(n - 1)] = a;
+        return true;
     }
 
     static void SetField(const TPlaced& f) {

@@ -144,9 +144,9 @@ private:
     bool Holds(const TStep& step, const TTarget& t, const QString& found) const {
         if (t.Storage == fdtStr) return step.Operator == u"==" && found == step.Text;
         const double value = NumberValue(t.Value, t.Storage);
-        double wanted = 0;
         bool ok = false;
-        wanted = step.Text.toDouble(&ok);
+        double wanted = step.Text.toDouble(&ok);
+        if (!ok) wanted = double(step.Text.toLongLong(&ok, 0));
         if (!ok) {
             if (step.Text == u"True" || step.Text == u"False")
                 wanted = step.Text == u"True";

@@ -31,7 +31,7 @@ struct Container : testing::Test {
 
 TEST_F(Container, DefinitionsKeepTheirNamesOnlyOnTheUpperLevel) {
     data.Define(u"field"_s, u"Level Float Уставка \"Уровень\""_s);
-    data.Define(u"field"_s, u"Text Str 1 \"a'b\""_s);
+    data.Define(u"field"_s, u"Text Str Редактор \"a'b\""_s);
     data.SetInVectorList(true);
     const auto copy = [&](quint32 flags) -> TFBData& {
         TByteWriter out;

@@ -1,5 +1,7 @@
 #include "blocks/cement/portion_queue.h"
 
+#include "engine/naming.h"
+
 TTypeDesc TFBPortion::Describe() {
     return {
         {14, 28},
@@ -22,4 +24,96 @@ TTypeDesc TFBPortion::Describe() {
          {u"5-порция"_s},
          {u"6-порция"_s},
          {u"7-порция"_s}}};
+}
+
+void TFBPortion::InitRefs() {
+    TFBObj::InitRefs();
+    components = 0;
+    if (Vector) {
+        const bool fits = Vector->ElemType() == fdtFloat && Vector->ChildCount() > 0;
+        if (!fits) Vector = nullptr;
+        Assert(fits, u"Вектор-результат должен состоять из вещественных элементов: "_s + DescribeFB(this));
+        components = Vector->ChildCount();
+    }
+    for (TPortion& portion : portions) portion.resize(size_t(components));
+}
+
+void TFBPortion::Serve() {
+    // Portions are entered by those who may tune.
+    MenuMask = SecurityLevel >= smTuning ? 0x3FFF : 0x3FF0;
+}
+
+void TFBPortion::ExecCommand(int n) {
+    if (n != 1 || Command <= 0) return;
+    Assert(Vector, u"Нет вектора-результата у "_s + DescribeFB(this));
+    NSamples = std::min(NSamples, MaxPortions);
+    NPrecGB = std::min(NPrecGB, NSamples);
+    switch (Command) {
+        case 1: Push(); break;
+        case 2:
+            Push();
+            NPrecGB = NSamples;
+            break;
+        case 3: Pop(); break;
+        case 4: Show(Sum(NPrecGB, NSamples)); break;
+        case 5: JoinLastTwo(); break;
+        case 6: Show(Sum(0, NPrecGB)); break;
+        case 7: Clear(); break;
+        default:
+            if (Command <= 7 + MaxPortions) Show(portions[size_t(Command - 8)]);
+    }
+}
+
+void TFBPortion::Clear() {
+    NSamples = NPrecGB = 0;
+    for (TPortion& portion : portions) std::ranges::fill(portion, 0.0f);
+}
+
+// Takes the result vector. An empty one is no portion, and one for which there is no room stays where it is.
+void TFBPortion::Push() {
+    TPortion portion(size_t(components), 0.0f);
+    float sum = 0;
+    for (int i = 0; i < components; ++i) sum += portion[size_t(i)] = Vector->At<float>(i + 1);
+    if (!(sum > 0) || NSamples == MaxPortions) return;
+    portions[NSamples++] = std::move(portion);
+    Show(TPortion(size_t(components), 0.0f));
+}
+
+void TFBPortion::Pop() {
+    if (NSamples == 0) return;
+    Show(portions[0]);
+    std::ranges::fill(portions[0], 0.0f);
+    std::ranges::rotate(portions, portions.begin() + 1);
+    --NSamples;
+    if (NPrecGB > 0) --NPrecGB;
+}
+
+// Neither joins a marked portion with one that is not.
+void TFBPortion::JoinLastTwo() {
+    if (NSamples < 2 || NSamples - NPrecGB == 1) return;
+    TPortion &last = portions[NSamples - 1u], &before = portions[NSamples - 2u];
+    for (size_t i = 0; i < last.size(); ++i) before[i] += std::exchange(last[i], 0.0f);
+    if (NPrecGB == NSamples) --NPrecGB;
+    --NSamples;
+}
+
+void TFBPortion::Show(const TPortion& portion) {
+    for (int i = 0; i < components; ++i) Vector->At<float>(i + 1) = portion[size_t(i)];
+}
+
+TFBPortion::TPortion TFBPortion::Sum(int from, int to) const {
+    TPortion sum(size_t(components), 0.0f);
+    for (int k = from; k < to; ++k)
+        for (size_t i = 0; i < sum.size(); ++i) sum[i] += portions[size_t(k)][i];
+    return sum;
+}
+
+void TFBPortion::SaveSettingsExtra(TByteWriter& file) {
+    for (const TPortion& portion : portions)
+        for (const float value : portion) file.Put<float>(value);
+}
+
+void TFBPortion::LoadSettingsExtra(TByteReader& file) {
+    for (TPortion& portion : portions)
+        for (float& value : portion) value = file.Get<float>();
 }

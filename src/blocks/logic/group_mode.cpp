@@ -1,0 +1,104 @@
+#include "blocks/logic/group_mode.h"
+
+#include "base/format.h"
+#include "blocks/drives/control_unit.h"
+#include "engine/device.h"
+#include "engine/naming.h"
+
+TTypeDesc TGroupMode::Describe() {
+    return {
+        {5, 6},
+        fbLink,
+        {F<&TGroupMode::State>(u"ILstate"_s, u"Блокировка"_s, dtStatus).No(1),
+         F<&TGroupMode::BitStates>(u"ILbitStates"_s, u"Маска состояний блокировки"_s, dtStatus).No(2),
+         F<&TGroupMode::NRstate>(u"NRstate"_s, u"Неисправен"_s, dtStatus),
+         F<&TGroupMode::NRbitStates>(u"NRbitStates"_s, u"Маска состояний \"Неисправен\""_s, dtStatus),
+         F<&TGroupMode::LocState>(u"LocState"_s, u"Местный режим"_s, dtStatus),
+         F<&TGroupMode::LocBitStates>(u"LocBitStates"_s, u"Маска состояний \"Местный режим\""_s, dtStatus),
+         F<&TGroupMode::AlmState>(u"AlmState"_s, u"Авария"_s, dtStatus),
+         F<&TGroupMode::AlmBitStates>(u"AlmBitStates"_s, u"Маска состояний \"Авария\""_s, dtStatus),
+         F<&TGroupMode::Mode>(u"Mode"_s, u"Суммарный режим работы"_s, dtStatus).Names(UluModes),
+         F<&TGroupMode::AutoState>(u"AutoState"_s, u"Авторежим или включено"_s, dtStatus),
+         F<&TGroupMode::AutoBitStates>(u"AutoBitStates"_s, u"Маска состояний \"Авторежим или включено\""_s, dtStatus),
+         F<&TGroupMode::OnState>(u"OnState"_s, u"Группа включена"_s, dtStatus),
+         F<&TGroupMode::OnBitStates>(u"OnBitStates"_s, u"Маска состояний \"Группа включена\""_s, dtStatus)}};
+}
+
+const TRefInfo* TGroupMode::RefInfo(int n) const {
+    static const TRefInfo unit{rkFB, {}, u"УЛУ"_s, fkTypeGroup, 17, acRequired};
+    return n >= 1 && n <= RefCount() ? &unit : nullptr;
+}
+
+void TGroupMode::InitRefs() {
+    units.clear();
+    for (int n = 1; n <= RefCount(); ++n) {
+        Assert(RefAt(n).Field == 0, u"Ссылка на поле вместо ФБ в "_s + DescribeFB(this));
+        units.push_back(RefTarget(n).FB);
+    }
+}
+
+void TGroupMode::Serve() {
+    struct TSum {
+        bool Any = false, All = true;
+        quint32 Bits = 0;
+        void Add(bool holds, quint32 bit) {
+            Any |= holds, All &= holds;
+            if (holds) Bits |= bit;
+        }
+    };
+    TSum notReady, local, start, alarm, interlock, manual, automatic, on;
+    for (size_t i = 0; i < units.size(); ++i) {
+        const quint32 bit = BitOf(i);
+        if (!units[i]) continue;
+        if (const auto* group = dynamic_cast<const TGroupMode*>(units[i])) {
+            notReady.Add(group->NRstate, bit);
+            local.Add(group->LocState, bit);
+            start.Add(group->Mode == umStart, bit);
+            alarm.Add(group->AlmState, bit);
+            interlock.Add(group->State, bit);
+            manual.Add(group->Mode == umManual, bit);
+            automatic.Add(group->AutoState, bit);
+            on.Add(group->OnState, bit);
+            continue;
+        }
+        const auto* unit = dynamic_cast<const TUlu*>(units[i]);
+        Assert(unit && unit->Mode <= umAuto, u"Не УЛУ в группе "_s + DescribeFB(this));
+        const bool isOn =
+            unit->Mode != umNotReady && unit->Mode != umStart && !unit->GS && unit->SSF.Byte == conditions[i].Inverse;
+        notReady.Add(unit->Mode == umNotReady, bit);
+        local.Add(unit->Mode == umLocal, bit);
+        start.Add(unit->Mode == umStart, bit);
+        alarm.Add(unit->Mode == umAlarm, bit);
+        interlock.Add(unit->Mode == umForced || unit->Mode == umInterlock, bit);
+        manual.Add(unit->Mode == umManual, bit);
+        automatic.Add(isOn || unit->Mode == umAuto, bit);
+        on.Add(isOn, bit);
+    }
+    Mode = notReady.Any    ? umNotReady
+           : local.Any     ? umLocal
+           : start.Any     ? umStart
+           : alarm.Any     ? umAlarm
+           : interlock.Any ? umInterlock
+           : manual.Any    ? umManual
+                           : umAuto;
+    State = interlock.Any, BitStates = interlock.Bits;
+    NRstate = notReady.Any, NRbitStates = notReady.Bits;
+    LocState = local.Any, LocBitStates = local.Bits;
+    AlmState = alarm.Any, AlmBitStates = alarm.Bits;
+    AutoState = automatic.Any && automatic.All, AutoBitStates = automatic.Bits;
+    OnState = on.Any && on.All, OnBitStates = on.Bits;
+}
+
+QString TGroupMode::CheckConfig() {
+    QString text = TLogicCond::CheckConfig();
+    for (int n = 1; n <= RefCount(); ++n)
+        if (const TFB* fb = RefTarget(n).FB; fb && fb->GlobalId() == GlobalId())
+            AddLine(text, Format(u"В %s ссылка на самого себя, что НЕДОПУСТИМО!", DescribeFB(this)));
+    return text;
+}
+
+QString TGroupMode::ValueName(int n, const void* value) const {
+    constexpr int masks[] = {2, 4, 6, 8, 11, 13};
+    if (std::ranges::find(masks, n) != std::end(masks)) return BitNames(quint32(IntegerValue(value, fdtLong)));
+    return TFB::ValueName(n, value);
+}

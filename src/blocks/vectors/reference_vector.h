@@ -1,0 +1,30 @@
+#pragma once
+
+#include "blocks/vectors/universal_vector.h"
+
+// Each element stands for a field of another block: it follows the field, and what an operator sets goes there. A
+// vector of blocks is a list of blocks alike.
+class TFBRefVector final : public TFBType<TFBRefVector, TFBUniVector> {
+public:
+    static TTypeDesc Describe() { return {{fkParamVector, 3}}; }
+    void Constructed() override { SetElemDataType(dtStatus); }
+    void WriteAllToRefs();
+
+    void SetChildCount(int n) override;
+    void SetNRefs(int n) override { SetChildCount(n); }
+    const TRefInfo* RefInfo(int n) const override;
+    void InitRefs() override;
+    void Serve() override;
+    bool SetFieldValue(int n, const void* value) override;
+    QString ValueName(int n, const void* value) const override;
+    QString CheckConfig() override;
+
+protected:
+    TStorage AllowedType(int stored) const override { return stored ? TStorage(stored) : fdtFB; }
+
+private:
+    void WriteToRef(int n);
+
+    std::vector<void*> fields;  // behind the elements; nil where none of their kind is
+    mutable bool naming = false;
+};

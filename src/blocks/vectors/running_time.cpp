@@ -1,0 +1,48 @@
+#include "blocks/vectors/running_time.h"
+
+TVectorDesc TFBOnTime::Describe() {
+    using T = TRunning;
+    return {{fkVector, 5},
+            fbMiddleOnly,
+            rkBool,
+            u"Измеряемый вход"_s,
+            {E<&T::Value>(u"OnTime_"_s, u"Наработка "_s, dtTEP)}};
+}
+
+TVectorDesc TFBSOnTime::Describe() {
+    using T = TRunning;
+    return {{fkVector, 6},
+            fbMiddleOnly,
+            rkBool,
+            u"Измеряемый вход"_s,
+            {E<&T::Value>(u"SOnTime_"_s, u"Выработка за смену "_s, dtTEP)}};
+}
+
+TVectorDesc TFBLCnt::Describe() {
+    using T = TRunning;
+    return {{fkVector, 7},
+            fbMiddleOnly,
+            rkBool,
+            u"Измеряемый вход"_s,
+            {E<&T::Value>(u"LCnt_"_s, u"Величина переключений"_s, dtTEP)}};
+}
+
+void TFBLCnt::ResetTEPField(int n) {
+    TRunning& e = Element(n);
+    e.Acc = e.Source.Or(false) ? 1 : -1;
+    e.Value = float(e.Acc);
+}
+
+void TFBLCnt::Start() {
+    ResetTEPs();
+}
+
+void TFBLCnt::Serve() {
+    Ok = true;
+    if (Project()->TEPInterval <= 0) return;
+    ForEach([](TRunning& e) {
+        if (*e.Source == (e.Acc > 0)) return;
+        e.Acc = Narrow<qint32>(*e.Source ? 1 - qint64(e.Acc) : -1 - qint64(e.Acc));
+        e.Value = float(e.Acc);
+    });
+}
