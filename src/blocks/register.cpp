@@ -18,6 +18,7 @@
 #include "blocks/data/copier.h"
 #include "blocks/data/data_input.h"
 #include "blocks/data/route_table.h"
+#include "blocks/data/shifts.h"
 #include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
 #include "blocks/drives/starter_motor.h"
@@ -29,6 +30,7 @@
 #include "blocks/logic/ping.h"
 #include "blocks/logic/pulse_generator.h"
 #include "blocks/logic/set_output.h"
+#include "blocks/logic/speed_meter.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
 #include "blocks/vectors/conversions.h"
@@ -88,8 +90,8 @@ void RegisterBlocks() {
     RegisterFBType<TFBSFCBlk>();
     RegisterDataProcedures();
 
-    RegisterFBTypes<TOR, TAND, TGroupMode, TDPoint, TPls, TFBCtrlTimer, TFBPing>();
-    RegisterFBTypes<TFBDataInp, TFBCopy, TFBICopy, TFBTabStr, TFBDataRef, TMarshTab>();
+    RegisterFBTypes<TOR, TAND, TGroupMode, TDPoint, TPls, TFBCtrlTimer, TFBPing, TSpeedMeter>();
+    RegisterFBTypes<TFBDataInp, TFBCopy, TFBICopy, TFBTabStr, TFBDataRef, TMarshTab, TFBShift>();
     RegisterFBTypes<TFBUniVector, TFBRefVector, TFBVSet>();
     RegisterFBTypes<TFBTOn, TFBOnTime, TFBSOnTime, TFBLCnt, TFBCnt2, TFBInvE, TFBEnumOR, TFBSetOR, TFBSetAND, TFBMinMax,
                     TFBFltr, TFBI2W, TFBW2I>();

@@ -7,6 +7,7 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "base/scoped.h"
+#include "base/shift_list.h"
 #include "engine/field_vector.h"
 #include "engine/image.h"
 #include "engine/naming.h"
@@ -93,6 +94,7 @@ void TProject::Release(TFB& fb) {
 void TProject::Start() {
     ResetTimerState();
     if (StartTime == 0) StartTime = Now();
+    if (Shifts) CurrentShift = Shifts->IndexOfTime(Now());
     ResetTEPs();
     for (int n = 1; Dev(n); ++n) Guarded(u"TDevice.Start", Dev(n), [&] { Dev(n)->Start(); });
     // Start empties queues, choices and meters: what the settings file kept for a restart comes after it.

@@ -3,6 +3,7 @@
 
 #include "blocks/data/containers.h"
 #include "blocks/data/route_table.h"
+#include "blocks/data/shifts.h"
 #include "blocks/logic/logic_condition.h"
 #include "blocks/register.h"
 #include "blocks/vectors/masks.h"
@@ -92,4 +93,21 @@ TEST_F(Names, ColumnsAndRoutesSurviveTheFile) {
     EXPECT_EQ(columns[1].Color, 0xFF0000u);
     auto* copy = dynamic_cast<TMarshTab*>(loaded.FindFBByPath(u"Dev1.Mill.Routes"));
     EXPECT_EQ(copy->Unit(2, 2), loaded.FindFBByPath(u"Dev1.Mill.Row"));
+}
+
+TEST_F(Names, AProjectHasOneListOfShifts) {
+    auto& shifts = bench.Add<TFBShift>(u"Shifts"_s);
+    shifts.Define(u"shift"_s, u"8:00 20:00"_s);
+    shifts.Define(u"shift"_s, u"20:00 8:00"_s);
+    EXPECT_THROW(bench.Add<TFBShift>(u"Second"_s), EError);
+
+    TProject loaded;
+    loaded.Load(bench.Project.Save());
+    ASSERT_TRUE(loaded.Shifts);
+    EXPECT_EQ(loaded.Shifts->Count(), 2);
+    EXPECT_EQ(loaded.Shifts->GetShift(1).Begin, 20 / 24.0);
+    loaded.Start();
+    EXPECT_GE(loaded.CurrentShift, 0);
+    loaded.Dev(1)->Agr(1)->SetMember(shifts.Index, nullptr);
+    EXPECT_FALSE(loaded.Shifts);
 }

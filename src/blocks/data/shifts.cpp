@@ -1,0 +1,41 @@
+#include "blocks/data/shifts.h"
+
+#include <QRegularExpression>
+
+#include "engine/project.h"
+
+void TFBShift::Constructed() {
+    if (!Project()) return;
+    Assert(!Project()->Shifts, u"В проекте может быть только один ФБ \"Рабочие смены\""_s);
+    Project()->Shifts = &shifts;
+}
+
+void TFBShift::Done() {
+    if (Project() && Project()->Shifts == &shifts) Project()->Shifts = nullptr;
+    TFB::Done();
+}
+
+void TFBShift::LoadExtra(TByteReader& block, quint32) {
+    shifts = {};
+    while (!block.AtEnd()) {
+        const double begin = block.Get<double>();
+        shifts.Add({begin, block.Get<double>()});
+    }
+    shifts.UpdateCurrent();
+}
+
+void TFBShift::SaveExtra(TByteWriter& block, quint32) {
+    for (int i = 0; i < shifts.Count(); ++i) {
+        block.Put<double>(shifts.GetShift(i).Begin);
+        block.Put<double>(shifts.GetShift(i).End);
+    }
+}
+
+// @shift 20:00 8:00
+void TFBShift::Define(const QString& what, const QString& text) {
+    static const QRegularExpression form(u"^(\\d+):(\\d\\d)\\s+(\\d+):(\\d\\d)$"_s);
+    const auto m = form.match(text);
+    if (what != u"shift" || !m.hasMatch()) return TFB::Define(what, text);
+    const auto time = [&m](int i) { return (m.captured(i).toInt() * 60 + m.captured(i + 1).toInt()) / 1440.0; };
+    shifts.Add({time(1), time(3)});
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "base/shift_list.h"
+#include "engine/fb.h"
+
+// The work shifts of the plant. A project has one such block, and everybody reads its list through the project.
+class TFBShift final : public TFBType<TFBShift, TFB> {
+public:
+    static TTypeDesc Describe() { return {{14, 13}, fbMiddleOnly}; }
+    void Constructed() override;
+    void Done() override;
+    void LoadExtra(TByteReader& block, quint32 flags) override;
+    void SaveExtra(TByteWriter& block, quint32 flags) override;
+    void Define(const QString& what, const QString& text) override;
+
+private:
+    TShiftList shifts;
+};
