@@ -193,8 +193,11 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     ASSERT_TRUE(motor);
 
     // A property form edits a copy; the server takes what differs and saves the project beside the plant text.
-    const auto edited = LoadProjectFromMemory(session->Project().Save());
-    const auto unedited = LoadProjectFromMemory(session->Project().Save());
+    const QByteArray image = [&] {
+        const TProjectDataLock locked;
+        return session->Project().Save();
+    }();
+    const auto edited = LoadProjectFromMemory(image), unedited = LoadProjectFromMemory(image);
     TFB &now = *edited->FBByGlobalId(motor->GlobalId()), &before = *unedited->FBByGlobalId(motor->GlobalId());
     const qint32 controlTime = 40;
     now.SetFieldValue(7, &controlTime);
