@@ -125,6 +125,7 @@ template <std::derived_from<TComponent> TPainter>
 class TBound : public TPainter {
 public:
     void Bind() override {
+        if (!IsConnected()) return binding.Unbind();
         if (binding.Bind(Links())) ValuesTaken();
         this->Changed();
     }
@@ -136,7 +137,7 @@ public:
     }
 
 protected:
-    virtual std::vector<TLink> Links() = 0;
+    virtual std::vector<TLink> Links() = 0;  // asked only while there is a connection
     virtual void ValuesTaken() {}  // something that hangs on several values is worked out here
     // Some elements look no further than the first value that the block has not; the rest then waits for those before.
     virtual bool StopsAtMissing() const { return false; }

@@ -1,0 +1,91 @@
+#include "frames/elements/indicators/broken_line.h"
+
+#include <QPainterPath>
+#include <QTimer>
+
+#include "base/ask.h"
+#include "base/bytes.h"
+#include "base/format.h"
+
+void TBrokenLine::Paint(QPainter& p) {
+    if (!Points.empty()) {
+        QPainterPath path(Points[0]);
+        for (size_t i = 1; i < Points.size(); ++i) path.lineTo(Points[i]);
+        if (LockedIn) path.closeSubpath();
+        p.save();
+        p.setRenderHint(QPainter::Antialiasing);
+        if (LineWidth % 2) p.translate(0.5, 0.5);  // straight runs fill whole pixels
+        p.setPen(QPen(LineColor.Q(), std::max(LineWidth, 1), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        p.setBrush(Filled ? QBrush(FillColor.Q()) : QBrush());
+        p.drawPath(path);
+        p.restore();
+    }
+    if (IsDesigning()) DrawDesignFrame(p, ClientRect());
+}
+
+QByteArray TBrokenLine::StoredPoints() const {
+    TByteWriter w;
+    w.I32(LineColor.Number);
+    w.I32(LineWidth);
+    w.I32(qint32(Points.size()));
+    for (const QPoint& at : Points) w.I32(at.x()), w.I32(at.y());
+    return w.Release();
+}
+
+void TBrokenLine::ReadPoints(const QByteArray& block) {
+    TByteReader r(block);
+    const qint32 color = r.I32(), width = r.I32(), count = r.I32();
+    if (count < 0 || count > r.Left() / 8) throw EValue(u"%1 точек в блоке из %2 байт"_s.arg(count).arg(r.Size()));
+    LineColor = color, LineWidth = width;
+    Points.resize(size_t(count));
+    for (QPoint& at : Points) at.rx() = r.I32(), at.ry() = r.I32();
+}
+
+std::vector<TLink> TDataBrokenLine::Links() {
+    const QString path = BindToField ? FieldName.Name : FbName.Field(u"XT");
+    const int tag = DataSource()->Find(path);
+    if (tag >= 0 && DataSource()->Kind(tag) != fdtBool)
+        // The other elements are not to wait until somebody has read this.
+        QTimer::singleShot(0, [path] { Ask(akError, Format(u"Поле %s не является дискретным", path)); });
+    return {{path, [this](const TFieldValue& v) { LineColor = quint8(v.Raw) ? OnColor : OffColor; }}};
+}
+
+// The later choice holds.
+void TDataBrokenLine::SetFbName(const TFbName& name) {
+    if (name.Name == FbName.Name) return;
+    FbName.Name = name.Name;
+    FieldName.Clear();
+    BindToField = false;
+}
+void TDataBrokenLine::SetFieldName(const TFieldName& name) {
+    if (name.Name == FieldName.Name) return;
+    FieldName.Name = name.Name;
+    FbName.Clear();
+    BindToField = true;
+}
+
+using TLine = TBrokenLine;
+
+const TClassInfo TLine::Info =
+    Published<TLine>("TBrokenLine", TShape::Info,
+                     {
+                         P<&TLine::LineWidth>("LineWidth"),
+                         P<&TLine::LockedIn, &TLine::LockedInSet>("LockedIn"),
+                         P<&TLine::Filled, &TLine::SetFilled>("Filled"),
+                         P<&TLine::FillColor>("FillColor"),
+                         P<&TLine::StoredPoints, &TLine::ReadPoints>("Points").Always().Last(),
+                     });
+
+using T = TDataBrokenLine;
+
+const TClassInfo T::Info = Published<T>("TDataBrokenLine", TBrokenLine::Info,
+                                        {
+                                            P<&T::LineColor>("LineColor"),
+                                            P<&T::FbName, &T::SetFbName>("FbName"),
+                                            P<&T::FieldName, &T::SetFieldName>("FieldName"),
+                                            P<&T::OnColor>("OnColor"),
+                                            P<&T::OffColor>("OffColor"),
+                                            P<&T::DetailFramePath>("DetailFramePath"),
+                                            P<&T::BindToField>("BindToField"),
+                                            P<&T::ForceShowDetail>("ForceShowDetail"),
+                                        });

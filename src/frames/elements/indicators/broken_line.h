@@ -1,0 +1,51 @@
+// A pipe, a conveyor or a signal line: a polyline through its points, which shows by its colour whether something
+// flows.
+#pragma once
+
+#include "frames/elements/library/shape.h"
+#include "frames/kernel/element.h"
+
+class TBrokenLine : public TShape {
+public:
+    static const TClassInfo Info;
+    TBrokenLine() { Width = Height = 200; }
+
+    std::vector<QPoint> Points{{100, 100}, {110, 110}, {120, 120}};
+    TColor LineColor = clBlue, FillColor = clBlack;
+    qint32 LineWidth = 5;
+    bool LockedIn = false;  // closed back to the first point
+    bool Filled = false;    // only a closed line can be
+
+    void Paint(QPainter& p) override;
+
+private:
+    // The block that files hold has colour and width once more, and those count.
+    QByteArray StoredPoints() const;
+    void ReadPoints(const QByteArray& block);
+    void LockedInSet() { Filled &= LockedIn; }
+    void SetFilled(bool on) { Filled = on && LockedIn; }
+};
+
+// Follows XT of a block or any field: one colour for True, one for False.
+class TDataBrokenLine : public TBound<TBrokenLine> {
+public:
+    static const TClassInfo Info;
+    TDataBrokenLine() { FbName.IsNumbered = FieldName.IsNumbered = false; }
+
+    TFbName FbName;
+    TFieldName FieldName;
+    bool BindToField = false;
+    TColor OnColor = clRed, OffColor = clBlack;
+    TDetailPath DetailFramePath;
+    bool ForceShowDetail = false;
+
+    TMenuRows MenuRows() override { return {DetailRow(FbName.Name, ForceShowDetail)}; }
+    QString DetailFrame() const override { return DetailFramePath; }
+
+protected:
+    std::vector<TLink> Links() override;
+
+private:
+    void SetFbName(const TFbName& name);
+    void SetFieldName(const TFieldName& name);
+};
