@@ -10,6 +10,7 @@
 #include "engine/catalogue.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
+#include "st/calc_host.h"
 #include "st/project_compiler.h"
 
 namespace {
@@ -45,7 +46,8 @@ public:
         for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
         TFB* compiled = nullptr;
         for (const TPlaced& d : definitions)
-            if ((d.What == u"program" || d.What == u"condition") && std::exchange(compiled, d.FB) != d.FB)
+            if ((d.What == u"program" || d.What == u"condition") && dynamic_cast<TCalcHost*>(d.FB) &&
+                std::exchange(compiled, d.FB) != d.FB)
                 CompileProgram(d);
         project.InitAllRefs();
     }
