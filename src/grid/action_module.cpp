@@ -111,9 +111,9 @@ void TActionModule::AddTo(QWidget& form) {
 }
 
 void TActionModule::Bind(TPageHelper* next) {
-    if (helper) disconnect(helper->Grid, nullptr, this, nullptr);
+    if (helper && helper->Grid) disconnect(helper->Grid, nullptr, this, nullptr);
     helper = next;
-    if (helper) {
+    if (helper && helper->Grid) {
         connect(helper->Grid, &TListGrid::StateChange, this, &TActionModule::Update);
         connect(helper->Grid, &TTabListGrid::Modified, this, &TActionModule::Update);
         connect(helper->Grid->model(), &QAbstractItemModel::modelReset, this, &TActionModule::Update);

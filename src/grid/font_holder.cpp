@@ -8,8 +8,8 @@
 void TOrvFontDialog::AddClient(QWidget* client, std::function<void(const QFont&)> changed) {
     for (const TClient& c : clients)
         if (c.Widget == client) return;
+    if (font != QFont()) client->setFont(font);
     clients.push_back({client, std::move(changed)});
-    if (storage || font != QFont()) Apply(font);
 }
 
 void TOrvFontDialog::RemoveClient(QWidget* client) {

@@ -96,7 +96,7 @@ void TIndicatorHead::paintEvent(QPaintEvent*) {
 
 bool TIndicatorHead::event(QEvent* e) {
     if (e->type() != QEvent::ToolTip) return QWidget::event(e);
-    ShowHint(this, static_cast<QHelpEvent*>(e)->globalPos(), grid.GetStatusText(), rect());
+    ShowHint(this, static_cast<QHelpEvent*>(e)->globalPos(), grid.GetStatusText().remove(u'\r'), rect());
     return true;
 }
 

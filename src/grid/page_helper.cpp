@@ -29,12 +29,13 @@ QString AskToLoad(const TPageHelper& helper, const TFileKind& kind) {
 }  // namespace
 
 TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), Form(form), Grid(grid) {
-    grid->Items.OnGetHistoryIni = [this](const TColumnData& column,
-                                         const QString& section) -> std::optional<TSettings> {
-        const auto kept = TActionModule::Get().History;
-        if (!IniStorage || kept == TActionModule::hsNone) return std::nullopt;
-        return Store().Sub(section + u'\\' + column.Ident);
-    };
+    if (!grid->Items.OnGetHistoryIni)
+        grid->Items.OnGetHistoryIni = [this](const TColumnData& column,
+                                             const QString& section) -> std::optional<TSettings> {
+            const auto kept = TActionModule::Get().History;
+            if (!IniStorage || kept == TActionModule::hsNone) return std::nullopt;
+            return Store().Sub(section + u'\\' + column.Ident);
+        };
     TActionModule& module = TActionModule::Get();
     module.AddTo(*form);
     module.GridFontHolder.AddClient(grid, [grid](const QFont&) { grid->scrollTo(grid->currentIndex()); });

@@ -10,7 +10,7 @@
 #include <any>
 #include <optional>
 
-#include <QObject>
+#include <QPointer>
 
 #include "grid/tab_list_grid.h"
 
@@ -21,7 +21,7 @@ public:
     static TPageHelper* Of(QWidget* control);  // of the control or what it stands in; nothing there: nullptr
 
     QWidget* const Form;
-    TTabListGrid* const Grid;
+    const QPointer<TTabListGrid> Grid;
 
     std::optional<TSettings> IniStorage;
     QString IniSection;      // empty: the form's class name without its "T"

@@ -215,15 +215,18 @@ void TTabListGrid::DeleteRows() {
     if (may == cdrAsk && Ask(akConfirm, question, anOk | anCancel) == anOk) may = cdrYes;
     if (may != cdrYes || items.empty()) return;
 
-    const bool keepPlace = !std::binary_search(items.begin(), items.end(), GetCurrentItem());
-    if (keepPlace) BeginUpdateItems();
+    // The numbers behind the deleted items move down, so the place is named by its new one.
+    TListGridPosition place = SavePosition();
+    const auto after = std::lower_bound(items.begin(), items.end(), place.Item);
+    const bool keepPlace = after == items.end() || *after != place.Item;
+    place.Item -= int(after - items.begin());
     const auto end = [&] {
-        if (keepPlace) EndUpdateItems();
         if (OnAfterDelete) OnAfterDelete(items);
     };
     try {
         OnDelete(items);
         Items.DeleteItems(items);
+        if (keepPlace) RestorePosition(place);
     } catch (...) {
         end();
         throw;

@@ -91,6 +91,21 @@ TEST(Order, PeopleKeepTheirPlace) {
     EXPECT_EQ(list.SortColumn(), nullptr);
 }
 
+TEST(Order, ItemsOfSeveralRows) {
+    TItems list(Letters(u"cab"_s));
+    list.OnItemRows = [](int item) { return item == 1 ? 3 : 1; };
+    list.SortByColumn(list.Column(0), true);
+    EXPECT_EQ(list.RowCount(), 5);
+    EXPECT_EQ(list.ItemOfRow(2), 1);
+    EXPECT_EQ(list.SubRowOfRow(2), 2);
+    EXPECT_EQ(list.RowOfItem(2), 3);
+    EXPECT_EQ(list.RowOfItem(1, 1), 1);
+    list.Data.push_back({u"d"_s, 0, 0, {}});
+    list.AddItems(1);
+    EXPECT_EQ(list.RowOfItem(3), 5);
+    EXPECT_EQ(list.ItemOfRow(6), -1);
+}
+
 TEST(Order, FiltersNarrowAndComeOffSorted) {
     TItems list(Letters(u"dbeacf"_s));  // values 0..5, levels 0 1 2 0 1 2
     list.SortByColumn(list.Column(0), true);

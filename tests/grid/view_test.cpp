@@ -3,10 +3,13 @@
 #include <QClipboard>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QScrollBar>
 #include <QTemporaryDir>
+#include <QToolButton>
 
 #include "base/disk_file.h"
+#include "grid/dialogs.h"
 #include "grid/tab_list_grid.h"
 #include "support.h"
 
@@ -169,6 +172,7 @@ TEST_F(ListView, RowsComeAndGo) {
     Press(Qt::Key_Delete, Qt::ControlModifier);
     EXPECT_EQ(data.size(), 1u);
     EXPECT_EQ(data[0].Name, u"М001");
+    EXPECT_EQ(grid.CurrentRow(), 0);
     EXPECT_EQ(grid.Items.Marks.Count(), 0);
     EXPECT_EQ(script.Said, (QStringList{u"Удалить текущую строку?"_s, u"Удалить текущую строку?"_s,
                                         u"Удалить маркированные строки?"_s}));
@@ -237,4 +241,18 @@ TEST_F(ListView, FixedColumnsStayAndSettingsReturn) {
     EXPECT_EQ(other.Items.ItemOfRow(0), 0);
     other.RefreshItems();
     EXPECT_EQ(other.Items.ItemOfRow(0), 99);
+}
+
+TEST(ValueLists, SwapKeepsTheOrder) {
+    TValueLists lists(u"In"_s, u"Out"_s);
+    lists.SetValues({u"a"_s, u"b"_s, u"c"_s, u"d"_s}, {1, 3});
+    EXPECT_EQ(lists.In(), (std::vector<int>{1, 3}));
+    lists.findChildren<QToolButton*>().last()->click();
+    EXPECT_EQ(lists.In(), (std::vector<int>{0, 2}));
+    auto* out = lists.findChildren<QListWidget*>().last();
+    out->clearSelection();
+    out->item(0)->setSelected(true);
+    lists.findChildren<QToolButton*>().first()->click();
+    EXPECT_EQ(lists.In(), (std::vector<int>{0, 1, 2}));
+    EXPECT_FALSE(lists.NothingOut());
 }
