@@ -15,7 +15,6 @@
 int main(int argc, char** argv) {
     QApplication app(argc, argv);
     app.setApplicationName(u"runner"_s);
-    app.setApplicationDisplayName(u"Система управления"_s);
     app.setQuitOnLastWindowClosed(false);  // the strip decides when the work is over
     QStringList args = app.arguments();
     try {

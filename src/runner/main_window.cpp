@@ -186,6 +186,8 @@ void TProto_RunTime::BuildToolbars() {
         }
     buttons(buttons, menu->Items());
     actionBar->setVisible(!actionBar->actions().isEmpty());
+    // The bars learn their size only from events, and frames take the place below them.
+    QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     FitHeight();
 }
 
