@@ -33,6 +33,10 @@
 #include "blocks/logic/speed_meter.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
+#include "blocks/regulation/pid.h"
+#include "blocks/regulation/pid_low.h"
+#include "blocks/regulation/regulating_valve.h"
+#include "blocks/regulation/valve_simulator.h"
 #include "blocks/vectors/conversions.h"
 #include "blocks/vectors/debounce.h"
 #include "blocks/vectors/limits.h"
@@ -68,6 +72,11 @@ void RegisterBlocks() {
     RegisterFBType<TDerAP>();
     RegisterFBType<TIAOut>();
     RegisterFBType<TSimAP>();
+    RegisterFBType<TPid>();
+    RegisterFBType<TPidLow>();
+    RegisterFBType<TIVC>();
+    RegisterFBType<TIvcI>();
+    RegisterFBType<TIvcLim>();
     RegisterFBType<TInterf>();
     RegisterFBType<TFBBtn>();
     RegisterFBType<TFBMenuSt>();

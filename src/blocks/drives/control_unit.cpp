@@ -197,7 +197,11 @@ void TUlu::SetAlarmNo(quint8 code) {
 
 void TUlu::UpdateTravel() {
     if (travelTimer.Elapsed() < 6) return;
-    const qint64 step = travelTimer.Elapsed() + 1;
+    MoveEstimate(travelTimer.Elapsed() + 1);
+    travelTimer.Start();
+}
+
+void TUlu::MoveEstimate(qint64 step) {
     switch (lastDirective) {
         case drSet1:
         case drSupport1: PosTicks = qint32(std::min<qint64>(PosTicks + step * TravelSpeed(true), CTm)); break;
@@ -210,7 +214,14 @@ void TUlu::UpdateTravel() {
             else if (S0In || S1In)
                 PosTicks = CTm;
     }
-    travelTimer.Start();
+}
+
+// Both at once, or one switch wired to both inputs: only the direction that the drive was forced in counts.
+TUlu::TTorque TUlu::ReadTorque(TTorque switches, int closing, std::optional<bool> tripped) const {
+    if (!switches.Closing || !switches.Opening) return switches;
+    const bool byMove = Switching() && (RefAt(closing) != RefAt(closing + 1) || !tripped);
+    const bool opening = byMove ? lastDirective == drSet1 : tripped.value_or(false);
+    return {!opening, opening};
 }
 
 // ── What people are told ────────────────────────────────────────────────────────────────────────────────────────────

@@ -6,6 +6,8 @@
 // A drive that runs on the lower level only shows its status.
 #pragma once
 
+#include <optional>
+
 #include "blocks/drives/discrete_output.h"
 
 enum TUluMode : quint8 { umNotReady, umLocal, umStart, umAlarm, umForced, umInterlock, umManual, umAuto };
@@ -76,11 +78,13 @@ protected:
 
     // Outputs as wired; LS and AL_IN read False, RS True; no end sensors.
     static constexpr quint32 simulatedTrust = 0x16E0;
+    static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
     void ServeLogic();  // everything but the status
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
     void UpdateTravel();
+    void MoveEstimate(qint64 step);  // of the travel, by ticks of the applied directive
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove();                           // away from the stable state
@@ -89,6 +93,14 @@ protected:
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
     void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
+
+    // The torque switches of a valve, at references "closing" and the next. "tripped": the direction whose torque was
+    // the alarm of the last cycle.
+    struct TTorque {
+        bool Closing, Opening;
+    };
+    TTorque ReadTorque(TTorque switches, int closing, std::optional<bool> tripped) const;
+    bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
 
     TTickTimer travelTimer;
 

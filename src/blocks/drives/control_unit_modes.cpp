@@ -78,8 +78,7 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
     } else if (Mode == umStart) {
         Assert(BaseMode <= bmLocalInterlock && SaveMode <= 4, u"Неверное ограничение режима УЛУ"_s);
         ServeStartMode();
-    } else if (isOne(command, ucStart, ucStop) &&
-               (isOne(Mode, umAlarm, umManual, umAuto) || (InterlockMode() && MayForce()))) {
+    } else if (isOne(command, ucStart, ucStop) && TakesMoves()) {
         ClearAlarm();
         SetDirection(command == ucStart, true);
         switch (Mode) {
@@ -119,6 +118,10 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
             default: Assert(false, u"Неверный режим УЛУ"_s);
         }
     }
+}
+
+bool TUlu::TakesMoves() const {
+    return Mode == umAlarm || Mode >= umManual || (InterlockMode() && MayForce());
 }
 
 void TUlu::UpdateStatusFlags() {

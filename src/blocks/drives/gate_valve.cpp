@@ -76,8 +76,7 @@ void TVLV2::InitRefs() {
 }
 
 void TVLV2::SwitchSimulation() {
-    const auto trust = [](int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); };
-    SwitchSimulationTo(simulatedTrust | trust(urAMS0, tmFalse) | trust(urAMS1, tmFalse));
+    SwitchSimulationTo(simulatedTrust | Trust(urAMS0, tmFalse) | Trust(urAMS1, tmFalse));
 }
 
 void TVLV2::Start() {
@@ -88,8 +87,8 @@ void TVLV2::Start() {
 
 void TVLV2::Serve() {
     ServeLogic();
-    if (AlarmNo != anInnerFault) TorqueWhileMoving(torque0, false, vaTorqueClosing);
-    if (AlarmNo != anInnerFault) TorqueWhileMoving(torque1, true, vaTorqueOpening);
+    if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Closing, false, vaTorqueClosing);
+    if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Opening, true, vaTorqueOpening);
     DistrustStuckSwitch();
     // Somebody moved the gate by hand, so the unit is local whatever its key was made to say.
     if (AlarmNo == vaMovedUnasked) ChangeTrust(urLS, tmFalse, tmTrue);
@@ -111,22 +110,15 @@ void TVLV2::EstimateState() {
     if (S1In && *S1In && !S1) PosTicks = CTm;
     S1 = S1In ? bool(*S1In) : PosTicks >= (S1 ? qint64(CTm) - TOff / 2 : CTm);
 
-    ReadTorqueSwitches();
-    if (AlarmNo != anInnerFault && torque0 != (AlarmNo == vaTorqueClosing))
-        TorqueEvent(torque0, false, vaTorqueClosing);
-    if (AlarmNo != anInnerFault && torque1 != (AlarmNo == vaTorqueOpening)) TorqueEvent(torque1, true, vaTorqueOpening);
+    std::optional<bool> tripped;
+    if (previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening)
+        tripped = previousAlarm == vaTorqueOpening;
+    torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, urAMS0, tripped);
+    if (AlarmNo != anInnerFault && torque.Closing != (AlarmNo == vaTorqueClosing))
+        TorqueEvent(torque.Closing, false, vaTorqueClosing);
+    if (AlarmNo != anInnerFault && torque.Opening != (AlarmNo == vaTorqueOpening))
+        TorqueEvent(torque.Opening, true, vaTorqueOpening);
     previousAlarm = AlarmNo;
-}
-
-// Both at once, or one switch wired to both inputs: only the direction that the gate was forced in counts.
-void TVLV2::ReadTorqueSwitches() {
-    torque0 = AMS0In.Or(false);
-    torque1 = AMS1In.Or(false);
-    if (!torque0 || !torque1) return;
-    const bool tripped = previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening;
-    const bool closing = Switching() && (RefAt(urAMS0) != RefAt(urAMS1) || !tripped) ? lastDirective == drSet0
-                                                                                     : previousAlarm != vaTorqueOpening;
-    (closing ? torque1 : torque0) = false;
 }
 
 void TVLV2::TorqueEvent(bool active, bool dir, quint8 code) {
@@ -243,7 +235,7 @@ void TVLV2::SuperviseMove() {
         if (!TorqueAlarm()) ClearAlarm();
         TKB = Narrow<quint16>(moved);
     }
-    if (closing && EnaRclk0 > 0 && !fastMove && (torque0 || lastDirective != drSet0)) RollBack(moved);
+    if (closing && EnaRclk0 > 0 && !fastMove && (torque.Closing || lastDirective != drSet0)) RollBack(moved);
 
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {
@@ -272,7 +264,7 @@ void TVLV2::RollBack(qint64 moved) {
         else
             SetDirective(drSet1);
     } else if (moved >= rollBackDeadline) {
-        if (!torque0) SetDirective(drSet0);
+        if (!torque.Closing) SetDirective(drSet0);
         rollBackDeadline = 0;
     }
 }

@@ -34,7 +34,6 @@ protected:
     qint64 TravelSpeed(bool dir) const override;
 
 private:
-    void ReadTorqueSwitches();
     void TorqueEvent(bool active, bool dir, quint8 code);
     void TorqueWhileMoving(bool active, bool dir, quint8 code);
     void SuperviseRest();
@@ -44,7 +43,7 @@ private:
     bool RollsBack() const { return EnaRclk0 > 0 && SSF && GS; }
     bool TorqueAlarm() const;
 
-    bool torque0 = false, torque1 = false;
+    TTorque torque{};
     bool fastMove = false;  // the spring pulls the gate to its base position
     quint8 previousAlarm = 0;
     qint32 rollBackTime = 0;

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int runs = 2000, servesInRun = 200, wires = 12;
+constexpr int runs = 2000, servesInRun = 200, wires = 14;
 
 struct RandomOrders : testing::TestWithParam<int> {
     static void SetUpTestSuite() {
@@ -86,7 +86,8 @@ TEST_P(RandomOrders, AlwaysLeadToAMode) {
         for (int serve = 0; serve < servesInRun; ++serve) {
             Disturb();
             ASSERT_NO_THROW(unit->Serve()) << "run " << run << ", serve " << serve;
-            ASSERT_EQ(unit->State, unit->SSF * 2 + unit->GS);
+            const bool regulates = unit->State >= 4;
+            ASSERT_TRUE(regulates || unit->State == unit->SSF * 2 + unit->GS);
             const bool bothOn = *unit->DO0 && *unit->DO1;
             ASSERT_FALSE(bothOn && (unit->OutTyp == otReversing || unit->OutTyp == otTwoPulses))
                 << "run " << run << ", serve " << serve;
@@ -94,4 +95,4 @@ TEST_P(RandomOrders, AlwaysLeadToAMode) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Drives, RandomOrders, testing::Values(1, 2, 10, 11));
+INSTANTIATE_TEST_SUITE_P(Drives, RandomOrders, testing::Values(1, 2, 10, 11, 17));

@@ -1,0 +1,322 @@
+// What the regulator does in each cycle. Automatic modes run once a sample period, the others every time.
+#include "base/arithmetic.h"
+#include "blocks/regulation/pid.h"
+
+namespace {
+
+// Where both ends of a band are data, a crossed one must not stop the cycle.
+float Within(float value, float low, float high) {
+    return std::min(std::max(value, low), high);
+}
+bool SameSign(double a, double b) {
+    return (a >= 0) == (b >= 0);
+}
+
+}  // namespace
+
+void TPid::Start() {
+    TInterf::Start();
+    N = std::max<quint16>(N, 1);
+    TOL = std::max<quint16>(TOL, 4);
+    if (!(TS > 0)) TS = 1;
+    TimeBase = std::max(TimeBase, 1);
+    Mode = OldMode = returnMode = pmManual;
+    NotAuto = true;
+}
+
+void TPid::Serve() {
+    if (!Ok) return FirstServe();
+    TInterf::Serve();
+    if (starting) return FollowFeedback();
+    OfferCommands();
+    if (!averagingTimer.Running()) averagingTimer.Start();
+    Select();
+    UpdateInputs();
+    if (Automatic() && sampleTimer.Elapsed() / 100.0 < TS) return;
+    sampleTimer.Start();
+
+    if (!EnbTrack) SP_Track = false;
+    previousSP = SP;
+    if (RS || LS) return;
+    if (Automatic()) {
+        if (!Regulate()) return;
+    } else {
+        ClearAlarms();
+        NotAuto = true;
+        if (Mode != pmHold && SP_Track) SP = PV;
+        if (Mode == pmManual)
+            ServeManual();
+        else if (Mode == pmTrack && !holdTrack)
+            Mode = OldMode;
+    }
+    FinishOutput();
+}
+
+void TPid::FirstServe() {
+    previousPV = PV;
+    averagePeriod = 0;
+    moves = startServes = 0;
+    UpdateInputs();
+    knownEdValOP = EdValOP;
+    if (AbsNol) {
+        SP_Stat = SP_Track = true;
+        OP = baseOP = 0;
+    }
+    sampleTimer.Start();
+    balance = false;
+    Ok = starting = true;
+}
+
+// The output begins where the actuator stands.
+void TPid::FollowFeedback() {
+    UpdateInputs();
+    if (feedbackIn && !feedbackBad.Or(false)) EdValOP = FB_PID;
+    starting = startServes++ < 2;
+}
+
+void TPid::UpdateInputs() {
+    if (valueIn) rawPV = *valueIn;
+    previousPV = PV;
+    TF_PID = std::max(TF_PID, TS);
+    PV = Narrow<float>(previousPV + FDiv(TS, TF_PID) * (double(rawPV) - previousPV));
+    const auto take = [](const auto& input, auto& field) {
+        if (input) field = *input;
+    };
+    take(feedbackIn, FB_PID);
+    take(forwardIn, FF);
+    take(remoteIn, RemSP);
+    take(trimIn, TrimSP);
+    take(notReadyIn, RS);
+    take(localIn, LS);
+}
+
+void TPid::Select() {
+    for (const TSelection& s : Selections) {
+        if (!s.Condition.Or(false)) {
+            holdTrack = false;
+            if (Mode == pmTrack || Mode == pmHold) Mode = returnMode;
+            continue;
+        }
+        if (s.Value) OP = *s.Value;
+        if (s.Mode != Mode) {
+            if (s.Mode == pmRemote) EnterRemote();
+            OldMode = Mode;
+        }
+        Mode = s.Mode;
+        NotAuto = !Automatic();
+        if (Mode != pmRemote) {
+            F_Man = Mode == pmManual;
+            F_Auto = Mode == pmAuto;
+        }
+        if (Mode == pmTrack || Mode == pmHold) {
+            if (OldMode != pmTrack && OldMode != pmHold) returnMode = OldMode;
+            if (Mode == pmTrack) holdTrack = true;
+        }
+        return;
+    }
+}
+
+void TPid::ClearAlarms() {
+    for (TBool* alarm : {&FHiLimOP, &FLoLimOP, &FHiLimSP, &FLoLimSP, &HighDV, &LowDV, &HighAbs, &LowAbs, &HighDZ,
+                         &LowDZ, &TooSlow, &CAlarms, &FTiZero, &FTaumMax})
+        *alarm = false;
+}
+
+void TPid::ServeManual() {
+    previousOP = OP;
+    OP = EdValOP;
+    if (!AbsNol || !(freezeTimer.Elapsed() > TFix)) return;
+    Order(pmAuto, 0);
+    freezeTimer.Reset();
+    TInterf::Serve();
+}
+
+// ── Automatic modes ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+// False: the step ends before it has moved the output.
+bool TPid::Regulate() {
+    NotAuto = false;
+    UpdateSetPoint();
+    if (valueBad.Or(false)) {  // the output stays where it is
+        Order(pmManual, 1);
+        F_Man = true;
+        F_Auto = false;
+        previousOP = OP;
+        return true;
+    }
+    LimitSetPoint();
+    baseSP += SP - previousSP;
+    Differences();
+    if (!AbsNol) Watch(ER, {HDV, LDV, HystV, TDV, HighDV, LowDV, deviationTimer});
+    if (feedbackIn) Watch(ERZ, {HDZ, LDZ, HystZ, TDZ, HighDZ, LowDZ, responseTimer});
+
+    // At a limit the positional law takes a new start, so that it leaves the limit as soon as the value turns.
+    if (!DisSPBal && AbsNol && ((FHiLimOP && dPV < 0) || (FLoLimOP && dPV >= 0)))
+        baseSP = Narrow<float>(FDiv(double(KFF) * FF + baseOP - OP, Action() * KP) + FDiv(TD, TS) * dPV + PV);
+    dE = dPV - dSP;
+    if (std::abs(ER) < Sigin / 2) dE = d2PV = ER = 0;
+    previousOP = OP;
+    if (!forwardBad.Or(false)) previousFF = FF;
+    previousDOP = dOP;
+
+    if (AbsNol)
+        PositionalLaw();
+    else if (!IncrementalLaw())
+        return false;
+    TooSlow = TS > TI / 10;
+    EdValOP = knownEdValOP = OP;
+    return true;
+}
+
+void TPid::UpdateSetPoint() {
+    if (AbsNol) return FollowOperator();
+    if (Mode == pmAuto) {
+        if (DisSL)
+            EdVal = SL + TrimSP + TrimIn;
+        else if (EdVal != knownEdVal)
+            SL = EdVal - TrimSP - TrimIn;
+        SP = SL + TrimSP + TrimIn;
+        return;
+    }
+    if (remoteIn) SP = *remoteIn;
+    if (!remoteBad.Or(false)) return;
+    SP = previousSP;
+    Order(pmAuto, 2);
+    F_Man = false;
+    F_Auto = true;
+}
+
+// Under the positional law an operator may move the output at any time: the law stands still for a while and then goes
+// on from there.
+void TPid::FollowOperator() {
+    SP = EdVal;
+    if (EdValOP != knownEdValOP) {
+        if (!freezeTimer.Running()) {
+            freezeTimer.Start();
+            TrimOut += EdValOP - OP;
+            OP = knownEdValOP = EdValOP;
+            Order(pmManual, 3);
+        } else if (freezeTimer.Elapsed() > TFix) {
+            freezeTimer.Reset();
+        }
+    }
+    knownEdValOP = EdValOP;
+}
+
+void TPid::LimitSetPoint() {
+    SP = Within(SP, LL_SP, HL_SP);
+    FLoLimOP = OP <= LL_OP;
+    FHiLimOP = OP >= HL_OP;
+    if ((SP > previousSP && FHiLimSP) || (SP < previousSP && FLoLimSP)) SP = previousSP;
+    FHiLimSP = (InvPid ? FLoLimOP : FHiLimOP) || SP == HL_SP;
+    FLoLimSP = (InvPid ? FHiLimOP : FLoLimOP) || SP == LL_SP;
+
+    dSP = SP - previousSP;
+    if (dSP > HRateSP && HLimSP && HRateSP != 0)
+        SP = previousSP + HRateSP;
+    else if (dSP < -LRateSP && LLimSP && LRateSP != 0)
+        SP = previousSP - LRateSP;
+
+    // A new set point is reached by the integral part alone, without a kick.
+    if (EdVal != knownEdVal && !DisSPBal) balance = true;
+    knownEdVal = EdVal;
+    if (balance && !DisSPBal) {
+        dSP = 0;
+        balance = false;
+    }
+}
+
+void TPid::Differences() {
+    dFF = FF - previousFF;
+    if (forwardBad.Or(false)) dFF = FF = 0;
+    const float before = dPV;
+    dPV = PV - previousPV;
+    d2PV = dPV - before;
+    ER = PV - SP;
+    ERZ = FB_PID - OP;
+}
+
+void TPid::Watch(float deviation, const TWatch& w) {
+    const bool high = deviation >= w.High, low = deviation <= w.Low;
+    if (!high && !low) {
+        w.Timer.Reset();
+    } else if (!w.Timer.Running()) {
+        w.Timer.Start();
+    } else if (w.Timer.Elapsed() >= double(TimeBase) * w.Time) {
+        (high ? w.TooHigh : w.TooLow) = true;
+        w.Timer.Reset();
+    }
+    if (deviation < w.High - w.Hysteresis) w.TooHigh = false;
+    if (deviation > w.Low + w.Hysteresis) w.TooLow = false;
+}
+
+bool TPid::IncrementalLaw() {
+    FTiZero = TI == 0;
+    if (FTiZero) {
+        Order(pmManual, 2);
+        return false;
+    }
+    const double law = FDiv(TD, TS) * d2PV + FDiv(TS, TI) * ER + double(KPP) * dE;
+    dOP = Narrow<float>(double(KFF) * dFF + Action() * KP * law);
+    if (dOP > HRateOP && HLimOP && HRateOP != 0)
+        dOP = HRateOP;
+    else if (dOP < -LRateOP && LLimOP && LRateOP != 0)
+        dOP = -LRateOP;
+    OP = OutputBase() + dOP;
+    return true;
+}
+
+// When the output turns round while its actuator is still ahead of it, the step starts from where the actuator is.
+float TPid::OutputBase() const {
+    const bool ahead = feedbackIn && !feedbackBad.Or(false) && !FBEnable && FFEnable && !SameSign(dOP, previousDOP) &&
+                       SameSign(FB_PID - previousOP, dOP);
+    return ahead ? FB_PID : previousOP;
+}
+
+void TPid::PositionalLaw() {
+    if (freezeTimer.Running()) return;
+    const double law = FDiv(TD, TS) * dPV + (double(PV) - baseSP) * KPP;
+    OP = Narrow<float>(double(KFF) * FF + Action() * KP * law + TrimOut + baseOP);
+}
+
+// ── The output ──────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TPid::FinishOutput() {
+    if (!Automatic()) {
+        deviationTimer.Reset();
+        responseTimer.Reset();
+    }
+    HighAbs = PV > HAA;
+    LowAbs = PV < LAA;
+    OP = Automatic() ? Within(OP, LL_OP, HL_OP) : Within(OP, XBMin, XBMax);
+    if ((OP > previousOP && FHiLimOP) || (OP < previousOP && FLoLimOP)) OP = previousOP;
+    CountMoves();
+    EdValOP = knownEdValOP = OP;
+    if (outputOut) *outputOut = OP;
+
+    CAlarms =
+        HighAbs || LowAbs || HighDV || LowDV || HighDZ || LowDZ || F_Man || F_Auto || TooSlow || FTiZero || FTaumMax;
+}
+
+// An actuator that is moved too often wears out.
+void TPid::CountMoves() {
+    if (std::abs(OP - previousOP) >= Sigout) {
+        moveTimer.Reset();
+        if (++moves <= N) return;
+        averagingTimer.Stop();
+        averagePeriod = Narrow<float>(FDiv(averagingTimer.Elapsed(), double(N) * TimeBase));
+        moves = 0;
+        FTaumMax = Automatic() && averagePeriod < TAum;
+        return;
+    }
+    OP = previousOP;
+    if (!Automatic()) {
+        FTaumMax = false;
+    } else if (FTaumMax) {
+        if (!moveTimer.Running()) moveTimer.Start();
+        if (moveTimer.Elapsed() > std::nearbyint(5.0 * TAum * TimeBase)) {
+            FTaumMax = false;
+            moveTimer.Reset();
+        }
+    }
+}

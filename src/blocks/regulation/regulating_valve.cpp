@@ -1,0 +1,206 @@
+// Set point, diagnostic zones and what the regulating valve changes in the control unit. Its cycle is in
+// regulating_valve_serve.cpp.
+#include "blocks/regulation/regulating_valve.h"
+
+#include "base/arithmetic.h"
+#include "engine/device.h"
+
+namespace {
+
+constexpr int fnTM = 7, fnFB0 = 26, fnGap = 29, fnWDB = 30, fnDB = 40, fnPrec = 41, fnKToff = 47, fnKLim = 52;
+
+}  // namespace
+
+TIVC::TIVC() {
+    CTm = 6300;
+    OutTyp = otReversing;
+    ADir.Byte = pdRegulate;
+}
+
+void TIVC::InitRefs() {
+    TUlu::InitRefs();
+    module = nullptr;
+    dataArrived = noData = nullptr;
+    if (RefTrustMode(rnFB) != tmReal || !Device()) return;
+    const auto range = ModuleRangeOf(*this, rnFB);
+    constexpr int analogInput = 3;
+    if (!range || range->Module->Type != analogInput) return;
+    module = range->Module;
+    const auto mark = [this](QStringView name) {
+        return static_cast<const TBool*>(module->FieldAddr(module->FieldNumberByName(name)));
+    };
+    dataArrived = mark(u"DataArrived");
+    noData = mark(u"Al_NoData");
+}
+
+void TIVC::Start() {
+    TUlu::Start();
+    sampleTimer.Start();
+    standTimer.Reset();
+    correctTimer.Start();
+    FB = FB0;
+    TLS = tlStands;
+    zone = previousZone = sampledZone = znUnknown;
+    motion = mnNone;
+    LowSP = -1;
+    SPFB = knownSPFB = 65535;
+    if (Limits) RecalcZones();
+    SP = FBProc = knownSP = FBMin;
+    Learnt = {{float(FB0)}, {float(FB100)}, {float(CTm)}, {float(SW)}, {float(Gap)}, {}, {}};
+    seen = {};
+    strokeStart = 0;
+}
+
+void TIVC::SwitchSimulation() {
+    SwitchSimulationTo(simulatedTrust | Trust(rnFB, tmNone) | Trust(rnAMS0, tmFalse) | Trust(rnAMS1, tmFalse));
+}
+
+// ── Scales and zones ────────────────────────────────────────────────────────────────────────────────────────────────
+
+float TIVC::CodeToValue(int code) const {
+    return Narrow<float>(FBMin + (double(code) - FB0) * FDiv(double(FBMax) - FBMin, Span()));
+}
+qint64 TIVC::CodesIn(qint64 ticks) const {
+    return IDiv(Span() * ticks + CTm / 2, CTm);
+}
+qint64 TIVC::TicksFor(qint64 codes) const {
+    return IDiv(codes * CTm + Span() / 2, Span());
+}
+TIVC::TPart TIVC::PartOf(int code) const {
+    return code <= FB0 + wDOff ? paClosed : code >= FB100 - wDOff ? paOpen : paMiddle;
+}
+
+int TIVC::CoastTime() const {
+    const int time = Round<qint32>(FDiv(SW, Span()) * CTm) + 60;
+    return std::max({time, 75, Round<qint32>(double(CTm) * DB / 200 + 60)});
+}
+
+void TIVC::RecalcZones() {
+    const double codes = double(Span()) * Prec / 100, ticks = double(CTm) * Prec / 100;
+    const auto factor = [this](int n, float own) { return double(Limits ? Limits->At<float>(n) : own); };
+    wDB = Round<quint16>(double(Span()) * DB / 100);
+    wTOff = Narrow<quint16>(Gap + 1 + Round<qint32>(ticks * factor(1, kToff)));
+    wDFB = Round<quint16>(codes * factor(2, kDFb));
+    wDOff = Round<quint16>(codes * factor(3, kDoff));
+    wDOn = Round<quint16>(codes * factor(4, kDon));
+    wNoReg = std::max({Round<quint16>(codes * factor(5, kNoReg)), wDB, wDOff});
+    wLim = Round<quint16>(codes * factor(6, kLim));
+    wTSW = Narrow<quint16>(CoastTime());
+    if (NodeRole == nrRunner || NodeRole == nrServer) Flags |= fbSetPointsChanged;
+}
+
+bool TIVC::SetFieldValue(int n, const void* value) {
+    const bool refused = TUlu::SetFieldValue(n, value);
+    if (n == fnWDB) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
+    if (n == fnTM || (n >= fnFB0 && n <= fnWDB) || n == fnDB || n == fnPrec || (n >= fnKToff && n <= fnKLim))
+        RecalcZones();
+    return refused;
+}
+
+// ── Set point ───────────────────────────────────────────────────────────────────────────────────────────────────────
+
+// So near an end that nothing can be regulated there, a set point means the end.
+quint16 TIVC::SetPointCode() {
+    const double range = double(FBMax) - FBMin, near = wNoReg * FDiv(range, Span());
+    if (SP <= FBMin + near)
+        SP = FBMin;
+    else if (SP >= FBMax - near)
+        SP = FBMax;
+    return Narrow<quint16>(FB0 + Round<qint32>((double(SP) - FBMin) * FDiv(Span(), range)));
+}
+
+// The set point shows where the valve was sent by others, unless a new one has been entered meanwhile.
+void TIVC::FollowTarget() {
+    if (TargetFB != std::exchange(knownTarget, TargetFB) && SP == knownSP) {
+        SP = CodeToValue(TargetFB);
+        SetPointCode();
+        if (SPFB != TargetFB) {
+            SPFB = TargetFB;
+            Command = ucNone;
+            Flags &= quint16(~fbDirectivesChanged);
+        }
+    }
+}
+
+void TIVC::ApplySetPoint(bool fromServe) {
+    if (Mode < umManual) return;
+    const quint16 code = SetPointCode();
+    const TPart part = PartOf(code);
+    if (part != paMiddle && part == PartOf(FB)) return;
+    if (part == paMiddle && (RegLocked || LowSP >= 0) && !RunsElsewhere()) {
+        SPFB = TargetFB;  // the lower level has the say
+        return;
+    }
+    if (std::abs(code - SPFB) < double(Span()) * Prec / 400) return;
+    if (TLS != tlStands && (code >= FB) != (TargetFB >= FB)) strokeStart = 0;
+    SPFB = code;
+    Flags |= fbDirectivesChanged;
+    if (fromServe && MeansClosed(SPFB))
+        OrderEnd(false);
+    else if (fromServe && MeansOpen(SPFB))
+        OrderEnd(true);
+}
+
+void TIVC::OrderEnd(bool open) {
+    Command = open ? ucStart : ucStop;
+    RunCommand(*CommandFieldInfo());
+}
+
+// A new set point at an end takes the program's directive with it, otherwise the two would pull at the valve.
+void TIVC::DirectProgram() {
+    if (Mode != umAuto || SPFB == knownSPFB) return;
+    if (MeansClosed(SPFB) && ADir.Byte == pdOpen) ADir.Byte = pdClose;
+    if (MeansOpen(SPFB) && ADir.Byte == pdClose) ADir.Byte = pdOpen;
+}
+
+void TIVC::ExecCommand(int n) {
+    if (n != 1) return;
+    if ((Command == ucStart || Command == ucStop) && TakesMoves()) SP = Command == ucStart ? FBMax : FBMin;
+    if (Command == ucAllowRegulation && !RunsElsewhere()) {
+        RegLocked = false;
+        LowSP = -1;
+        ADir.Byte = pdRegulate;
+    }
+}
+
+void TIVC::CommandToNU(int n) {
+    TUlu::CommandToNU(n);
+    if (n != 1) return;
+    if (Command == ucStart || Command == ucStop) SP = Command == ucStart ? FBMax : FBMin;
+    if (Command == ucAllowRegulation) Flags |= fbDirectivesChanged;
+    ApplySetPoint(false);
+}
+
+// ── What differs from other control units ───────────────────────────────────────────────────────────────────────────
+
+void TIVC::SetState(bool stable, bool moving) {
+    regulating = false;
+    TUlu::SetState(stable, moving);
+}
+
+void TIVC::StopSwitching() {
+    budget = initialBudget = referenceBudget = 0;
+    if (TLS != tlStands) standTimer.Start();
+    TUlu::StopSwitching();
+}
+
+void TIVC::SetDirection(bool dir, bool force) {
+    if (servesModes && Mode == umAuto && !force) {
+        if (ADir.Byte == pdRegulate) return;
+        force = regulating && ADir.Byte == pdOpen;
+    }
+    TUlu::SetDirection(dir, force);
+}
+
+void TIVC::SetMode(quint8 mode) {
+    const bool regulate = mode == umAuto && Mode != umAuto && (ADir.Byte == pdRegulate || regulating || !RegLocked);
+    TUlu::SetMode(mode);
+    if (regulate) ADir.Byte = pdRegulate;
+}
+
+// The zones are judged anew, so that a fault that lasts comes back.
+void TIVC::ClearAlarm() {
+    if (!Alm && AlarmNo == 0) return;
+    TUlu::ClearAlarm();
+    zone = znUnknown;
+}

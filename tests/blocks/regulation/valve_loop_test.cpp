@@ -1,0 +1,72 @@
+// A regulating valve on its simulated actuator, for longer than any written story.
+#include <gtest/gtest.h>
+#include <random>
+
+#include "base/scoped.h"
+#include "blocks/register.h"
+#include "blocks/regulation/regulating_valve.h"
+#include "blocks/regulation/valve_simulator.h"
+#include "engine/project.h"
+#include "engine/registry.h"
+
+namespace {
+
+struct ValveLoop : testing::Test {
+    static void SetUpTestSuite() {
+        if (AllFBTypes().empty()) RegisterBlocks();
+    }
+
+    ValveLoop() {
+        TDevice& dev = project.AddDevice(1);
+        dev.Flags |= fbMiddleOnly;
+        dev.SetAgr(1, TFBOwner<TAgr>(static_cast<TAgr*>(CreateRegisteredFB(dev, {1, 0}, {fkAggregate, 1}).release())));
+        valve = static_cast<TIVC*>(dev.Agr(1)->AddMember(CreateRegisteredFB(dev, {1, 1}, {fkUlu, 17})));
+        drive = static_cast<TIvcI*>(dev.Agr(1)->AddMember(CreateRegisteredFB(dev, {1, 2}, {fkUlu, 18})));
+        const auto wire = [this](int ref, QStringView field) {
+            valve->Refs[size_t(ref - 1)] = {1, 2, drive->FieldNumberByName(field)};
+        };
+        wire(1, u"Close"), wire(2, u"Open"), wire(6, u"S0"), wire(7, u"S1"), wire(8, u"FB");
+        valve->InitFields(), drive->InitFields();
+        drive->FB0 = valve->FB0, drive->FB100 = valve->FB100;
+        drive->SW = quint16(valve->SW);
+        valve->Gap = qint16(drive->Gap);
+        const float patience = 5;  // it leaves an end later than it should by what it coasted beyond it
+        valve->SetFieldValue(47, &patience);
+        valve->LockMode = 0;
+        valve->BaseMode = bmOnlyManual;
+        valve->InitRefs(), drive->InitRefs();
+        valve->Start(), drive->Start();
+        for (int serves = 3; serves > 0; --serves) Serve();
+    }
+
+    void Serve() {
+        tick += 10;
+        valve->Serve();
+        drive->Serve();
+    }
+    int Any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+
+    static inline quint32 tick = 0;
+    TScoped<TTickSource> clock{TickSource, [] { return tick; }};
+    TScoped<bool> upper{SimulateOnSU, true};
+    std::mt19937 random{4};
+    TProject project;
+    TIVC* valve;
+    TIvcI* drive;
+};
+
+}  // namespace
+
+TEST_F(ValveLoop, AnySetPointIsReachedWithoutAnAlarm) {
+    for (int n = 0; n < 5000; ++n) {
+        const float wanted = Any(0, 3) ? float(Any(6, 94)) : Any(0, 1) ? 0.0f : 100.0f;
+        valve->SP = wanted;
+        const bool patient = n % 10 == 0;
+        for (int serves = patient ? 1000 : Any(1, 300); serves > 0; --serves) {
+            Serve();
+            ASSERT_EQ(valve->AlarmNo, 0) << "set point " << n << " = " << wanted << ", tick " << tick;
+        }
+        if (!patient) continue;
+        ASSERT_NEAR(valve->CodeToValue(drive->SimFB), wanted, 1.5) << "set point " << n;
+    }
+}
