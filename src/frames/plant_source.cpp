@@ -3,8 +3,8 @@
 #include "base/ask.h"
 #include "base/format.h"
 
-TPlantSource::TPlantSource(TClientDataCache& cache) : cache(cache) {
-    cache.OnSession = [](const TClientDataCache::TSessionPtr& s) { NotifyTags(s != nullptr); };
+TPlantSource::TPlantSource(TClientDataCache& cache) : session(cache.Session()), cache(&cache) {
+    cache.OnSession = [](const TSessionPtr& s) { NotifyTags(s != nullptr); };
 }
 
 // A plant that says nothing of it counts as simulated: the engineer who tries things out gets every menu.
@@ -13,13 +13,13 @@ bool TPlantSource::IsSimulation() const {
 }
 
 int TPlantSource::Find(QStringView path) const {
-    return IsConnected() ? cache.Session()->Find(path) : -1;
+    return IsConnected() ? session->Find(path) : -1;
 }
 
 bool TPlantSource::Write(int tag, const TFieldValue& v, bool send) {
-    if (!IsConnected()) return false;
-    cache.WriteData(tag, v);
-    if (send) cache.Send();  // a refusal stands in the log; no screen waits for the answer
+    if (!IsConnected() || !cache) return false;
+    cache->WriteData(tag, v);
+    if (send) cache->Send();  // a refusal stands in the log; no screen waits for the answer
     return true;
 }
 

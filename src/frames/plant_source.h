@@ -6,16 +6,19 @@
 
 class TPlantSource final : public TDataSource {
 public:
+    using TSessionPtr = TClientDataCache::TSessionPtr;
+
     explicit TPlantSource(TClientDataCache& cache);  // tells the frames (TTagNotify) of each session from now on
+    explicit TPlantSource(const TSessionPtr& session) : session(session) {}  // nobody writes to this one
 
     std::function<void(TFB&)> OnShowDetail;  // opens the property form of a block; without one a box says so
 
-    bool IsConnected() const override { return cache.Session() != nullptr; }
+    bool IsConnected() const override { return session != nullptr; }
     bool IsSimulation() const override;
     int Find(QStringView path) const override;
-    TStorage Kind(int tag) const override { return cache.Session()->Info(tag).Kind; }
-    quint32 Version(int tag) const override { return cache.Session()->Version(tag); }
-    TFieldValue Value(int tag) const override { return cache.Session()->Value(tag); }
+    TStorage Kind(int tag) const override { return session->Info(tag).Kind; }
+    quint32 Version(int tag) const override { return session->Version(tag); }
+    TFieldValue Value(int tag) const override { return session->Value(tag); }
     bool Write(int tag, const TFieldValue& v, bool send) override;
 
     bool HasProject() const override { return IsConnected(); }
@@ -25,10 +28,11 @@ public:
     QStringList Commands(int number) const override;
     QString Unit(int number) const override;
     void ShowDetail(QStringView fbName) override;
-    TProject* Project() const override { return IsConnected() ? &cache.Session()->Project() : nullptr; }
+    TProject* Project() const override { return IsConnected() ? &session->Project() : nullptr; }
 
 private:
     TFB* Block(int number) const { return IsConnected() ? Project()->FBByGlobalId(number) : nullptr; }
 
-    TClientDataCache& cache;
+    const TSessionPtr& session;
+    TClientDataCache* cache = nullptr;
 };

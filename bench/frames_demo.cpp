@@ -1,0 +1,126 @@
+// Every element of the screens in every state, side by side: build/bin/frames_demo. With "--picture FILE" it leaves a
+// picture of itself and ends.
+#include <QApplication>
+#include <QTimer>
+
+#include "frames/stage.h"
+#include "frames/window/frame_window.h"
+#include "grid/message_box.h"
+
+namespace {
+
+struct TState {
+    QString Caption;
+    QString Values;  // "Mode=7 SSF=1"
+};
+
+const std::vector<TState> unitStates = {
+    {u"стоит"_s, u"Mode=7"_s},
+    {u"работает"_s, u"Mode=7 SSF=1 State=2"_s},
+    {u"пускается"_s, u"Mode=7 GS=1 State=1"_s},
+    {u"останавлив."_s, u"Mode=7 SSF=1 GS=1 State=3"_s},
+    {u"неисправен"_s, u"Mode=0"_s},
+    {u"местный"_s, u"Mode=1 SSF=1 State=2"_s},
+    {u"авария"_s, u"Mode=3 AlarmNo=1"_s},
+    {u"авария, раб."_s, u"Mode=3 SSF=1 State=2 AlarmNo=1"_s},
+    {u"преодоление"_s, u"Mode=4 SSF=1 State=2"_s},
+    {u"блокировка"_s, u"Mode=5"_s},
+    {u"ручной"_s, u"Mode=6 SSF=1 State=2"_s},
+};
+
+class TWall {
+public:
+    explicit TWall(TFakePlant& plant) : plant(plant) {}
+
+    // A line of one element in several states; "@" in its properties stands for the name of the block.
+    void Row(const QString& title, const QString& element, QSize size, const std::vector<TState>& states) {
+        int x = 130;
+        Label(6, y + 2, title, true);
+        for (const TState& state : states) {
+            const QString block = u"Стена.Ряд.Б%1"_s.arg(++blocks);
+            plant.Blocks[blocks] = {.Name = block, .Commands = {u"Пуск"_s, u"Стоп"_s}, .Unit = u"т/ч"_s};
+            plant.Set(block + u".Command"_s, 0, fdtLong);
+            plant.Set(block + u".MenuMask"_s, 1, fdtWord);
+            for (const QString& value : state.Values.split(u' ', Qt::SkipEmptyParts)) {
+                const QString text = value.section(u'=', 1), path = block + u'.' + value.section(u'=', 0, 0);
+                if (text.startsWith(u'\''))
+                    plant.Set(path, text.mid(1));
+                else
+                    plant.Set(path, text.toDouble(), text.contains(u'.') ? fdtFloat : fdtByte);
+            }
+            QString properties = element;
+            properties.replace(u'@', block);
+            objects += u"object E%1: %2 Left = %3 Top = %4 Width = %5 Height = %6 end\n"_s.arg(blocks).arg(
+                properties, QString::number(x), QString::number(y), QString::number(size.width()),
+                QString::number(size.height()));
+            Label(x, y + size.height() + 1, state.Caption, false);
+            x += std::max(size.width() + 10, 70);
+        }
+        width = std::max(width, x);
+        y += size.height() + 20;
+    }
+
+    std::unique_ptr<TFrame> Frame() {
+        auto frame = New<TFrame>();
+        const QString text =
+            u"object Wall: TForm_TechKadr Caption = 'Все элементы' RefreshInterval = 500 ClientWidth = %1 "
+            "ClientHeight = %2\n%3end"_s.arg(width)
+                .arg(y)
+                .arg(objects);
+        ReadTree(*frame, ReadTextForm(To1251(text)));
+        return frame;
+    }
+
+private:
+    void Label(int x, int top, const QString& text, bool isTitle) {
+        objects += u"object TLabel Left = %1 Top = %2 Caption = '%3' Font.Height = %4 %5 end\n"_s.arg(x).arg(top).arg(
+            text, isTitle ? u"-12"_s : u"-9"_s, isTitle ? u"Font.Style = [fsBold]"_s : u"Font.Color = clGray"_s);
+    }
+
+    TFakePlant& plant;
+    QString objects;
+    int blocks = 0, y = 8, width = 0;
+};
+
+void AddRows(TWall& wall) {
+    const QString fb = u" FbName = '@'"_s, identity = u" FbIdentity.FbName = '@'"_s;
+    wall.Row(u"Двигатель"_s, u"TDataMotor"_s + fb, {60, 50}, unitStates);
+    wall.Row(u"Статусный мотор"_s, u"TDataStatMotor"_s + fb, {60, 50},
+             {{u"работает"_s, u"XT=1"_s}, {u"стоит"_s, u"XT=0"_s}});
+    wall.Row(u"Клапан"_s, u"TDataValve"_s + fb, {60, 60}, unitStates);
+    wall.Row(u"Клапан, верт."_s, u"TDataValve Vertical = True"_s + fb, {60, 60}, unitStates);
+    wall.Row(u"PID-VLV"_s, u"TDataPIDVLV"_s + fb, {60, 50},
+             {{u"норма"_s, u"Mode=2"_s},
+              {u"предел"_s, u"Mode=2 LLimOp=1"_s},
+              {u"отклонение"_s, u"Mode=2 HighDZ=1"_s},
+              {u"ручной"_s, u"Mode=1"_s},
+              {u"отказ авт."_s, u"Mode=2 F_Man=1"_s},
+              {u"местный"_s, u"Mode=2 LS=1"_s}});
+    wall.Row(u"Клапан (Lib)"_s, u"TData_Valve"_s + identity, {40, 40}, unitStates);
+    wall.Row(u"То же, гориз."_s, u"TData_Valve Options.Vertical = False"_s + identity, {40, 40}, unitStates);
+    wall.Row(u"То же, картинки"_s, u"TData_Valve Options.UseAlarmPic = True Options.UseBlockPic = False"_s + identity,
+             {40, 40}, unitStates);
+    wall.Row(u"Мотор (Lib)"_s, u"TData_Motor"_s + identity, {50, 70}, unitStates);
+    wall.Row(u"Барграф"_s, u"TDataBarGraph ShowScalar = True"_s + fb, {60, 60},
+             {{u"30"_s, u"XT=30.0"_s}, {u"85, авария"_s, u"XT=85.0"_s}, {u"пусто"_s, u"XT=-5.0"_s}});
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    QApplication app(argc, argv);
+    InstallMessageBoxes();
+    TFakePlant plant;
+    plant.Simulation = true;
+    TWall wall(plant);
+    AddRows(wall);
+    auto* window = new TForm_TechKadr(wall.Frame(), {});
+    window->show();
+    const QStringList args = app.arguments();
+    if (const qsizetype i = args.indexOf(u"--picture"_s); i > 0) {
+        window->Frame().Widget()->grab().save(args.value(i + 1));
+        delete window;
+        return 0;
+    }
+    return app.exec();
+}
