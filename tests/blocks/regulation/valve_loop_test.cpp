@@ -70,3 +70,35 @@ TEST_F(ValveLoop, AnySetPointIsReachedWithoutAnAlarm) {
         ASSERT_NEAR(valve->CodeToValue(drive->SimFB), wanted, 1.5) << "set point " << n;
     }
 }
+
+// The controller drives the valve; here a set point turns into what is sent down, and the answer into a set point.
+TEST_F(ValveLoop, SetPointsTravelToTheLowerLevel) {
+    project.Dev(1)->Flags &= quint16(~fbMiddleOnly);
+    valve->Flags |= fbLowerOnly;
+    const TScoped lower(SimulateOnSU, false);
+    const TScoped role(NodeRole, quint8(nrRunner));
+    const auto sent = [this](int flag) {
+        Serve();
+        const bool changed = valve->HasFlag(flag);
+        valve->Flags &= quint16(~(fbDirectivesChanged | fbCommandsChanged));
+        return changed;
+    };
+    valve->Flags &= quint16(~(fbDirectivesChanged | fbCommandsChanged));
+    EXPECT_FALSE(sent(fbDirectivesChanged));
+
+    valve->SP = 50;
+    EXPECT_TRUE(sent(fbDirectivesChanged));
+    EXPECT_EQ(valve->SPFB, 32768);
+    EXPECT_FALSE(sent(fbDirectivesChanged));
+
+    valve->SP = 100;  // an end is a command
+    EXPECT_TRUE(sent(fbCommandsChanged));
+    EXPECT_EQ(valve->Command, ucStart);
+
+    valve->SSF = true;
+    valve->FB = valve->TargetFB = 17040;  // the controller has decided otherwise
+    EXPECT_FALSE(sent(fbCommandsChanged));
+    EXPECT_NEAR(valve->SP, 20, 0.01);
+    EXPECT_EQ(valve->SPFB, 17040);
+    EXPECT_EQ(valve->State, 5);
+}
