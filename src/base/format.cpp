@@ -16,14 +16,14 @@ QString Grouped(QString s) {
 
 }  // namespace
 
-QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) {
+QString FormatArgs(QStringView pattern, std::span<const TFormatArg> args) {
     QString out;
     qsizetype next = 0, i = 0;
     const auto bad = [&] { return EError(u"Неверный формат сообщения: "_s + pattern.toString()); };
-    const auto number = [&](int otherwise) {
+    const auto number = [&](int otherwise) {  // limited, since programs of the plant bring patterns too
         int n = otherwise;
         for (; i < pattern.size() && pattern[i].isDigit(); ++i)
-            n = (n == otherwise ? 0 : n * 10) + pattern[i].digitValue();
+            n = std::min((n == otherwise ? 0 : n * 10) + pattern[i].digitValue(), 1000);
         return n;
     };
     while (i < pattern.size()) {
@@ -49,7 +49,7 @@ QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) 
         if (i < pattern.size() && pattern[i] == u'.') ++i, precision = number(-1);
         if (i >= pattern.size() || next < 0 || next >= qsizetype(args.size())) throw bad();
 
-        const auto& value = args.begin()[next++].value;
+        const auto& value = args[size_t(next++)].value;
         const QChar kind = pattern[i++].toLower();
         QString s;
         if (kind == u's') {
@@ -74,7 +74,7 @@ QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) 
                 v = double(std::get<qint64>(value));
             else
                 throw bad();
-            if (kind == u'f' || kind == u'n')
+            if (kind == u'f' || kind == u'n' || kind == u'm')
                 s = QString::number(v, 'f', precision < 0 ? 2 : precision);
             else if (kind == u'g')
                 s = FormatGeneral(v, precision < 0 ? 15 : precision);
@@ -82,7 +82,8 @@ QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args) 
                 s = QString::number(v, 'E', precision < 0 ? 14 : precision - 1);
             else
                 throw bad();
-            if (kind == u'n') s = Grouped(s);
+            if (kind == u'n' || kind == u'm') s = Grouped(s);
+            if (kind == u'm') s += u"р."_s;
         }
         out += left ? s.leftJustified(width) : s.rightJustified(width);
     }

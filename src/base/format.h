@@ -1,14 +1,16 @@
 // Texts of messages are patterns with places for values, "%s: %d из %d", kept as the system's own wording.
 #pragma once
 
+#include <array>
 #include <concepts>
-#include <initializer_list>
+#include <span>
 #include <variant>
 
 #include <QString>
 
 class TFormatArg {
 public:
+    TFormatArg() = default;  // a value that no place takes
     template <std::integral T>
     TFormatArg(T v) : value(qint64(v)) {}
     TFormatArg(double v) : value(v) {}
@@ -18,15 +20,15 @@ public:
     TFormatArg(const void* v) : value(qint64(quintptr(v))) {}
 
 private:
-    friend QString FormatArgs(QStringView, std::initializer_list<TFormatArg>);
-    std::variant<qint64, double, QString> value;
+    friend QString FormatArgs(QStringView, std::span<const TFormatArg>);
+    std::variant<std::monostate, qint64, double, QString> value;
 };
 
-// %[index:][-][width][.precision] and one of d u x s f g e n p; "%%" is a percent sign. The decimal sign is ".". A
-// place without a value, or with one of another kind, throws: a pattern comes from the program, never from outside.
-QString FormatArgs(QStringView pattern, std::initializer_list<TFormatArg> args);
+// %[index:][-][width][.precision] and one of d u x s f g e n m p; "%%" is a percent sign. The decimal sign is ".". A
+// place without a value, or with one of another kind, throws.
+QString FormatArgs(QStringView pattern, std::span<const TFormatArg> args);
 
 template <class... T>
 QString Format(QStringView pattern, const T&... args) {
-    return FormatArgs(pattern, {TFormatArg(args)...});
+    return FormatArgs(pattern, std::array<TFormatArg, sizeof...(T)>{TFormatArg(args)...});
 }

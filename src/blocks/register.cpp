@@ -37,6 +37,7 @@
 #include "blocks/regulation/pid_low.h"
 #include "blocks/regulation/regulating_valve.h"
 #include "blocks/regulation/valve_simulator.h"
+#include "blocks/st_library/library.h"
 #include "blocks/vectors/conversions.h"
 #include "blocks/vectors/debounce.h"
 #include "blocks/vectors/limits.h"
@@ -98,6 +99,7 @@ void RegisterBlocks() {
     RegisterFBType<TFBSfc>();
     RegisterFBType<TFBSFCBlk>();
     RegisterDataProcedures();
+    RegisterStLibrary();
 
     RegisterFBTypes<TOR, TAND, TGroupMode, TDPoint, TPls, TFBCtrlTimer, TFBPing, TSpeedMeter>();
     RegisterFBTypes<TFBDataInp, TFBCopy, TFBICopy, TFBTabStr, TFBDataRef, TMarshTab, TFBShift>();

@@ -34,8 +34,7 @@ public:
     }
 
     TFB* FB(int i) override {
-        const TTarget cell = run.CellAt(Value(i));
-        TFB* fb = cell.Storage == fdtFB ? *static_cast<TFB**>(cell.Value) : cell.Value ? nullptr : cell.FB;
+        TFB* fb = BlockBehind(run.CellAt(Value(i)));
         // The procedure relies on what it asked for, whatever the code was compiled from.
         const TStParam& p = Param(i);
         if (fb && (p.FBKind || p.FBType) && !FBMatchesKindType(*fb, p.FBKind, p.FBType))

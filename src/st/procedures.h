@@ -73,6 +73,12 @@ enum TStSlot : quint8 {
     slUnique,  // strings of compiled code
 };
 
+// The block that an argument means: the whole one, or the one that a field holds.
+inline TFB* BlockBehind(const TTarget& t) {
+    if (t.Storage == fdtFB) return t.Value ? *static_cast<TFB**>(t.Value) : nullptr;
+    return t.Value ? nullptr : t.FB;
+}
+
 // The arguments and the result of one call. Arguments count from 1 in the order of the row. Access to memory behind a
 // reference is checked and raises EStFault.
 class TStCall {
