@@ -62,7 +62,7 @@ public:
     void Ret(qint32 v) override { run.Registers[0] = quint32(v); }
     void RetFloat(double v) override { run.Floats.Push(v); }
     void RetStr(const QString& v) override { run.SetText(textResult, v); }
-    void RetFB(TFB* fb) override { run.Registers[0] = run.ObjectAddress(fb); }
+    void RetFB(const TTarget& what) override { run.Registers[0] = run.ObjectAddress(what); }
 
 private:
     const TStParam& Param(int i) const { return row.Params.at(size_t(i - 1)); }

@@ -103,7 +103,7 @@ public:
     virtual void Ret(qint32 v) = 0;  // rkInt, rkBool
     virtual void RetFloat(double v) = 0;
     virtual void RetStr(const QString& v) = 0;
-    virtual void RetFB(TFB* fb) = 0;
+    virtual void RetFB(const TTarget& what) = 0;  // of a field programs only learn whether it is the same
 };
 
 // Several rows may share a slot and then share its function. A faulty row is a programming error and asserts.

@@ -44,7 +44,7 @@ struct TRunMemory::THandles {
     std::vector<QString> Texts;  // an expression never holds so many that the oldest is missed
     quint32 NextText = 0;
     std::vector<TFB*> Objects;  // in the order of their addresses
-    QHash<TFB*, quint32> ObjectNumbers;
+    QHash<const void*, quint32> ObjectNumbers;
 };
 
 TRunMemory::TRunMemory(const TLinkedCode& program, std::span<const TTarget> params) : program(program), cells(params) {
@@ -120,7 +120,7 @@ quint32 TRunMemory::ReadElement(TFB* vector, quint32 offset, quint32 size) {
         return v;
     }
     if (offset % 4 != 0 || size != 4) OutsideFault();
-    if (all.Kind == fdtFB) return ObjectAddress(static_cast<TFB**>(all.Data)[offset / 4]);
+    if (all.Kind == fdtFB) return ObjectAddress({static_cast<TFB**>(all.Data)[offset / 4]});
     return Keep(static_cast<QString*>(all.Data)[offset / 4]);
 }
 
@@ -133,7 +133,7 @@ quint32 TRunMemory::ReadSlow(quint32 address, quint32 size) {
             return StAddress(wnCellElems + p);
         if (!cell.Value) OutsideFault();
         if (cell.Storage == fdtStr && offset == 0 && size == 4) return Keep(*static_cast<QString*>(cell.Value));
-        if (cell.Storage == fdtFB && offset == 0 && size == 4) return ObjectAddress(*static_cast<TFB**>(cell.Value));
+        if (cell.Storage == fdtFB && offset == 0 && size == 4) return ObjectAddress(cell);
         if (cell.Storage == fdtBool && offset == 0)
             if (const quint8* wanted = SecondByte(cell)) return *static_cast<quint8*>(cell.Value) | *wanted << 8;
         // A value narrower than the access continues with zeros.
@@ -265,10 +265,13 @@ TTarget TRunMemory::CellAt(quint32 address) {
     return vector->Field(int(offset / all.Step) + 1);
 }
 
-quint32 TRunMemory::ObjectAddress(TFB* fb) {
-    if (!fb) return 0;
+// Nothing can be read behind the address of a field: it only differs from those of others.
+quint32 TRunMemory::ObjectAddress(const TTarget& what) {
+    TFB* const fb = BlockBehind(what);
+    const void* const place = fb || what.Storage == fdtFB ? fb : what.Value;
+    if (!place) return 0;
     THandles& h = Handles();
-    const auto known = h.ObjectNumbers.constFind(fb);
+    const auto known = h.ObjectNumbers.constFind(place);
     quint32 number = 0;
     if (known != h.ObjectNumbers.constEnd()) {
         number = *known;
@@ -276,7 +279,7 @@ quint32 TRunMemory::ObjectAddress(TFB* fb) {
         if (h.Objects.size() == MaxObjects) throw EStFault(u"Слишком много ФБ в калькуляторе"_s);
         number = quint32(h.Objects.size());
         h.Objects.push_back(fb);
-        h.ObjectNumbers.insert(fb, number);
+        h.ObjectNumbers.insert(place, number);
     }
     return StAddress(wnObjects) + number * ObjectStep;
 }

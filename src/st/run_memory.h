@@ -73,7 +73,7 @@ public:
 
     // What stands at an address: one value or a whole block; empty for nil.
     TTarget CellAt(quint32 address);
-    quint32 ObjectAddress(TFB* fb);
+    quint32 ObjectAddress(const TTarget& what);
 
     static constexpr quint32 StackSize = 32 * 1024;  // a program of 8 KB cannot push more
     static constexpr quint32 StackTop = StAddress(wnStack, StackSize);

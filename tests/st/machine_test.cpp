@@ -27,7 +27,7 @@ protected:
                      .Module = u"QXSTTest/"_s,
                      .Result = rkFB,
                      .Params = {{.Kind = rkInt, .Mode = pmValue}},
-                     .Run = [](TStCall& c) { c.RetFB(c.Int(1) == 1 ? &first : &second); }},
+                     .Run = [](TStCall& c) { c.RetFB({c.Int(1) == 1 ? &first : &second}); }},
                     {.Slot = 41, .Name = u"Again"_s, .Module = u"QXSTTest/"_s, .Run = RunAgain},
                     {.Slot = 42,
                      .Name = u"PutWord"_s,

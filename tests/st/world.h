@@ -80,7 +80,7 @@ public:
     void Ret(qint32 v) override { Result.Int = v; }
     void RetFloat(double v) override { Result.Float = v; }
     void RetStr(const QString& v) override;
-    void RetFB(TFB*) override {}
+    void RetFB(const TTarget&) override {}
 
     const TStRow& row;
     std::vector<TValue> Values;

@@ -7,7 +7,7 @@
 // The order of the rows is that of the help list.
 void RegisterStLibrary() {
     for (auto* part : {UnitProcedures, TimerProcedures, TextProcedures, BlockProcedures, FloatVectorProcedures,
-                       VectorProcedures, NumberProcedures, ReferenceProcedures})
+                       VectorProcedures, NumberProcedures, TemplateProcedures, ReferenceProcedures})
         RegisterSt(part());
 }
 
@@ -43,11 +43,9 @@ QString OtherElements(const QString& wanted, const TFBVectorBase& vector) {
     return Format(u"параметром должен быть ФБ вектор %s (а не \"%s\") элементов", wanted, KindName(vector.ElemType()));
 }
 
-QString CheckVectorOf(TStorage kind, TStCheck& check, TFBAddr address) {
-    const QString refusal = CheckVector(check, address);
+QString CheckElements(TStorage kind, const TStCheck& check, TFBAddr address) {
     const TFBVectorBase& vector = VectorAt(check, address);
-    if (!refusal.isEmpty() || vector.ElemType() == kind) return refusal;
-    return OtherElements(KindName(kind).toUpper(), vector);
+    return vector.ElemType() == kind ? QString() : OtherElements(KindName(kind).toUpper(), vector);
 }
 
 }  // namespace
@@ -60,10 +58,15 @@ QString CheckVector(TStCheck& check, TFBAddr address) {
 }
 
 QString CheckFloatVector(TStCheck& check, TFBAddr address) {
-    return CheckVectorOf(fdtFloat, check, address);
+    const QString refusal = CheckVector(check, address);
+    return refusal.isEmpty() ? CheckElements(fdtFloat, check, address) : refusal;
 }
 QString CheckIntVector(TStCheck& check, TFBAddr address) {
-    return CheckVectorOf(fdtInt, check, address);
+    const QString refusal = CheckVector(check, address);
+    return refusal.isEmpty() ? CheckElements(fdtInt, check, address) : refusal;
+}
+QString CheckBlockVector(TStCheck& check, TFBAddr address) {
+    return CheckElements(fdtFB, check, address);
 }
 
 QString CheckVectorSameCount(TStCheck& check, TFBAddr address) {

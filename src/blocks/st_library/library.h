@@ -18,6 +18,7 @@ TStRows ReferenceProcedures();
 TStRows NumberProcedures();
 TStRows FloatVectorProcedures();
 TStRows VectorProcedures();
+TStRows TemplateProcedures();
 
 // Stored code may meet other blocks than those that it was compiled against, so whatever a call relies on is tested
 // again when it runs.
@@ -42,6 +43,7 @@ QString CheckExistingBlock(TStCheck& check, TFBAddr address);  // the first bloc
 QString CheckVector(TStCheck& check, TFBAddr address);         // the first vector; it must have elements
 QString CheckFloatVector(TStCheck& check, TFBAddr address);
 QString CheckIntVector(TStCheck& check, TFBAddr address);
+QString CheckBlockVector(TStCheck& check, TFBAddr address);  // may be empty
 QString CheckVectorSameCount(TStCheck& check, TFBAddr address);
 QString CheckFloatVectorSameCount(TStCheck& check, TFBAddr address);
 QString KindName(TStorage kind);  // "целое"

@@ -56,14 +56,14 @@ TStRows ReferenceProcedures() {
     return {
         TStRow(92, u"GetLib"_s, module, u"Получить агрегат по имени библиотеки"_s, rkFB,
                {{rkStr, u"LibName"_s, u"Имя библиотеки"_s, pmValue}},
-               [](TStCall& call) { call.RetFB(LibraryAggregate(call.Str(1))); }),
+               [](TStCall& call) { call.RetFB({LibraryAggregate(call.Str(1))}); }),
         TStRow(93, u"GetFB"_s, module, u"Получить ФБ агрегат по имени библиотеки"_s, rkFB,
                {{rkFB, u"Agr"_s, u"Агрегат"_s}, {rkStr, u"FBName"_s, u"Имя ФБ"_s, pmValue}},
-               [](TStCall& call) { call.RetFB(BlockArg<TAgr>(call, 1).MemberByName(call.Str(2))); }),
+               [](TStCall& call) { call.RetFB({BlockArg<TAgr>(call, 1).MemberByName(call.Str(2))}); }),
         TStRow(94, u"GetRef"_s, module, u"Получить ссылку"_s, rkFB, {fb, index},
                [](TStCall& call) {
                    const int n = call.Int(2);
-                   call.RetFB(n < 1 ? nullptr : BlockBehind(BlockArg(call, 1).RefTarget(n)));
+                   call.RetFB(n < 1 ? TTarget() : BlockArg(call, 1).RefTarget(n));
                }),
         TStRow(95, u"NRefs"_s, module, u"Получить количество ссылок"_s, rkInt, {fb},
                [](TStCall& call) { call.Ret(BlockArg(call, 1).RefCount()); }),
