@@ -37,6 +37,19 @@ void TGroupMode::InitRefs() {
     }
 }
 
+bool TGroupMode::IsInPlace(const TUlu& unit, size_t i) const {
+    return unit.Mode != umNotReady && unit.Mode != umStart && !unit.GS && unit.SSF.Byte == conditions[i].Inverse;
+}
+
+void TGroupMode::StartNext() {
+    for (size_t i = 0; i < units.size(); ++i) {
+        auto* unit = dynamic_cast<TUlu*>(units[i]);
+        if (!unit || IsInPlace(*unit, i)) continue;
+        if (unit->Mode == umAuto) unit->ADir = true;
+        return;  // the next one waits until this one stands where it should
+    }
+}
+
 void TGroupMode::Serve() {
     struct TSum {
         bool Any = false, All = true;
@@ -63,8 +76,7 @@ void TGroupMode::Serve() {
         }
         const auto* unit = dynamic_cast<const TUlu*>(units[i]);
         Assert(unit && unit->Mode <= umAuto, u"Не УЛУ в группе "_s + DescribeFB(this));
-        const bool isOn =
-            unit->Mode != umNotReady && unit->Mode != umStart && !unit->GS && unit->SSF.Byte == conditions[i].Inverse;
+        const bool isOn = IsInPlace(*unit, i);
         notReady.Add(unit->Mode == umNotReady, bit);
         local.Add(unit->Mode == umLocal, bit);
         start.Add(unit->Mode == umStart, bit);

@@ -2,6 +2,8 @@
 
 #include "blocks/logic/logic_condition.h"
 
+class TUlu;
+
 // The summary of a group of drives: whether any of them is out of order, local, interlocked or in alarm, and whether
 // all of them are on or in automatic mode. Groups may hold groups.
 class TGroupMode final : public TFBType<TGroupMode, TLogicCond> {
@@ -14,9 +16,12 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void InitRefs() override;
     void Serve() override;
+    void StartNext();  // of the drives in automatic mode, in their order, one that has not reached its state
     QString CheckConfig() override;
     QString ValueName(int n, const void* value) const override;
 
 private:
+    bool IsInPlace(const TUlu& unit, size_t i) const;
+
     std::vector<TFB*> units;
 };

@@ -4,6 +4,9 @@
 #include <numeric>
 
 #include "base/arithmetic.h"
+#include "base/format.h"
+#include "base/scoped.h"
+#include "blocks/cement/portion_queue.h"
 #include "blocks/st_library/library.h"
 
 namespace {
@@ -68,6 +71,27 @@ void Match(TStCall& call) {
     call.Ret(enough);
 }
 
+QString CheckPortion(TStCheck& check, TFBAddr address) {
+    const auto* queue = dynamic_cast<const TFBPortion*>(BlockAt(check, address));
+    if (!queue || !queue->Vector)
+        return Format(
+            u"Параметром процедуры %s должен быть ФБ порция с НАЗНАЧЕННОЙ ссылкой на вектор вещественных элементов",
+            check.Row.Name);
+    check.Count = queue->Vector->ChildCount();
+    return {};
+}
+
+// The command works on the given vector in the place of the queue's own.
+void CommandQueue(TStCall& call) {
+    auto& queue = BlockArg<TFBPortion>(call, 1);
+    auto& vector = BlockArg<TFBVectorBase>(call, 3);
+    if (!queue.Vector) WrongBlock(&queue);
+    VectorArg<float>(call, 3, size_t(queue.Vector->ChildCount()));
+    const TScoped bound(queue.Vector, &vector);
+    const qint32 command = call.Int(2);
+    queue.SetFieldValue(1, &command);
+}
+
 }  // namespace
 
 TStRows FloatVectorProcedures() {
@@ -96,5 +120,10 @@ TStRows FloatVectorProcedures() {
                }),
         TStRow(32, u"Match"_s, volumes, u"Приведение к указанному общему объёму"_s, rkBool, {volume, first, next},
                Match),
+        TStRow(33, u"TrQue"_s, u"QXSTPrtn"_s, u"Управление очередью порций"_s, rkNone,
+               {{rkFB, u"Portion"_s, u"Модель очереди порций шлама"_s, pmRef, 14, 28, CheckPortion},
+                {rkInt, u"Cmd"_s, u"Команда"_s},
+                next},
+               CommandQueue),
     };
 }

@@ -12,7 +12,7 @@ void RegisterStLibrary() {
 }
 
 void WrongBlock(const TFB* fb) {
-    throw EStFault(u"ST-процедуре передан неподходящий ФБ "_s + DescribeFB(fb));
+    throw EStFault(u"ST-процедуре не подходит "_s + DescribeFB(fb));
 }
 
 TFB* BlockAt(const TStCheck& check, TFBAddr address) {

@@ -1,5 +1,6 @@
 // Orders to control units, as the program of their plant gives them.
 #include "blocks/drives/control_unit.h"
+#include "blocks/logic/group_mode.h"
 #include "blocks/st_library/library.h"
 
 namespace {
@@ -37,5 +38,10 @@ TStRows UnitProcedures() {
         TStRow(52, u"CmdClose"_s, module, u"Команда - закрыть (остановить) УЛУ"_s, rkNone, {unit}, Order<ucStop>),
         TStRow(53, u"CmdPermitReq"_s, module, u"Команда - разрешить регулирование"_s, rkNone, {valve},
                Order<permitRegulation>),
+        TStRow(15, u"OnMarsh"_s, u"QXSTILOR"_s, u"Запустить по On-карте"_s, rkNone,
+               {{rkFB, name, u"ФБ GroupMode"_s, pmRef, fkCalc, 6}},
+               [](TStCall& call) {
+                   if (call.FB(1)) BlockArg<TGroupMode>(call, 1).StartNext();
+               }),
     };
 }

@@ -4,6 +4,7 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "blocks/st_library/library.h"
+#include "blocks/vectors/reference_vector.h"
 #include "engine/device.h"
 
 namespace {
@@ -49,6 +50,9 @@ TStRows VectorProcedures() {
         TStRow(24, u"VCopy"_s, transfer, u"Копирование вектора"_s, rkNone,
                {from, {rkFB, u"ToVector"_s, u"Вектор-приемник"_s, pmRef, fkParamVector, 0, CheckVectorSameCount}},
                Copy),
+        TStRow(25, u"VFlush"_s, transfer, u"Flush вектора-коммутатора"_s, rkNone,
+               {{rkFB, u"RefVector"_s, u"Вектор-коммутатор"_s, pmRef, fkParamVector, 3}},
+               [](TStCall& call) { BlockArg<TFBRefVector>(call, 1).WriteAllToRefs(); }),
         TStRow(26, u"VIndexOf"_s, any, u"Поиск элемента в векторе"_s, rkNone,
                {from,
                 {rkAny, u"WhatSearch"_s, u"Что ищем"_s, pmRef, 0, 0, CheckElementType},
