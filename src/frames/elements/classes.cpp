@@ -2,7 +2,7 @@
 
 TClasses ElementClasses() {
     TClasses all;
-    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses(), PictureClasses(), EquipmentClasses()})
+    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses(), PictureClasses(), EquipmentClasses(), OperatorClasses()})
         all.insert(all.end(), folder.begin(), folder.end());
     return all;
 }

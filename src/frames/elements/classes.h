@@ -7,3 +7,4 @@ TClasses LibraryClasses();
 TClasses IndicatorClasses();
 TClasses PictureClasses();
 TClasses EquipmentClasses();
+TClasses OperatorClasses();

@@ -138,7 +138,7 @@ public:
 
 protected:
     virtual std::vector<TLink> Links() = 0;  // asked only while there is a connection
-    virtual void ValuesTaken() {}  // something that hangs on several values is worked out here
+    virtual void ValuesTaken() {}            // something that hangs on several values is worked out here
     // Some elements look no further than the first value that the block has not; the rest then waits for those before.
     virtual bool StopsAtMissing() const { return false; }
     const TBinding& Binding() const { return binding; }

@@ -5,7 +5,9 @@
 #include <QPaintEvent>
 #include <QToolTip>
 
-TCanvas::TCanvas(TWindowElem& owner, QWidget* parent) : QWidget(parent), owner(owner), pressed(owner) {
+#include "base/ask.h"
+
+TCanvas::TCanvas(TWindowElem& owner, QWidget* parent) : QWidget(parent), owner(owner), pressed(owner), over(owner) {
     setMouseTracking(true);
     setAttribute(Qt::WA_OpaquePaintEvent, owner.IsOpaque());
 }
@@ -21,7 +23,7 @@ TControl& TCanvas::At(QPoint at) const {
 
 TMouse TCanvas::Mouse(const TControl& target, const QMouseEvent& e) const {
     const QPoint origin = &target == &owner ? QPoint() : target.Bounds().topLeft();
-    return {e.pos() - origin, e.button(), e.modifiers()};
+    return {e.pos() - origin, e.button(), e.buttons(), e.modifiers()};
 }
 
 void TCanvas::Release(const TMouse& m) {
@@ -30,7 +32,15 @@ void TCanvas::Release(const TMouse& m) {
     pressed = nullptr;
     TMouse up = m;
     up.Button = button;
-    was->MouseUp(up);
+    Guarded([&] { was->MouseUp(up); });
+}
+
+void TCanvas::Over(TControl* c) {
+    TControl* was = over.Get();
+    if (c == was) return;
+    over = c;
+    if (was) was->MouseOver(false);
+    if (c) c->MouseOver(true);
 }
 
 bool TCanvas::event(QEvent* e) {
@@ -48,6 +58,7 @@ bool TCanvas::event(QEvent* e) {
         case QEvent::UngrabMouse:
         case QEvent::WindowDeactivate:
         case QEvent::EnabledChange: Release({}); break;
+        case QEvent::Leave: Over(nullptr); break;
         default: break;
     }
     return QWidget::event(e);
@@ -64,12 +75,13 @@ void TCanvas::mousePressEvent(QMouseEvent* e) {
     Release({});
     pressed = &c;
     button = e->button();
-    c.MouseDown(Mouse(c, *e));
+    Guarded([&] { c.MouseDown(Mouse(c, *e)); });
 }
 
 void TCanvas::mouseMoveEvent(QMouseEvent* e) {
     TControl& c = pressed ? *pressed.Get() : At(e->pos());
     setCursor((c.Cursor.Number ? c : owner).Cursor.Q());
+    Over(&c);
     c.MouseMove(Mouse(c, *e));
 }
 
@@ -79,5 +91,5 @@ void TCanvas::mouseReleaseEvent(QMouseEvent* e) {
 
 void TCanvas::mouseDoubleClickEvent(QMouseEvent* e) {
     mousePressEvent(e);
-    if (pressed) pressed->DoubleClick(Mouse(*pressed.Get(), *e));
+    if (pressed) Guarded([&] { pressed->DoubleClick(Mouse(*pressed.Get(), *e)); });
 }

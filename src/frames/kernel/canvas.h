@@ -23,8 +23,10 @@ private:
     TControl& At(QPoint at) const;
     TMouse Mouse(const TControl& target, const QMouseEvent& e) const;
     void Release(const TMouse& m);
+    void Over(TControl* c);
 
     TWindowElem& owner;
     TRef<TControl> pressed;  // has the mouse until the button is let go
+    TRef<TControl> over;
     Qt::MouseButton button = Qt::NoButton;
 };

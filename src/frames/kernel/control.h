@@ -16,8 +16,9 @@ FRAME_ENUM(TBorderStyle, bsNone, bsSingle, bsSizeable, bsDialog, bsToolWindow, b
 FRAME_ENUM(TAlignment, taLeftJustify, taRightJustify, taCenter)
 
 struct TMouse {
-    QPoint At;  // in the element
+    QPoint At{-1, -1};  // in the element; outside when a press was cut short
     Qt::MouseButton Button = Qt::NoButton;
+    Qt::MouseButtons Held = {};
     Qt::KeyboardModifiers Keys;
 };
 
@@ -52,6 +53,7 @@ public:
     virtual void MouseMove(const TMouse&) {}  // also outside the element while a button is held
     virtual void MouseUp(const TMouse&) {}    // comes after every MouseDown, however the press ends
     virtual void DoubleClick(const TMouse&) {}
+    virtual void MouseOver(bool /*on*/) {}  // it came, it went
     virtual void Resized() {}
     virtual QString ShownHint() const { return Hint; }
 

@@ -1,0 +1,19 @@
+// A push button with a window of its own: it takes the focus and answers to the keyboard.
+#pragma once
+
+#include "frames/kernel/window_elem.h"
+
+class TButton : public TWindowElem {
+public:
+    static const TClassInfo Info;
+    TButton();
+
+    QString Caption;
+    bool Default = false, Cancel = false;
+
+protected:
+    virtual void Click() {}
+
+    QWidget* MakeWidget(QWidget* parent) override;
+    void ShowState() override;
+};

@@ -1,0 +1,103 @@
+#include "frames/elements/library/combo_box.h"
+
+#include <algorithm>
+
+#include <QComboBox>
+#include <QStylePainter>
+#include <QWheelEvent>
+
+#include "base/ask.h"
+
+namespace {
+
+class TList : public QComboBox {
+    using QComboBox::QComboBox;
+    // The wheel scrolls what lies below: a choice here can be an order to the plant.
+    void wheelEvent(QWheelEvent* e) override { e->ignore(); }
+    // The style would paint a list in which nobody types as grey as a button.
+    void paintEvent(QPaintEvent* e) override {
+        if (isEditable()) return QComboBox::paintEvent(e);
+        QStylePainter p(this);
+        QStyleOptionComboBox o;
+        initStyleOption(&o);
+        o.subControls = QStyle::SC_ComboBoxFrame;
+        o.palette.setBrush(QPalette::Button, palette().base());
+        p.drawComplexControl(QStyle::CC_ComboBox, o);
+        o.subControls = QStyle::SC_ComboBoxArrow;
+        o.palette = palette();
+        p.drawComplexControl(QStyle::CC_ComboBox, o);
+        if (hasFocus())
+            p.fillRect(style()->subControlRect(QStyle::CC_ComboBox, &o, QStyle::SC_ComboBoxEditField, this),
+                       palette().highlight());
+        p.drawControl(QStyle::CE_ComboBoxLabel, o);
+    }
+};
+
+}  // namespace
+
+TComboBox::TComboBox() {
+    Width = 145, Height = 21;
+    ParentColor = false;
+    Color = clWindow;
+    TabStop = true;
+}
+
+void TComboBox::SetItems(const QStringList& items) {
+    Items = items;
+    ItemIndex = -1;
+    Changed();
+}
+
+void TComboBox::SetItemIndex(int index) {
+    if (index < 0 || index >= Items.size()) index = -1;
+    if (index == ItemIndex) return;
+    ItemIndex = index;
+    Changed();
+}
+
+QWidget* TComboBox::MakeWidget(QWidget* parent) {
+    auto* list = new TList(parent);
+    list->setEditable(IsTyped());
+    list->setInsertPolicy(QComboBox::NoInsert);
+    QObject::connect(list, &QComboBox::activated, list, [this](int index) {
+        ItemIndex = index;
+        Text = Items.value(index);
+        Guarded([this] { Picked(); });
+    });
+    QObject::connect(list, &QComboBox::editTextChanged, list, [this](const QString& text) { Text = text; });
+    return list;
+}
+
+void TComboBox::ShowState() {
+    TWindowElem::ShowState();
+    auto* list = static_cast<QComboBox*>(Widget());
+    QStringList shown;
+    for (int i = 0; i < list->count(); ++i) shown << list->itemText(i);
+    if (Sorted) std::sort(Items.begin(), Items.end());
+    if (shown != Items) {
+        const QString text = Text;
+        list->clear();
+        list->addItems(Items);
+        Text = text;
+    }
+    list->setMaxVisibleItems(std::max(DropDownCount, 1));
+    list->setCurrentIndex(ItemIndex);
+    if (IsTyped() && ItemIndex < 0) list->setEditText(Text);
+    QPalette colors = list->palette();
+    colors.setColor(QPalette::Base, Color);
+    colors.setColor(QPalette::Text, Font.Color);
+    colors.setColor(QPalette::Disabled, QPalette::Text, clGrayText);
+    list->setPalette(colors);
+}
+
+using T = TComboBox;
+
+const TClassInfo T::Info = Published<T>("TComboBox", TWindowElem::Info,
+                                        {
+                                            P<&T::Style>("Style"),
+                                            P<&T::DropDownCount>("DropDownCount"),
+                                            P<&T::Items>("Items"),
+                                            P<&T::ItemIndex>("ItemIndex"),
+                                            P<&T::Sorted>("Sorted"),
+                                            P<&T::Text>("Text"),
+                                        });

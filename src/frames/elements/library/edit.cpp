@@ -1,0 +1,76 @@
+#include "frames/elements/library/edit.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+
+#include "base/ask.h"
+
+class TEditLine : public QLineEdit {
+public:
+    TEditLine(TEdit& owner, QWidget* parent) : QLineEdit(parent), owner(owner) {
+        connect(this, &QLineEdit::textEdited, this, [&owner](const QString& text) {
+            owner.Text = text;
+            owner.TextEdited();
+        });
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* e) override {
+        if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) {
+            Guarded([this] { owner.EnterPressed(); });
+            return;
+        }
+        const QString typed = e->text();
+        if (typed.isEmpty() || e->key() == Qt::Key_Delete || e->key() == Qt::Key_Escape)
+            return QLineEdit::keyPressEvent(e);
+        const QChar c = owner.KeyPress(typed[0]);
+        if (c.isNull()) return;
+        if (c == typed[0]) return QLineEdit::keyPressEvent(e);
+        QKeyEvent other(e->type(), e->key(), e->modifiers(), QString(c));
+        QLineEdit::keyPressEvent(&other);
+    }
+    void focusInEvent(QFocusEvent* e) override {
+        QLineEdit::focusInEvent(e);
+        if (!owner.AutoSelect) deselect();
+    }
+
+private:
+    TEdit& owner;
+};
+
+TEdit::TEdit() {
+    Width = 121, Height = 21;
+    ParentColor = false;
+    Color = clWindow;
+    TabStop = true;
+}
+
+void TEdit::SetText(const QString& text) {
+    if (text == Text) return;
+    Text = text;
+    Changed();
+}
+
+QWidget* TEdit::MakeWidget(QWidget* parent) {
+    return new TEditLine(*this, parent);
+}
+
+void TEdit::ShowState() {
+    TWindowElem::ShowState();
+    auto* line = static_cast<QLineEdit*>(Widget());
+    line->setFrame(BorderStyle != bsNone);
+    line->setReadOnly(ReadOnly);
+    line->setMaxLength(MaxLength > 0 ? MaxLength : 32767);
+    if (line->text() != Text) line->setText(Text);
+}
+
+using T = TEdit;
+
+const TClassInfo T::Info = Published<T>("TEdit", TWindowElem::Info,
+                                        {
+                                            P<&T::AutoSelect>("AutoSelect"),
+                                            P<&T::BorderStyle>("BorderStyle"),
+                                            P<&T::MaxLength>("MaxLength"),
+                                            P<&T::ReadOnly>("ReadOnly"),
+                                            P<&T::Text>("Text"),
+                                        });

@@ -1,0 +1,30 @@
+// A line to type in, and the base of the elements in which operators enter values.
+#pragma once
+
+#include "frames/kernel/window_elem.h"
+
+class TEdit : public TWindowElem {
+public:
+    static const TClassInfo Info;
+    TEdit();
+
+    QString Text;  // what stands there now, typed or set
+    bool AutoSelect = true, ReadOnly = false;
+    TBorderStyle BorderStyle = bsSingle;
+    qint32 MaxLength = 0;  // 0: any
+
+    void SetText(const QString& text);
+    bool HasFocus() const { return Widget() && Widget()->hasFocus(); }
+
+protected:
+    // A key that gives a character: its own, another one, or none.
+    virtual QChar KeyPress(QChar c) { return c; }
+    virtual void TextEdited() {}  // by the keyboard or from the clipboard
+    virtual void EnterPressed() {}
+
+    QWidget* MakeWidget(QWidget* parent) override;
+    void ShowState() override;
+
+private:
+    friend class TEditLine;
+};

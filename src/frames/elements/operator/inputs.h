@@ -1,0 +1,151 @@
+// Fields in which operators enter set points: a real number, a whole one, a text. The letters are black while they show
+// the plant's value, red where that lies outside its bounds, and grey while somebody types.
+//
+// Enter hands the value over: a number beyond its range is refused, one outside the bounds wants a confirmation. The
+// value and the command that tells of it travel to the plant together.
+#pragma once
+
+#include "base/scoped.h"
+#include "frames/elements/library/edit.h"
+#include "frames/kernel/element.h"
+
+class TQvDrawInput : public TEdit {
+public:
+    static const TClassInfo Info;
+
+protected:
+    virtual bool Accepts(QChar) const { return true; }
+    // Judges what has been typed and gives the command to write with it: 0 when nothing new was accepted.
+    virtual int Judge() = 0;
+    void ShowText(const QString& text, TColor color);
+    void SetTextColor(TColor color);
+
+    QChar KeyPress(QChar c) override;
+    void TextEdited() override { SetTextColor(clGray); }
+};
+
+class TQvDrawInpNumber : public TQvDrawInput {
+public:
+    static const TClassInfo Info;
+
+    double Value = 0;                    // accepted last, here or by the plant
+    double LowBound = 0, HighBound = 0;  // a value outside wants a confirmation
+    double RangeMin = 0, RangeMax = 0;   // one outside is refused
+    bool BelowLow = false, AboveHigh = false;
+
+protected:
+    struct TBounds {
+        double Low, High;
+    };
+    virtual TBounds Bounds() const { return {LowBound, HighBound}; }
+    virtual double Parse(const QString& text) const = 0;
+    virtual int CommandFor(bool /*isLow*/, bool /*isHigh*/) const { return 1; }
+    virtual QString ValueText() const;
+    void ShowValue() { ShowText(ValueText(), BelowLow || AboveHigh ? clRed : clBlack); }
+    int Judge() override;
+};
+
+class TQvDrawInpFP : public TQvDrawInpNumber {
+public:
+    static const TClassInfo Info;
+
+protected:
+    QChar KeyPress(QChar c) override;  // both "." and "," are the decimal sign
+    bool Accepts(QChar c) const override;
+    double Parse(const QString& text) const override;
+};
+
+class TQvDrawInpInt : public TQvDrawInpNumber {
+public:
+    static const TClassInfo Info;
+    double Deviation = 0;  // not 0: the bounds lie so far from the value
+
+protected:
+    TBounds Bounds() const override;
+    bool Accepts(QChar c) const override;
+    double Parse(const QString& text) const override;
+    int CommandFor(bool isLow, bool isHigh) const override { return 1 + 2 * isLow + 4 * isHigh; }
+};
+
+class TQvDrawInpStr : public TQvDrawInput {
+public:
+    static const TClassInfo Info;
+    QString Value;
+
+protected:
+    int Judge() override;
+};
+
+// Bound to the block that keeps the value, and locked by it.
+template <class TPainter>
+class TDataInput : public TBound<TPainter> {
+public:
+    TFbName FbName;
+
+    void Refresh() override {
+        TBound<TPainter>::Refresh();
+        if (isBehind) ValuesTaken();
+    }
+
+protected:
+    virtual void ShowPlant() = 0;
+    virtual void WriteValue(const QString& path) = 0;
+
+    void ValuesTaken() override {
+        this->SetEnabled(!isLocked);
+        isBehind = IsBusy();
+        if (!isBehind) ShowPlant();
+    }
+    virtual bool IsBusy() const { return isJudging || this->HasFocus(); }
+
+    void EnterPressed() override {
+        if (!IsConnected() || !this->Binding().IsBound()) return;
+        const TScoped judging(isJudging, true);
+        TBound<TPainter>::Refresh();  // the limits as they are by now
+        const int command = this->Judge();
+        WriteValue(FbName.Field(u"EdVal"));
+        WriteTag(FbName.Field(u"Command"), command);
+    }
+
+    bool isLocked = false;
+
+private:
+    bool isJudging = false;  // a question may stand open
+    bool isBehind = false;   // the plant has another value than the one shown
+};
+
+class TDataInpFP : public TDataInput<TQvDrawInpFP> {
+public:
+    static const TClassInfo Info;
+    TFloatFormat ValueFormat;
+
+protected:
+    std::vector<TLink> Links() override;
+    QString ValueText() const override { return ValueFormat(Value); }
+    void ShowPlant() override { ShowValue(); }
+    void WriteValue(const QString& path) override { WriteTag(path, Value, false); }
+
+private:
+    void SetValueFormat(const TFloatFormat& format);
+};
+
+class TDataInpInt : public TDataInput<TQvDrawInpInt> {
+public:
+    static const TClassInfo Info;
+
+protected:
+    std::vector<TLink> Links() override;
+    void ShowPlant() override { ShowValue(); }
+    void WriteValue(const QString& path) override { WriteTag(path, Value, false); }
+};
+
+class TDataInpStr : public TDataInput<TQvDrawInpStr> {
+public:
+    static const TClassInfo Info;
+
+protected:
+    std::vector<TLink> Links() override;
+    bool IsBusy() const override { return false; }  // a text that another has entered shows at once
+    void ShowPlant() override { ShowText(Value, Font.Color); }
+    void WriteValue(const QString& path) override { WriteTag(path, Value, false); }
+};
