@@ -47,7 +47,6 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
       notify([this](bool connected) { BindData(connected); }),
       menuOf(*frame) {
     open.push_back(this);
-    setAttribute(Qt::WA_DeleteOnClose);
     setWindowFlags(Flags(*frame));
     setWindowTitle(frame->Caption);
     setFrameShape(NoFrame);
@@ -107,7 +106,17 @@ void TForm_TechKadr::showEvent(QShowEvent* e) {
 // Alt+F4 reaches a window that offers no way to close it.
 void TForm_TechKadr::closeEvent(QCloseEvent* e) {
     e->setAccepted(!e->spontaneous() || IsTest || frame->BorderIcons.Has(biSystemMenu));
-    if (e->isAccepted()) std::erase(open, this);  // it lives on until all is quiet
+    if (!e->isAccepted()) return;
+    std::erase(open, this);
+    DeleteWhenQuiet();
+}
+
+// One of its elements may have asked something: the answer must find that element alive.
+void TForm_TechKadr::DeleteWhenQuiet() {
+    if (QApplication::activeModalWidget())
+        QTimer::singleShot(100, this, &TForm_TechKadr::DeleteWhenQuiet);
+    else
+        deleteLater();
 }
 
 void TForm_TechKadr::ToFront() {

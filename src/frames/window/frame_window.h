@@ -36,6 +36,7 @@ private:
     void ShowDetailFrame(TControl& asking) override;
     void BindData(bool attach);
     void PlaceOnScreen();
+    void DeleteWhenQuiet();
     TControl* ElementAt(QPoint at) const;
 
     std::unique_ptr<TFrame> frame;

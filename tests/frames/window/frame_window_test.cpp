@@ -4,8 +4,11 @@
 
 #include <QContextMenuEvent>
 #include <QCoreApplication>
+#include <QDialog>
+#include <QEventLoop>
 #include <QFile>
 #include <QMenu>
+#include <QPointer>
 #include <QScrollBar>
 #include <QTemporaryDir>
 
@@ -161,6 +164,26 @@ TEST_F(FrameWindow, TheOpenerFindsItsFileAndKeepsOneWindow) {
         EXPECT_EQ(OpenFrames().size(), 1u);
     }
     EXPECT_TRUE(OpenFrames().empty());
+}
+
+// An element asks, and meanwhile its frame is closed by whoever opened it.
+TEST_F(FrameWindow, LivesUntilItsQuestionIsAnswered) {
+    const QPointer<TForm_TechKadr> window =
+        LoadTechKadr(Write(u"mill.dk"_s, "object F: TForm_ProtoTechKadr end"), true);
+    QDialog question;
+    question.setModal(true);
+    question.show();
+    const auto settle = [] {
+        QEventLoop wait;
+        QTimer::singleShot(150, &wait, &QEventLoop::quit);
+        wait.exec();
+    };
+    window->close();
+    settle();
+    EXPECT_TRUE(window && OpenFrames().empty());
+    question.hide();
+    settle();
+    EXPECT_FALSE(window);
 }
 
 }  // namespace
