@@ -90,6 +90,12 @@ TPlantSettings TPlantSettings::Read(const QString& project) {
     return s;
 }
 
+void TPlantSettings::ReadAlerterSettings() {
+    const TPlantSettings stored = Read(Project);
+    for (const TRow& row : rows)
+        if (row.OfAlerter) std::visit([&](auto member) { this->*member = stored.*member; }, row.Member);
+}
+
 void TPlantSettings::WriteAlerterSettings() const {
     TSettings key = MachineSettings(Key);
     for (const TRow& row : rows)

@@ -13,6 +13,9 @@ class TDataSource;
 struct TDetailPath : QString {  // a frame file
     using QString::QString, QString::operator=;
 };
+struct TFileName : QString {  // any file
+    using QString::QString, QString::operator=;
+};
 struct TPicImageName : QString {  // a picture of a list on the frame
     using QString::QString, QString::operator=;
 };

@@ -1,0 +1,107 @@
+#include "runner/message_grid.h"
+
+#include "grid/look.h"
+
+namespace {
+
+struct TLevelLook {
+    QRgb Text, Back;
+};
+constexpr TLevelLook levelLooks[MessLevelCount] = {
+    {qRgb(0, 0, 0), qRgb(255, 255, 255)},      // not set
+    {qRgb(0, 128, 0), qRgb(192, 220, 192)},    // normal
+    {qRgb(0, 0, 0), qRgb(218, 218, 218)},      // debug
+    {qRgb(0, 0, 255), qRgb(166, 202, 240)},    // information
+    {qRgb(200, 200, 0), qRgb(255, 255, 200)},  // warning
+    {qRgb(255, 128, 0), qRgb(255, 200, 150)},  // error
+    {qRgb(255, 0, 0), qRgb(255, 200, 200)},    // fatal
+};
+
+TCellData Moment(TDateTime t) {
+    return t == 0 ? TCellData::Empty(cdtDateTime) : TCellData(t);
+}
+
+}  // namespace
+
+TMessGrid::TMessGrid(quint8 showMask) {
+    MessList.ShowMask = showMask;
+    struct TRow {
+        TCellDataType Type;
+        QString Ident, Caption;
+        int Width;
+        TCellData (*Get)(const TMessInfo&);
+    };
+    const TRow rows[] = {
+        {cdtDateTime, u"StartTime"_s, u"Возникновение"_s, 110, [](const TMessInfo& m) { return Moment(m.StartTime); }},
+        {cdtDateTime, u"EndTime"_s, u"Устранение"_s, 110, [](const TMessInfo& m) { return Moment(m.EndTime); }},
+        {cdtString, u"AgrName"_s, u"Агрегат"_s, 101, [](const TMessInfo& m) { return TCellData(m.AgrName); }},
+        {cdtString, u"FbName"_s, u"Блок"_s, 123, [](const TMessInfo& m) { return TCellData(m.FBName); }},
+        {cdtString, u"MsgText"_s, u"Сообщение"_s, 129, [](const TMessInfo& m) { return TCellData(m.Text); }},
+        {cdtEnum, u"Level"_s, u"Уровень"_s, 64, [](const TMessInfo& m) { return TCellData(m.Level); }},
+    };
+    QFont small = font();
+    small.setPixelSize(13);
+    setFont(small);
+    small.setBold(true);
+    // The widths suit letters of which a moment takes 110 pixels.
+    const double wider = (QFontMetrics(small).horizontalAdvance(u"00.00.00 00:00:00"_s) + 3 * CellMargin) / 110.0;
+    for (const TRow& row : rows) {
+        TColumnData& column = AddColumn(row.Type, row.Ident, row.Caption, int(row.Width * wider));
+        column.DateFormat = u"dd.mm.yy hh:nn:ss"_s;
+        column.Options |= coDisableSort;
+        column.OnGetCellData = [this, get = row.Get](int i) { return get(*MessList[i]); };
+        column.OnGetCellAttr = [this](int i, TDrawState state, TCellLook& look) {
+            Look(*MessList[i], state.Selected, look);
+        };
+        if (row.Type != cdtEnum) column.Options |= coDisableFilter;
+    }
+    FindColumn(u"StartTime")->Options |= coKeyColumn;
+    TColumnData& level = *FindColumn(u"Level");
+    for (const char16_t* name : MessLevelNames) level.EnumValues << QString::fromUtf16(name);
+    level.SetVisible(false);
+
+    SetOptions(goRowSelect);
+    SetDefaultRowHeight(20);
+    OnItemHint = [this](int i, int column, int) { return Items.Column(column).GetDisplayText(i, TLocale::System()); };
+    OnItemSelect = [this](int i, int, int) {
+        MessList.Current = i;
+        return true;
+    };
+    connect(&blinkTimer, &QTimer::timeout, this, [this] {
+        blinkPhase = !blinkPhase;
+        viewport()->update();
+    });
+}
+
+void TMessGrid::Look(const TMessInfo& m, bool selected, TCellLook& look) const {
+    const TLevelLook& level = levelLooks[m.Level < MessLevelCount ? m.Level : 0];
+    const bool calls = m.Active() && !m.Acknowledged && blinkPhase;
+    look = {level.Text, level.Back, m.Active(), m.Acknowledged};
+    if (selected != calls) std::swap(look.Text, look.Back);
+}
+
+// The message takes what the others leave.
+void TMessGrid::resizeEvent(QResizeEvent* e) {
+    TTabListGrid::resizeEvent(e);
+    TColumnData& text = *FindColumn(u"MsgText");
+    int others = 0;
+    for (const TColumnData* column : ShownColumns())
+        if (column != &text) others += column->Width();
+    text.SetWidth(std::max(200, viewport()->width() - others));
+}
+
+void TMessGrid::ShowMessages() {
+    SetItemCount(MessList.Count());
+    // Who has scrolled away to read is left there.
+    if (GetCurrentItem() != MessList.Current) GotoMessage(MessList.Current);
+}
+
+void TMessGrid::GotoMessage(int i) {
+    if (i >= 0 && i < ItemCount()) GotoItem(i);
+}
+
+void TMessGrid::SetBlink(bool on) {
+    blinkPhase = on;
+    on ? blinkTimer.start() : blinkTimer.stop();
+    viewport()->update();
+}

@@ -1,0 +1,31 @@
+// The alarm list itself: every message in the colours of its level, those that stand in bold, acknowledged ones in
+// italics. What needs an answer can blink.
+#pragma once
+
+#include <chrono>
+
+#include <QTimer>
+
+#include "grid/tab_list_grid.h"
+#include "runner/message_log.h"
+
+class TMessGrid final : public TTabListGrid {
+public:
+    explicit TMessGrid(quint8 showMask);
+
+    TMessageLog MessList;
+
+    void ShowMessages();  // after the log has changed; the same message stays current
+    void GotoMessage(int i);
+    void SetBlink(bool on);
+    void SetBlinkInterval(std::chrono::milliseconds interval) { blinkTimer.setInterval(interval); }
+
+protected:
+    void resizeEvent(QResizeEvent* e) override;
+
+private:
+    void Look(const TMessInfo& m, bool selected, TCellLook& look) const;
+
+    QTimer blinkTimer;
+    bool blinkPhase = false;
+};

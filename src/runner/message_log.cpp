@@ -1,0 +1,60 @@
+#include "runner/message_log.h"
+
+#include <algorithm>
+
+void TMessageLog::Enter(TMessInfo& m) {
+    TSource& source = SourceOf(m);
+    if (!source.Last || source.Last->StartTime <= m.StartTime) source.Last = &m;
+    if (m.Active()) source.Active.push_back(&m);
+}
+
+TMessageLog::TVerdict TMessageLog::Add(const TMessPtr& message) {
+    TSource& source = SourceOf(*message);
+    std::erase_if(source.Active, [&](TMessInfo* before) {
+        const bool ends = before->Value != message->Value;
+        if (ends) before->EndTime = message->StartTime;
+        return ends;
+    });
+    const TMessInfo* last = source.Last;
+    if (last && last->Value == message->Value && (last->Active() || !message->Active())) return mvKnown;
+    if (!(ShowMask >> message->Level & 1)) return mvHidden;
+
+    const auto later = [](double time, const TMessPtr& m) { return time < m->StartTime; };
+    const auto at = std::upper_bound(messages.begin(), messages.end(), message->StartTime, later);
+    if (messages.empty() || Current >= at - messages.begin()) ++Current;
+    messages.insert(at, message);
+    Enter(*message);
+    return mvTaken;
+}
+
+static bool IsDone(const TMessInfo& m) {
+    return m.Acknowledged && (!m.Active() || m.Level <= 3);
+}
+
+bool TMessageLog::Cleanup() {
+    const auto isDone = [](const TMessPtr& m) { return IsDone(*m); };
+    const auto current = messages.begin() + std::max(Current, 0);
+    const auto before = std::count_if(messages.begin(), current, isDone);
+    if (before == 0 && std::none_of(current, messages.end(), isDone)) return false;
+
+    std::erase_if(messages, isDone);
+    Current = std::min(Current - int(before), Count() - 1);
+    sources.clear();
+    for (const TMessPtr& m : messages) Enter(*m);
+    return true;
+}
+
+int TMessageLog::ActiveCount() const {
+    return int(std::count_if(messages.begin(), messages.end(), [](const TMessPtr& m) { return m->Active(); }));
+}
+
+bool TMessageLog::HasUnacknowledged() const {
+    return std::any_of(messages.begin(), messages.end(),
+                       [](const TMessPtr& m) { return m->Active() && !m->Acknowledged; });
+}
+
+int TMessageLog::FindUnacknowledged(int from) const {
+    for (int step = 0; step < Count(); ++step)
+        if (const int i = (from + step) % Count(); !messages[size_t(i)]->Acknowledged) return i;
+    return -1;
+}

@@ -1,0 +1,45 @@
+// The messages on the operator's alarm list, oldest first: which of the new ones join it, when one ends, and when one
+// may go. Nothing here is seen; the list (runner/message_grid.h) shows it.
+//
+// A plant in trouble sends thousands of messages, so a new one is compared with the last of its own source and not with
+// the whole list.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "exchange/messages.h"
+
+class TMessageLog {
+public:
+    using TMessPtr = std::shared_ptr<TMessInfo>;
+    enum TVerdict {
+        mvKnown,   // the source said the same before
+        mvHidden,  // news, but of a level that is not shown
+        mvTaken,
+    };
+
+    quint8 ShowMask = 0;  // bit k: messages of level k are shown
+    int Current = -1;     // the message that the operator looks at; follows it when others come and go
+
+    TVerdict Add(const TMessPtr& message);  // ends those before it that say something else
+    bool Cleanup();  // takes away what is acknowledged and needs no attention any more; True when there was any
+
+    int Count() const { return int(messages.size()); }
+    const TMessPtr& operator[](int i) const { return messages.at(size_t(i)); }
+    int ActiveCount() const;
+    bool HasUnacknowledged() const;          // among the active ones
+    int FindUnacknowledged(int from) const;  // from there on, else before it, else -1
+
+private:
+    struct TSource {
+        TMessInfo* Last = nullptr;
+        std::vector<TMessInfo*> Active;
+    };
+    TSource& SourceOf(const TMessInfo& m) { return sources[quint32(m.FBNumber) << 8 | m.FieldIndex]; }
+    void Enter(TMessInfo& m);
+
+    std::vector<TMessPtr> messages;
+    std::unordered_map<quint32, TSource> sources;
+};

@@ -1,0 +1,214 @@
+#include "runner/message_viewer.h"
+
+#include <QBoxLayout>
+#include <QHideEvent>
+#include <QGroupBox>
+#include <QScreen>
+#include <QToolButton>
+
+#include "base/settings.h"
+#include "exchange/plant_settings.h"
+#include "frames/sound_player.h"
+#include "grid/line_icon.h"
+#include "runner/message_levels.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr const char16_t* soundNames[MessLevelCount] = {nullptr,    u"Normal", u"Debug", u"Inform",
+                                                        u"Warning", u"Error",  u"Fatal"};
+
+TSettings Places() {
+    return UserSettings(u"Software\\Velkor\\MessViewer");
+}
+
+}  // namespace
+
+TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
+    : Grid(new TMessGrid(PlantSettings.MsgShowMask)), counter(counter), takeMessage(std::move(takeMessage)) {
+    setWindowTitle(u"Просмотр сообщений"_s);
+    setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
+                   Qt::WindowCloseButtonHint);
+
+    auto* box = new QGroupBox;
+    auto* buttons = new QVBoxLayout;
+    const auto add = [&](const char* name, const char* icon, const QString& hint, void (TMessViewer::*run)()) {
+        auto* button = new QToolButton;
+        button->setObjectName(QLatin1StringView(name));
+        button->setIcon(LineIcon(QLatin1StringView(icon)));
+        button->setIconSize({24, 24});
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setToolTip(hint);
+        connect(button, &QToolButton::clicked, this, run);
+        buttons->addWidget(button);
+    };
+    add("btnAckCurMess", "M2.5,8.5 6.5,12.5 13.5,4", u"Квитировать \nтекущее сообщение"_s,
+        &TMessViewer::AcknowledgeCurrent);
+    add("btnAckNoActuals", "M1,8.5 4.5,12 11,4 M7.5,11 8.5,12 15,4", u"Квитировать все \nнеактуальные сообщения"_s,
+        &TMessViewer::AcknowledgeNoActuals);
+    buttons->addStretch();
+    add("btnSettings", "M2,4.5 8,4.5 O10,4.5 2 M12,4.5 14,4.5 M2,11.5 4,11.5 O6,11.5 2 M8,11.5 14,11.5", u"Настройки"_s,
+        &TMessViewer::EditSettings);
+    auto* inside = new QHBoxLayout(box);
+    inside->setContentsMargins(6, 6, 6, 6);
+    inside->addWidget(Grid);
+    inside->addLayout(buttons);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(6, 6, 6, 6);
+    layout->addWidget(box);
+
+    const TSettings places = Places();
+    resize(places.GetInt(u"Width", 1000), places.GetInt(u"Height", 320));
+    const QRect desk = screen()->availableGeometry();
+    const QPoint at(places.GetInt(u"Left", desk.right() - width()), places.GetInt(u"Top", desk.top() + 90));
+    // What was seen on a second screen must not get lost with it.
+    move(std::clamp(at.x(), desk.left(), std::max(desk.left(), desk.right() - width())),
+         std::clamp(at.y(), desk.top(), std::max(desk.top(), desk.bottom() - height())));
+    Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
+    Grid->SetBlinkInterval(1000ms);
+    counter.SetBlinkInterval(1000ms);
+    ApplySettings();
+
+    RefreshTimer.setInterval(1000);
+    connect(&RefreshTimer, &QTimer::timeout, this, &TMessViewer::Refresh);
+    settled.setSingleShot(true);
+    settled.setInterval(300);
+    connect(&settled, &QTimer::timeout, this, [this] {
+        if (!fixedAt) fixedAt = pos();
+        if (PlantSettings.FixedWndPos) move(*fixedAt);
+    });
+}
+
+TMessViewer::~TMessViewer() {
+    hide();
+}
+
+// ── New messages ────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TMessViewer::Refresh() {
+    const TMessageLog& log = Grid->MessList;
+    const int before = log.Count();
+    const bool news = ProcessNewMessages();
+    if (Cleanup() || log.Count() != before) {
+        Grid->ShowMessages();
+        if (PlantSettings.SetNewPos) Grid->GotoMessage(log.Count() - 1);
+    } else if (news) {
+        Grid->viewport()->update();
+    }
+}
+
+bool TMessViewer::ProcessNewMessages() {
+    bool any = false, taken = false;
+    for (std::optional<TMessInfo> next; (next = takeMessage()); any = true) {
+        const auto message = std::make_shared<TMessInfo>(std::move(*next));
+        const TMessageLog::TVerdict verdict = Grid->MessList.Add(message);
+        // A link that comes back tells again what stands: that sounds on.
+        if (verdict != TMessageLog::mvKnown && SoundPlayer()) SoundPlayer()->StopIfSame(*message);
+        if (verdict != TMessageLog::mvTaken) continue;
+        taken = true;
+        if (message->Active()) PlaySound(message);
+    }
+    if (taken && PlantSettings.AutoPopup) PopupViewer();
+    return any;
+}
+
+void TMessViewer::PlaySound(const TMessageLog::TMessPtr& message) {
+    const int level = message->Level;
+    if (!SoundPlayer() || level >= MessLevelCount || !(PlantSettings.MsgSoundMask >> level & 1)) return;
+    message->SoundFile = u"Sound\\%1.wav"_s.arg(QStringView(soundNames[level]));
+    message->Loop = PlantSettings.MsgLoopMask >> level & 1;
+    SoundPlayer()->AddMessage(message);
+}
+
+bool TMessViewer::Cleanup() {
+    TMessageLog& log = Grid->MessList;
+    const bool changed = log.Cleanup();
+    counter.SetCount(log.ActiveCount());
+    counter.SetBlinking(log.HasUnacknowledged());
+    return changed;
+}
+
+// ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TMessViewer::Acknowledge(int i) {
+    const TMessageLog::TMessPtr& message = Grid->MessList[i];
+    message->Acknowledged = true;
+    if (message->Active() && SoundPlayer()) SoundPlayer()->RemoveMessage(message);  // the others are silent already
+}
+
+void TMessViewer::AcknowledgeCurrent() {
+    const TMessageLog& log = Grid->MessList;
+    if (log.Current < 0) return;
+    Acknowledge(log.Current);
+    if (Cleanup()) Grid->ShowMessages();
+    const int next = log.FindUnacknowledged(log.Current);
+    Grid->GotoMessage(next < 0 ? log.Current : next);
+    Grid->viewport()->update();
+}
+
+void TMessViewer::AcknowledgeNoActuals() {
+    for (int i = 0; i < Grid->MessList.Count(); ++i)
+        if (!Grid->MessList[i]->Active()) Acknowledge(i);
+    if (Cleanup()) Grid->ShowMessages();
+}
+
+// ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TMessViewer::PopupViewer() {
+    if (isVisible()) {
+        raise();
+        activateWindow();
+    } else {
+        ApplySettings();
+        show();
+        settled.start();
+    }
+}
+
+void TMessViewer::EditSettings() {
+    THighLevel dialog(this);
+    dialog.LoadSettings();
+    dialog.CompactLayout();
+    dialog.setWindowTitle(u"Настройка просмотра сообщений"_s);
+    if (dialog.exec() != QDialog::Accepted) return;
+    dialog.SaveSettings();
+    ApplySettings();
+}
+
+void TMessViewer::ApplySettings() {
+    Grid->SetBlink(PlantSettings.EnableBlink);
+    if (PlantSettings.FixedWndPos) {
+        setFixedSize(size());
+    } else {
+        setMinimumSize(0, 0);
+        setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    }
+    fixedAt.reset();
+    settled.start();
+    if (windowFlags().testFlag(Qt::WindowStaysOnTopHint) == PlantSettings.ShowOnTop) return;
+    const QPoint at = pos();
+    const bool shown = isVisible();
+    setWindowFlag(Qt::WindowStaysOnTopHint, PlantSettings.ShowOnTop);  // hides it
+    move(at);
+    if (shown) show();
+}
+
+// No window manager can be told to keep a window where it is: a fixed one goes back.
+void TMessViewer::moveEvent(QMoveEvent* e) {
+    QWidget::moveEvent(e);
+    if (isVisible()) settled.start();
+}
+
+void TMessViewer::hideEvent(QHideEvent* e) {
+    QWidget::hideEvent(e);
+    if (e->spontaneous()) return;
+    TSettings places = Places();
+    places.SetInt(u"Left", x());
+    places.SetInt(u"Top", y());
+    places.SetInt(u"Width", width());
+    places.SetInt(u"Height", height());
+    TSettings grid = places.Sub(u"Grid");
+    Grid->SaveSettings(grid, gsLayout);
+}

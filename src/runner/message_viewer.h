@@ -1,0 +1,44 @@
+// The window of the alarm list. Once a second it takes the new messages from the connection, starts their sounds and
+// tells the counter; the operator acknowledges here.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include <QWidget>
+
+#include "runner/message_counter.h"
+#include "runner/message_grid.h"
+
+class TMessViewer final : public QWidget {
+public:
+    using TTakeMessage = std::function<std::optional<TMessInfo>()>;  // the oldest new one
+
+    TMessViewer(TMessCount& counter, TTakeMessage takeMessage);
+    ~TMessViewer() override;
+
+    TMessGrid* const Grid;
+    QTimer RefreshTimer;
+
+    void PopupViewer();
+    void Refresh();
+    void AcknowledgeCurrent();
+    void AcknowledgeNoActuals();  // all that are over
+    void EditSettings();
+
+protected:
+    void hideEvent(QHideEvent* e) override;
+    void moveEvent(QMoveEvent* e) override;
+
+private:
+    bool ProcessNewMessages();  // True when there were any
+    bool Cleanup();             // True when some are gone
+    void PlaySound(const TMessageLog::TMessPtr& message);
+    void Acknowledge(int i);
+    void ApplySettings();
+
+    TMessCount& counter;
+    const TTakeMessage takeMessage;
+    QTimer settled;  // ends when the window has stood still for a moment
+    std::optional<QPoint> fixedAt;
+};

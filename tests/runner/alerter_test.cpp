@@ -1,0 +1,125 @@
+// The alarm windows as an operator uses them, with messages made here.
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QElapsedTimer>
+#include <QScrollBar>
+#include <QTemporaryDir>
+
+#include "base/folders.h"
+#include "exchange/plant_settings.h"
+#include "runner/message_levels.h"
+#include "runner/message_viewer.h"
+
+namespace {
+
+struct TFreshSettings {
+    QTemporaryDir Folder;
+    TFreshSettings() {
+        SetSettingsFolder(Folder.path());
+        PlantSettings = TPlantSettings::Read(u"Demo"_s);
+    }
+};
+
+class Alerter : TFreshSettings, public testing::Test {
+protected:
+    void Say(int source, int level, int value) {
+        TMessInfo m;
+        m.StartTime = 46000 + ++time / 86400.0;
+        m.FBNumber = quint16(source);
+        m.Level = quint8(level);
+        m.FBName = u"Блок %1"_s.arg(source);
+        m.Value = TFieldValue::Of(fdtLong, value);
+        news.push_back(m);
+    }
+
+    std::deque<TMessInfo> news;
+    int time = 0;
+    TMessCount counter;
+    TMessViewer viewer{counter, [this]() -> std::optional<TMessInfo> {
+                           if (news.empty()) return std::nullopt;
+                           const TMessInfo m = news.front();
+                           news.pop_front();
+                           return m;
+                       }};
+    const TMessGrid& grid = *viewer.Grid;
+
+    // "Блок 2!" stands, "!!" waits for an answer too; the current one is in brackets.
+    QString Shown() {
+        QStringList lines;
+        for (int i = 0; i < grid.ItemCount(); ++i) {
+            const TMessInfo& m = *grid.MessList[i];
+            const QString line = QString::number(m.FBNumber) + (m.Active() ? m.Acknowledged ? u"!"_s : u"!!"_s : u""_s);
+            lines << (i == grid.GetCurrentItem() ? u'[' + line + u']' : line);
+        }
+        return lines.join(u' ');
+    }
+    void Press(const char* button) { viewer.findChild<QAbstractButton*>(QString::fromLatin1(button))->click(); }
+};
+
+TEST_F(Alerter, AnAlarmStaysUntilItIsOverAndAcknowledged) {
+    Say(1, 4, 1);
+    Say(2, 6, 1);
+    Say(3, 5, 1);
+    Say(4, 3, 1);  // of a level that is not shown
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"[1!!] 2!! 3!!");
+    EXPECT_EQ(counter.text(), u"3");
+
+    Press("btnAckCurMess");
+    EXPECT_EQ(Shown(), u"1! [2!!] 3!!") << "the next one to answer becomes current";
+
+    Say(3, 1, 0);
+    Say(2, 6, 1);  // told again, as after a lost connection
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"1! [2!!] 3");
+    EXPECT_EQ(counter.text(), u"2");
+
+    Press("btnAckNoActuals");
+    EXPECT_EQ(Shown(), u"1! [2!!]");
+    Say(1, 1, 0);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"[2!!]") << "acknowledged before it ended";
+}
+
+TEST_F(Alerter, ManyMessagesCostNoPause) {
+    QElapsedTimer clock;
+    clock.start();
+    for (int i = 0; i < 100'000; ++i) Say(i % 50, 5, i);
+    viewer.Refresh();
+    grid.verticalScrollBar()->setValue(500);
+    for (int second = 0; second < 50; ++second) {
+        for (int i = 0; i < 20; ++i) Say(i, 5, -second - 1);
+        viewer.Refresh();
+    }
+    EXPECT_EQ(grid.ItemCount(), 101'000);
+    EXPECT_EQ(grid.TopRow(), 500) << "who reads is left in peace";
+    Press("btnAckNoActuals");
+    EXPECT_EQ(grid.ItemCount(), 50);
+    EXPECT_LT(clock.elapsed(), 15'000) << "two seconds with sanitizers; a walk over the list for each takes minutes";
+}
+
+TEST_F(Alerter, ALevelShownAgainSoundsAsBefore) {
+    PlantSettings.ShowAlerter = true;
+    PlantSettings.WriteAlerterSettings();
+    THighLevel dialog;
+    dialog.LoadSettings();
+    const auto state = [&] {
+        QString all;
+        for (const QAbstractButton* box : dialog.findChildren<QAbstractButton*>(u"6"_s))
+            all += box->isEnabled() ? box->isChecked() ? u'x' : u'-' : u'.';
+        return all;
+    };
+    EXPECT_EQ(state(), u"xxx");
+    auto* visible = dialog.findChild<QAbstractButton*>(u"6"_s);
+    visible->click();
+    EXPECT_EQ(state(), u"-..");
+    EXPECT_EQ(PlantSettings.MsgShowMask, 0b0011'0000);
+    visible->click();
+    EXPECT_EQ(state(), u"xxx");
+    visible->click();
+    dialog.SaveSettings();
+    EXPECT_EQ(TPlantSettings::Read(u"Demo"_s).MsgShowMask, 0b0011'0000);
+}
+
+}  // namespace
