@@ -19,8 +19,10 @@
 #include "blocks/data/data_input.h"
 #include "blocks/data/route_table.h"
 #include "blocks/data/shifts.h"
+#include "blocks/drives/calculated_unit.h"
 #include "blocks/drives/gate_valve.h"
 #include "blocks/drives/motor.h"
+#include "blocks/drives/sequenced_unit.h"
 #include "blocks/drives/starter_motor.h"
 #include "blocks/drives/transfer_switch.h"
 #include "blocks/logic/control_timer.h"
@@ -66,6 +68,7 @@ void RegisterBlocks() {
     RegisterFBType<TVLV2>();
     RegisterFBAlias<TVLV2>({fkUlu, 19});
     RegisterFBType<TABP>();
+    RegisterFBTypes<TSfcUlu, TCalcUlu>();
     RegisterFBType<TAsp>();
     RegisterFBType<TIAPoint>();
     RegisterFBType<TAIntegr>();

@@ -98,28 +98,13 @@ QString TSFCBlock::CheckStepRef(const TFB& owner, int index, const QString& what
 
 // ── Manager ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-namespace {
-
-template <auto Member>
-void* InBlock(TFB& fb) {
-    return &(static_cast<TFBSFCBlk&>(fb).Block.*Member);
-}
-
-}  // namespace
-
 TTypeDesc TFBSFCBlk::Describe() {
-    return {
-        {8, 2},
-        fbLink,
-        {FieldAt(u"Step"_s, u"Номер текущего шага SFC"_s, dtStatus, fdtWord, InBlock<&TSFCBlock::Step>),
-         FieldAt(u"AgrIL"_s, u"Признак - менеджер отрабатывает блокирову"_s, dtAlarm, fdtBool,
-                 InBlock<&TSFCBlock::AgrIL>),
-         FieldAt(u"Active"_s, u"SFC последовательность выполняется"_s, dtStatus, fdtBool, InBlock<&TSFCBlock::Active>),
-         FieldAt(u"Debug"_s, u"Выводить сообщения о переходе на новый шаг"_s, dtSetPoint, fdtBool,
-                 InBlock<&TSFCBlock::Debug>)},
-        {Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(8, 1),
-         Ref(rkFB, u"ILStep"_s, u"Шаг SFC при срабатывании блокировок"_s, acOptional).Target(8, 1),
-         Ref(rkBool, u"ILCond"_s, u"Признак работы блокировки"_s, acTrusted)}};
+    return {{8, 2},
+            fbLink,
+            SequenceFields<TFBSFCBlk>(),
+            {Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(8, 1),
+             Ref(rkFB, u"ILStep"_s, u"Шаг SFC при срабатывании блокировок"_s, acOptional).Target(8, 1),
+             Ref(rkBool, u"ILCond"_s, u"Признак работы блокировки"_s, acTrusted)}};
 }
 
 void TFBSFCBlk::InitRefs() {

@@ -43,6 +43,22 @@ public:
     virtual TSFCBlock& SfcBlock() = 0;
 };
 
+// What people see of the sequence in the block that manages it.
+template <class Owner, auto Member>
+void* InSequence(TFB& fb) {
+    return &(static_cast<Owner&>(fb).SfcBlock().*Member);
+}
+template <class Owner>
+std::vector<TFieldRow> SequenceFields() {
+    return {FieldAt(u"Step"_s, u"Номер текущего шага SFC"_s, dtStatus, fdtWord, InSequence<Owner, &TSFCBlock::Step>),
+            FieldAt(u"AgrIL"_s, u"Признак - менеджер отрабатывает блокирову"_s, dtAlarm, fdtBool,
+                    InSequence<Owner, &TSFCBlock::AgrIL>),
+            FieldAt(u"Active"_s, u"SFC последовательность выполняется"_s, dtStatus, fdtBool,
+                    InSequence<Owner, &TSFCBlock::Active>),
+            FieldAt(u"Debug"_s, u"Выводить сообщения о переходе на новый шаг"_s, dtSetPoint, fdtBool,
+                    InSequence<Owner, &TSFCBlock::Debug>)};
+}
+
 // The manager that does nothing else.
 class TFBSFCBlk final : public TFBType<TFBSFCBlk, TFBObj>, public TSFCOwner {
 public:

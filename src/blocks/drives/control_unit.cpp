@@ -95,8 +95,8 @@ void TUlu::InitRefs() {
     if (!ALIn) ALIn.BindTo(no);
 }
 
-void TUlu::ChangeTrust(int ref, TTrustMode from, TTrustMode to) {
-    if (RefTrustMode(ref) == from) SetRefTrustMode(ref, to);
+void TUlu::ChangeTrust(TUluRef ref, TTrustMode from, TTrustMode to) {
+    if (RefOf(ref) && RefTrustMode(RefOf(ref)) == from) SetRefTrustMode(RefOf(ref), to);
 }
 
 // While simulation runs, Sim keeps the trust modes of the real sensors above its two flags.

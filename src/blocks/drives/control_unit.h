@@ -69,6 +69,7 @@ public:
     virtual void ClearAlarm();
     virtual void SetAlarmNo(quint8 code);
     virtual bool DirectionDiffers(bool dir) const { return dir != Dir; }
+    virtual int RefOf(TUluRef ref) const { return ref; }  // its number in this type; 0: the type has none
 
 protected:
     virtual void EstimateState() {}                       // S0 and S1, before the modes are served
@@ -92,7 +93,7 @@ protected:
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
-    void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
+    void ChangeTrust(TUluRef ref, TTrustMode from, TTrustMode to);
 
     // The torque switches of a valve, at references "closing" and the next. "tripped": the direction whose torque was
     // the alarm of the last cycle.

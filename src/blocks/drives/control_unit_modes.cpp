@@ -130,11 +130,11 @@ void TUlu::UpdateStatusFlags() {
     const auto bit = [](bool offered, TUluCommand command) { return offered ? 1 << (command - 1) : 0; };
     const bool alarm = Mode == umAlarm, manual = Mode == umManual, automatic = Mode == umAuto;
     const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel == smTuning);
-    const int repair = RefTrustMode(urRS);
+    const int repair = RefTrustMode(RefOf(urRS));
     MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
                        bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) | bit(move, ucStop) |
                        bit(repair == tmTrue, ucToRepair) | bit(repair == tmFalse, ucFromRepair) |
-                       bit(Mode != umNotReady && RefTrustMode(urLS) == tmTrue, ucFromLocal) |
+                       bit(Mode != umNotReady && RefTrustMode(RefOf(urLS)) == tmTrue, ucFromLocal) |
                        bit(alarm || AlarmNo != 0, ucClearAlarms));
 
     // Against an interlock only the order that defies it asks for confirmation.

@@ -2,7 +2,6 @@
 
 namespace {
 
-enum TMotorAlarm : quint8 { maRunsUnasked = 2, maStoppedUnasked, maNoStart, maNoStop };
 // Codes 2 and 3 begin with a Latin letter; stored filters and reports know them so.
 const TValueNames alarms{{u"Нет аварии"_s, u"Внутренняя авария"_s, u"Cамопроизвольный пуск"_s,
                           u"Cамопроизвольный останов"_s, u"Нет пуска"_s, u"Нет останова"_s},

@@ -33,7 +33,10 @@ TStRows UnitProcedures() {
         TStRow(12, u"TurnOn"_s, module, u"Запустить насос"_s, rkNone, {driven}, Direct<true>),
         TStRow(13, u"TurnOff"_s, module, u"Остановить насос"_s, rkNone, {driven}, Direct<false>),
         TStRow(14, u"UluLsTrustOff"_s, module, u"Отключить имитацию местного режима"_s, rkNone, {unit},
-               [](TStCall& call) { BlockArg(call, 1).SetRefTrustMode(urLS, tmTrue); }),
+               [](TStCall& call) {
+                   auto& unit = BlockArg<TUlu>(call, 1);
+                   if (const int key = unit.RefOf(urLS)) unit.SetRefTrustMode(key, tmTrue);
+               }),
         TStRow(51, u"CmdOpen"_s, module, u"Команда - открыть (запустить) УЛУ"_s, rkNone, {unit}, Order<ucStart>),
         TStRow(52, u"CmdClose"_s, module, u"Команда - закрыть (остановить) УЛУ"_s, rkNone, {unit}, Order<ucStop>),
         TStRow(53, u"CmdPermitReq"_s, module, u"Команда - разрешить регулирование"_s, rkNone, {valve},

@@ -1,0 +1,104 @@
+#include "blocks/drives/sequenced_unit.h"
+
+#include "blocks/drives/motor.h"
+
+namespace {
+
+constexpr int fnStep = 20, rnStartStep = 6, rnParked = 8;
+
+}  // namespace
+
+TTypeDesc TSfcUlu::Describe() {
+    TTypeDesc desc{{fkUlu, 13},
+                   fbLink,
+                   SequenceFields<TSfcUlu>(),
+                   {R<&TSfcUlu::LSIn>(rkBool, u"LS"_s, u"Ключ МПУ"_s, acTrusted).Trusted(),
+                    R<&TSfcUlu::RSIn>(rkBool, u"RS"_s, u"Готовность УЛУ"_s, acSimulated).Trusted(),
+                    R<&TSfcUlu::ALIn>(rkBool, u"AL_IN"_s, u"Внутренний отказ устройства"_s, acTrusted).Trusted(),
+                    R<&TSfcUlu::IL0In>(rkBool, u"IL0"_s, u"Останавливающая блокировка"_s, acOptional),
+                    R<&TSfcUlu::IL1In>(rkBool, u"IL1"_s, u"Запускающая блокировка"_s, acOptional),
+                    Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(8, 1),
+                    Ref(rkFB, u"ILStep"_s, u"Шаг SFC при внутреннем отказе"_s, acOptional).Target(8, 1),
+                    Ref(rkFB, u"NoWorktep"_s, u"Шаг \"СТОЯНКА\""_s, acRequired).Target(8, 1),
+                    Ref(rkFB, u"PuskStep"_s, u"Шаг \"ЗАПУСК\""_s, acRequired).Target(8, 1),
+                    Ref(rkFB, u"WorkStep"_s, u"Шаг \"РАБОТА\""_s, acRequired).Target(8, 1),
+                    Ref(rkFB, u"ShutupStep"_s, u"Шаг \"ОСТАНОВКА\""_s, acRequired).Target(8, 1)},
+                   {},
+                   true};
+    desc.Fields.push_back(Again<TMotor>(u"AlarmNo"));  // it fails as a motor does
+    return desc;
+}
+
+void TSfcUlu::InitRefs() {
+    TUlu::InitRefs();
+    Block.InitRefs(*this, rnStartStep);
+    Block.ILCond = ALIn;
+    for (int p = phParked; p <= phStopping; ++p) steps[p] = TSFCBlock::ReadStepRef(*this, rnParked + p - phParked);
+}
+
+void TSfcUlu::Start() {
+    phase = phNone;
+    TUlu::Start();
+    Block.Reset();
+}
+
+void TSfcUlu::ServeStartMode() {
+    Block.ActivateInitialStep();
+    ApplyModeDirective();
+}
+
+void TSfcUlu::Serve() {
+    if (RunsElsewhere()) return;
+    Block.Serve();
+    ServeModes();
+    Supervise();
+    UpdateStatusFlags();
+}
+
+// The sequence may be on its way already; the time for it begins anew with each order.
+void TSfcUlu::Lead(TPhase to) {
+    const TPhase there = to == phStarting ? phWorking : phParked;
+    if (phase == there) return;
+    if (phase != to) Block.ActivateStep(steps[to]);
+    phase = to;
+    Tmr.Start();
+}
+
+void TSfcUlu::Supervise() {
+    for (int p = phParked; p <= phStopping; ++p)
+        if (Block.Step && Block.Step == steps[p]) phase = TPhase(p);
+    S0 = phase == phParked;
+    S1 = phase == phWorking;
+
+    const auto gaveUp = [this] { return AlarmNo == maNoStart || AlarmNo == maNoStop; };
+    if (Mode >= umStart) {
+        const bool arrived = SSF ? S0 : S1, astray = SSF ? S0 || phase == phStopping : S1 || phase == phStarting;
+        if (GS) {
+            if (arrived) {
+                StopSwitching();
+            } else if (Tmr.Running() && MovedFor(CTm)) {
+                StopSwitching();
+                SetAlarmNo(SSF ? maNoStop : maNoStart);
+            }
+        } else if (Dir != SSF) {
+            Lead(Dir ? phStarting : phStopping);
+        } else if (Tmr.Running()) {
+            StopSwitching();
+        } else if (astray && !gaveUp()) {
+            SetAlarmNo(SSF ? maStoppedUnasked : maRunsUnasked);
+        }
+    }
+    // A sequence that hangs in a step does not move the unit any longer.
+    if (phase != phNone) SetState(phase >= phWorking, (phase == phStarting || phase == phStopping) && !gaveUp());
+}
+
+QString TSfcUlu::ValueName(int n, const void* value) const {
+    return n == fnStep ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord))) : TUlu::ValueName(n, value);
+}
+
+QString TSfcUlu::CheckConfig() {
+    QString text = JoinLines(TUlu::CheckConfig(), Block.CheckConfig(*this));
+    const QString names[] = {{}, u"стояночный"_s, u"пусковой"_s, u"рабочий"_s, u"остановочный"_s};
+    for (int p = phParked; p <= phStopping; ++p) AddLine(text, Block.CheckStepRef(*this, steps[p], names[p]));
+    return text;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "blocks/calc/sequence.h"
+#include "blocks/drives/control_unit.h"
+
+// A control unit whose drive is a step sequence. Four steps stand for its states: parked, starting, working, stopping.
+// An order sends the sequence to the starting or the stopping step; the programs of its steps do the rest.
+class TSfcUlu final : public TFBType<TSfcUlu, TUlu>, public TSFCOwner {
+public:
+    TSFCBlock Block;
+
+    static TTypeDesc Describe();
+    TSFCBlock& SfcBlock() override { return Block; }
+    const TRefInfo* RefInfo(int n) const override { return TFB::RefInfo(n); }
+    int RefOf(TUluRef ref) const override { return ref <= urAL_IN ? ref - 2 : 0; }
+    void InitRefs() override;
+    void Start() override;
+    void Serve() override;
+    void ServeStartMode() override;
+    QString ValueName(int n, const void* value) const override;
+    QString CheckConfig() override;
+
+protected:
+    void Supervise() override;
+
+private:
+    enum TPhase : quint8 { phNone, phParked, phStarting, phWorking, phStopping };
+    void Lead(TPhase to);
+
+    int steps[5] = {};  // the member that stands for each phase
+    TPhase phase = phNone;
+};
