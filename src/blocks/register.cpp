@@ -9,9 +9,11 @@
 #include "blocks/analog/integrator.h"
 #include "blocks/analog/sensor_simulator.h"
 #include "blocks/analog/set_point.h"
+#include "blocks/calc/alarm_modifier.h"
 #include "blocks/calc/calc_template.h"
 #include "blocks/calc/calculator.h"
 #include "blocks/calc/data_procedure.h"
+#include "blocks/calc/declarator.h"
 #include "blocks/calc/sequence_step.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/data/containers.h"
@@ -101,7 +103,9 @@ void RegisterBlocks() {
     RegisterFBType<TDataExample>();
     RegisterFBType<TFBSfc>();
     RegisterFBType<TFBSFCBlk>();
+    RegisterFBTypes<TDeclare, TFBAlm, TEnumAlm>();
     RegisterDataProcedures();
+    InstallAlarmModifiers();
     RegisterStLibrary();
 
     RegisterFBTypes<TOR, TAND, TGroupMode, TDPoint, TPls, TFBCtrlTimer, TFBPing, TSpeedMeter>();

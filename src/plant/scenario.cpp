@@ -59,7 +59,7 @@ public:
 private:
     void ReadSteps(const QStringList& lines, qsizetype from) {
         static const QRegularExpression form(
-            u"^(\\d+)\\s+(?:(message)\\s+(\".*\")|([^\\s=~<>]+)\\s*(==|~=|=|<|>)\\s*(.+))$"_s);
+            u"^(\\d+)\\s+(?:(message)\\s+(\".*\")|([^\\s=~<>]+)\\s*(==|~=|=|<|>|shows|level)\\s*(.+))$"_s);
         for (qsizetype i = from; i < lines.size(); ++i) {
             const QString text = WithoutComment(lines[i]).trimmed();
             if (text.isEmpty()) continue;
@@ -128,20 +128,23 @@ private:
             return;
         }
         const TTarget target = Find(step);
-        const QString found = Found(target);
+        const QString found = Found(step, target);
         if (Holds(step, target, found))
             ++result.Passed;
         else
             Fail(step.Line, step.Path + u' ' + step.Operator + u' ' + step.Text, found);
     }
 
-    static QString Found(const TTarget& t) {
+    static QString Found(const TStep& step, const TTarget& t) {
+        if (step.Operator == u"shows") return u'"' + t.FB->FieldValueText(t.Info->Number) + u'"';
+        if (step.Operator == u"level") return QString::number(t.FB->AlarmLevel(t.Info->Number));
         if (t.Storage == fdtStr) return u'"' + *static_cast<const QString*>(t.Value) + u'"';
         if (t.Storage == fdtFloat) return QString::number(*static_cast<const float*>(t.Value), 'g', 7);
         return QString::number(IntegerValue(t.Value, t.Storage));
     }
 
     bool Holds(const TStep& step, const TTarget& t, const QString& found) const {
+        if (step.Operator == u"shows" || step.Operator == u"level") return found == step.Text;
         if (t.Storage == fdtStr) return step.Operator == u"==" && found == step.Text;
         const double value = NumberValue(t.Value, t.Storage);
         bool ok = false;

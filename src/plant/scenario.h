@@ -5,6 +5,8 @@
 //     20    Mill.M1.Command = 3           # the write, the cycle of tick 20, then the checks
 //     20    Mill.M1.State == 1
 //     60    Mill.Level.XBL ~= 10          # floats, within 1e-4 of the larger value; < and > stand for themselves
+//     70    Mill.M1.AlarmNo shows "Нет пуска"   # what people read, and how grave it is
+//     70    Mill.M1.AlarmNo level 6
 //     80    message "Деление на ноль"     # the engine has told this since the last check of its kind
 //
 // A message that nobody expects is a failed check too.

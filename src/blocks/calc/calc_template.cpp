@@ -47,8 +47,7 @@ void TFBParamCalc::Define(const QString& what, const QString& text) {
 }
 
 QString TFBParamCalc::FieldText(int n) const {
-    return TFBDataCalc::FieldText(n) + u" Тип параметра="_s +
-           QuotedStr(IsInstanceField(n) ? u"Экземпляр"_s : u"Шаблон"_s);
+    return TFBDataCalc::FieldText(n) + u" Тип параметра="_s + QuotedStr(FieldKindName(IsInstanceField(n)));
 }
 
 // ── Template ────────────────────────────────────────────────────────────────────────────────────────────────────────

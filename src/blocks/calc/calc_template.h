@@ -22,6 +22,7 @@ public:
 
 protected:
     QString FieldText(int n) const override;
+    virtual QString FieldKindName(bool marked) const { return marked ? u"Экземпляр"_s : u"Шаблон"_s; }
 
     std::bitset<256> instanceFields;
 };

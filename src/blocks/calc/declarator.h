@@ -1,0 +1,17 @@
+#pragma once
+
+#include "blocks/calc/calc_template.h"
+
+// Describes a reusable piece of a library inside an aggregate: which of its references stay in that aggregate and
+// which lead out of it. Its program has a branch for attaching the library and one that checks the project.
+class TDeclare final : public TFBType<TDeclare, TFBParamCalc> {
+public:
+    static TTypeDesc Describe() { return {{fkVector, 30}, fbLink | fbInitRefsOnData}; }
+    void Constructed() override;
+    const TRefInfo* RefInfo(int n) const override;
+    void SetInstanceField(int n, bool outside) override;
+    QString CheckConfig() override;
+
+protected:
+    QString FieldKindName(bool outside) const override { return outside ? u"Внешняя ссылка"_s : u"Внутреннее поле"_s; }
+};
