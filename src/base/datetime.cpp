@@ -1,5 +1,6 @@
 #include "base/datetime.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <ctime>
@@ -10,6 +11,11 @@ namespace {
 
 constexpr qint64 dayMsec = 86'400'000;
 constexpr sys_days epoch = sys_days(year(1899) / 12 / 30);
+
+// Peers and files may hold any number, but the calendar goes from the year 1 to 9999.
+TDateTime Civil(TDateTime t) {
+    return std::isnan(t) ? 0 : std::clamp(t, -693'593.0, 2'958'465.999'999);
+}
 
 }  // namespace
 
@@ -25,6 +31,7 @@ TDateTime Now() {
 
 // Before the epoch the day counts down while its fraction still counts up: -1.25 is 29.12.1899 06:00.
 TCivilTime SplitDateTime(TDateTime t) {
+    t = Civil(t);
     const double whole = std::trunc(t);
     qint64 day = qint64(whole), ms = std::llrint(std::fabs(t - whole) * dayMsec);
     if (ms == dayMsec) ms = 0, day += 1;
@@ -46,7 +53,7 @@ TDateTime JoinDateTime(const TCivilTime& t) {
 }
 
 int DayOfWeek(TDateTime t) {
-    return int(weekday(epoch + days(qint64(std::floor(t)))).iso_encoding());
+    return int(weekday(epoch + days(qint64(std::floor(Civil(t))))).iso_encoding());
 }
 
 quint16 DayNumber1980(int y, int m, int d) {

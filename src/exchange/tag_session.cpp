@@ -231,17 +231,41 @@ const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
     return info;
 }
 
+// References may move the fields that the same package names, so they come last, and also when an item does not fit.
+template <class Fn>
+void TTagSession::ForEachValue(const TFieldsDataBuff& package, Fn&& take, TFieldsDataBuff* changed) {
+    std::vector<TFieldItem> references;
+    const auto finish = [&] {
+        if (!references.empty()) SetReferences(references, changed);
+    };
+    try {
+        for (int i = 0; i < package.Count(); ++i) {
+            const TFieldItem item = package.Item(i);
+            if (item.Addr.Tag == TTagAddr::RawReference)
+                references.push_back(item);
+            else
+                take(item, CheckedInfo(item));
+        }
+    } catch (const EError&) {
+        finish();
+        throw;
+    }
+    finish();
+}
+
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
     const TProjectDataLock lock;
     const TProjectScope bound(project.get());
-    std::vector<TFieldItem> references;
-    for (int i = 0; i < package.Count(); ++i) {
-        const TFieldItem item = package.Item(i);
-        if (item.Addr.Tag == TTagAddr::RawReference) {
-            references.push_back(item);
-            continue;
+    // A block may refuse a value that the server got from elsewhere. All others are still to be seen.
+    QString refused;
+    const auto set = [&](const TTagInfo& info, const void* value) {
+        try {
+            project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value);
+        } catch (const EError& e) {
+            if (refused.isEmpty()) refused = e.Message;
         }
-        const TTagInfo& info = CheckedInfo(item);
+    };
+    ForEachValue(package, [&](const TFieldItem& item, const TTagInfo& info) {
         TValue& value = values[size_t(item.Addr.Tag)];
         const quint32 before = value.Raw.load(std::memory_order_relaxed);
         bool changed;
@@ -250,14 +274,14 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
             if (info.Flags & tfPlain)
                 *static_cast<QString*>(info.Address) = text;
             else
-                project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, &text);
+                set(info, &text);
             const std::scoped_lock texting(textLock);
             if ((changed = texts[before] != text)) texts[before] = text;
         } else {
             if (info.Flags & tfPlain) [[likely]]
                 WriteRaw(info.Kind, info.Address, item.Value);
             else
-                project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, &item.Value);
+                set(info, &item.Value);
             const quint32 raw = item.Value & RawMask(info.Kind);
             if ((changed = raw != before && !SameNumber(info.Kind, raw, before)))
                 value.Raw.store(raw, std::memory_order_relaxed);
@@ -265,40 +289,43 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
         value.Time.store(item.Time, std::memory_order_relaxed);
         if (changed) value.Version.store(value.Version.load(std::memory_order_relaxed) + 1, std::memory_order_release);
         if (alarms && info.Category == 0 && info.Flags & tfTransferred) alarms->push_back(item.Addr.Tag);
-    }
-    SetReferences(references);
+    });
+    if (!refused.isEmpty()) throw EError(refused);
 }
 
-void TTagSession::Execute(const TFieldsDataBuff& package) {
+void TTagSession::Execute(const TFieldsDataBuff& package, TFieldsDataBuff& references) {
     const TProjectScope bound(project.get());
-    std::vector<TFieldItem> references;
-    for (int i = 0; i < package.Count(); ++i) {
-        const TFieldItem item = package.Item(i);
-        if (item.Addr.Tag == TTagAddr::RawReference) {
-            references.push_back(item);
-            continue;
-        }
-        const TTagInfo& info = CheckedInfo(item);
-        if (!info.Writable()) continue;
+    const auto execute = [&](const TFieldItem& item, const TTagInfo& info) {
+        if (!info.Writable()) return;
         const QString text = info.Kind == fdtStr ? package.Line(item.Value) : QString();
         const void* value = info.Kind == fdtStr ? static_cast<const void*>(&text) : &item.Value;
         if (info.FB == 0)
             CopyFieldValue(value, info.Address, info.Kind);
         else
             project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value);
-    }
-    SetReferences(references);
+    };
+    ForEachValue(package, execute, &references);
 }
 
-void TTagSession::SetReferences(const std::vector<TFieldItem>& items) {
-    if (items.empty()) return;
+// A block may refuse a reference: it goes back, since nobody could load a project that holds it.
+void TTagSession::SetReferences(const std::vector<TFieldItem>& items, TFieldsDataBuff* changed) {
+    QString refused;
     project->BeginUpdate();
     for (const TFieldItem& item : items) {
         TFB* fb = project->FBByGlobalId(item.Addr.FB);
         if (!fb || item.Addr.Field < 1 || item.Addr.Field > fb->RefCount()) continue;
-        fb->Refs[item.Addr.Field - 1u] = TFBAddr::FromRaw(item.Value);
+        TFBAddr& reference = fb->Refs[item.Addr.Field - 1u];
+        const TFBAddr before = std::exchange(reference, TFBAddr::FromRaw(item.Value));
+        try {
+            fb->InitRefs();
+        } catch (const EError& e) {
+            reference = before;
+            refused = e.Message;
+        }
         project->RefChanged(*fb, item.Addr.Field);
+        if (changed && reference != before) changed->Add(item);
     }
     project->EndUpdate();
     Bind();
+    if (!refused.isEmpty()) throw EError(refused);
 }

@@ -77,8 +77,9 @@ public:
     // not fit this numbering throws, and the rest is left. The numbers of alarms go into the list.
     void Apply(const TFieldsDataBuff& package, std::vector<int>* alarms = nullptr);
 
-    // ── For the master server: does what a workstation asks, commands included; what may not be written stays.
-    void Execute(const TFieldsDataBuff& package);
+    // ── For the master server: does what a workstation asks, commands included; what may not be written stays. The
+    // references that changed go into the second package.
+    void Execute(const TFieldsDataBuff& package, TFieldsDataBuff& references);
     // Notes every value that the blocks have changed since last time. All of them get one new version, so that a single
     // number tells what a workstation has seen.
     template <class Fn>
@@ -109,7 +110,9 @@ private:
     void Store(int tag, TDateTime time, quint32 version);
     QString Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const;
     const TTagInfo& CheckedInfo(const TFieldItem& item) const;
-    void SetReferences(const std::vector<TFieldItem>& items);
+    template <class Fn>
+    void ForEachValue(const TFieldsDataBuff& package, Fn&& take, TFieldsDataBuff* changed = nullptr);
+    void SetReferences(const std::vector<TFieldItem>& items, TFieldsDataBuff* changed);
 
     std::shared_ptr<TProject> project;
     std::vector<TTagInfo> infos;

@@ -172,13 +172,9 @@ void TMasterServer::OnFrame(TPeer& peer, const TNetFrame& frame) {
 void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     package.Unpack(payload);
     // What stands behind an item that cannot be done is left: the numbering may have changed since it was sent.
-    Guarded(u"TMasterServer.Execute", nullptr, [&] { tags->Execute(package); });
-
     TFieldsDataBuff references;
-    for (int i = 0; i < package.Count(); ++i)
-        if (package.Item(i).Addr.Tag == TTagAddr::RawReference) references.Add(package.Item(i));
-    package.Clear();
-    Send(from, cmWrite, package.Pack());
+    Guarded(u"TMasterServer.Execute", nullptr, [&] { tags->Execute(package, references); });
+    Send(from, cmWrite, references.Pack());  // who asked for them learns which ones the blocks took
 
     if (references.Count() > 0) {
         auto numbered = std::make_unique<TTagSession>(project);

@@ -75,6 +75,8 @@ TEST(Time, SplitsByTheMillisecond) {
     EXPECT_EQ(before.Hour, 6);
     EXPECT_EQ(JoinDateTime({1899, 12, 29, 6}), -1.25);
     EXPECT_EQ(DayOfWeek(39522.5), 6);
+    for (double wild : {1e300, -1e300, double(INFINITY), double(NAN), 1e9})
+        EXPECT_TRUE(IsCivilDate(SplitDateTime(wild).Year, SplitDateTime(wild).Month, SplitDateTime(wild).Day)) << wild;
 }
 
 TEST(Time, StampsOfSettingsFiles) {

@@ -72,11 +72,11 @@ TEST_F(Tags, WhatTheServerSaysReachesTagsAndBlocks) {
 }
 
 TEST_F(Tags, TheServerDoesWhatMayBeDoneAndTellsWhatChanged) {
-    TFieldsDataBuff asked, told;
+    TFieldsDataBuff asked, told, references;
     Put(asked, u"Level", fdtFloat, 99);
     Put(asked, u"Set", fdtInt, 7);
     Put(asked, u"Note", u"новое"_s);
-    tags->Execute(asked);
+    tags->Execute(asked, references);
     const quint32 seen = tags->Newest();
     std::vector<int> changed;
     tags->Refresh(39522.5, [&](int tag) { changed.push_back(tag); });

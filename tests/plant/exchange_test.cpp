@@ -72,12 +72,16 @@ TEST(Exchange, BothEndsNumberTheTagsOfEveryBlockAlike) {
     const TProjectScope bound(loaded.get());
     loaded->Load(served->Save());
     loaded->Start();
-    const TTagSession server(served), workstation(loaded);
+    const TTagSession server(served);
+    TTagSession workstation(loaded);
     ASSERT_EQ(server.Count(), workstation.Count());
     for (int tag = 0; tag < server.Count(); ++tag) {
         ASSERT_TRUE(server.Info(tag).SameShape(workstation.Info(tag))) << server.FullName(tag).toStdString();
         ASSERT_EQ(workstation.Find(workstation.FullName(tag)), tag) << server.FullName(tag).toStdString();
     }
+    TFieldsDataBuff all;
+    server.Collect(all, 0);
+    workstation.Apply(all);  // every field that the server shows has a place here
 }
 
 namespace {
@@ -210,6 +214,7 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     }());
     ASSERT_TRUE(saved);
     EXPECT_EQ(saved->FBByGlobalId(motor->GlobalId())->Refs[7], now.Refs[6]);
+    EXPECT_EQ(motor->Refs[7], now.Refs[6]);                             // who wrote it sees it too
     EXPECT_FALSE(cache->ApplyFBChanges(true, *motor, before, before));  // nothing to send
 
     // The motor is told to start and does not answer: two alarms, each once.

@@ -207,7 +207,7 @@ void TIAPoint::Serve() {
         transfer.Take(ACP);
         average.Take(ACP);
         const bool sendNow = transfer.Timer.Elapsed() > quint32(TimH) || transfer.Full();
-        if (sendNow && transfer.Count / 2 + 1 < average.Count) average.Timer.StartAt(Tim1H + 1);
+        if (sendNow && transfer.Count / 2 + 1 < average.Count) average.Timer.StartAt(qint32(quint32(Tim1H) + 1));
         if (average.Timer.Elapsed() > quint32(Tim1H) || average.Full()) Average();
         ACPf = transfer.Mean();
         transfer.Restart();
@@ -333,7 +333,7 @@ void TIAPoint::ResetFilter() {
 }
 
 void TIAPoint::Filter() {
-    if (averages == averagesSeen && filterTimer.Elapsed() < 2 * quint32(TimH + Tim1H)) return;
+    if (averages == averagesSeen && filterTimer.Elapsed() < 2 * (quint32(TimH) + quint32(Tim1H))) return;
     averagesSeen = averages;
     filterTimer.Start();
     if (samples.size() != MidPts) ResetFilter();

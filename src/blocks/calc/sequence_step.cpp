@@ -15,7 +15,6 @@ const TValueNames condKinds{{u"Откат"_s, u"На шаг"_s, u"Иначе"_s,
 const TValueNames goOnModes{{u"Всегда"_s, u"Никогда"_s, u"Можно запретить"_s, u"Можно разрешить"_s}, {}};
 
 constexpr quint8 marker = 254, markerOneRef = 255;  // before them a step had no manager reference at all
-constexpr quint16 noStep = 0;
 
 TSFCBlock* BlockOf(TFB* fb) {
     auto* owner = dynamic_cast<TSFCOwner*>(fb);
@@ -26,8 +25,9 @@ TSFCBlock* BlockOf(TFB* fb) {
 
 TTypeDesc TFBSfc::Describe() {
     const auto current = [](TFB& fb) -> void* {
-        TSFCBlock* b = static_cast<TFBSfc&>(fb).block;
-        return b ? &b->Step : const_cast<quint16*>(&noStep);
+        auto& step = static_cast<TFBSfc&>(fb);
+        step.noStep = 0;
+        return step.block ? &step.block->Step : &step.noStep;
     };
     return {{8, 1},
             fbLink,

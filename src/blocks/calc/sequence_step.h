@@ -77,7 +77,8 @@ private:
     std::deque<TCondition> conditions;  // a field keeps its place when others are added
     TCalc action;
     TSFCBlock *block = nullptr, *subBlock = nullptr;
-    TBool result;  // of the condition that ran last
+    quint16 noStep = 0;  // shown without a manager; a workstation writes what it is told, here too
+    TBool result;        // of the condition that ran last
     bool firstScan = false;
     TTickTimer timer;
 };

@@ -172,7 +172,7 @@ void TIvcI::BeginMove() {
 int TIvcI::Drive() {
     alternate = !alternate;
     const int travelled = int(std::min<quint32>(moveTimer.Elapsed(), 2u * TM)) + (alternate && stoneCount == 0);
-    const auto code = [this](int position) { return int((qint64(position) * Span() + TM / 2) / TM); };
+    const auto code = [this](int position) { return int(IDiv(qint64(position) * Span() + TM / 2, TM)); };
 
     if (running == moOpen || running == moClose) {
         int position = SimPos;
