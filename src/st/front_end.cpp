@@ -68,7 +68,7 @@ void TQXComp::Generate(TSTType kind) {
     try {
         Code32 = GenerateCode32(Code.Bytes(), kind, RelativeRefs);
         if (Targets & ttLower) Code16 = GenerateCode16(Code.Bytes(), kind, RelativeRefs, Real48);
-    } catch (const EAssert& e) {
+    } catch (const EError& e) {
         Compiled = false;
         Msg = e.Message;
     }

@@ -264,7 +264,7 @@ void TGenerator16::Elem(int shift, int vector, bool string) {
 }
 
 bool TGenerator16::Special(TICOp op) {
-    const auto refuse = [](const QString& why) { throw EAssert(why); };
+    const auto refuse = [](const QString& why) { throw EError(why); };
     if (op >= icFAdd && op <= icFDiv) Import(1 + op - icFAdd);
     if (op >= icFEq && op <= icFLe) Import(5);
     switch (op) {
@@ -295,8 +295,8 @@ bool TGenerator16::Special(TICOp op) {
 
 void TGenerator16::Call(const TICInstr& call) {
     const TStRow& row = *FindStSlot(call.B);
-    if (row.Result == rkFB) throw EAssert(u"Функции, выдающие ФБ, для НУ не реализованы"_s);
-    if (row.Result == rkStr) throw EAssert(u"Вызов функции с результатом строка не реализован"_s);
+    if (row.Result == rkFB) throw EError(u"Функции, выдающие ФБ, для НУ не реализованы"_s);
+    if (row.Result == rkStr) throw EError(u"Вызов функции с результатом строка не реализован"_s);
     slot = 0;
     Emit("2E8E1E L 9A");
     Link(256 + call.B, 4);

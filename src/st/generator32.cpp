@@ -247,7 +247,7 @@ void TGenerator32::Call(const TICInstr& call) {
             --pushed;
         } else if (places[r] < pushed) {
             if (r == 2 && places[r] != 3)
-                throw EAssert(Format(u"Вещественный параметр в процедуре %s нужно передавать по ссылке", row.Name));
+                throw EError(Format(u"Вещественный параметр в процедуре %s нужно передавать по ссылке", row.Name));
             Emit(Peek[r]);
             Byte(4 * (pushed - places[r]));
             ++buried;

@@ -85,7 +85,7 @@ bool TSTParser::FindNumber(QStringView text, bool wantFB, int& number) {
         const bool minus = text.size() > 1 && text[1] == u'-';
         const auto v = ParseSTInt(text.sliced(minus ? 2 : 1));
         if (!v) return false;
-        number = minus ? -*v : *v;
+        number = int(minus ? -qint64(*v) : *v);
         if (number < 0 || number > 255) return Fail(StMsg::ParamRange, number, 0, 255);
     } else {
         if (std::any_of(text.begin(), text.end(), IsSTOperatorChar)) return false;

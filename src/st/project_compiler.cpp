@@ -76,7 +76,7 @@ public:
 
     bool OnlyNumbers() const override { return false; }
     bool Find(QStringView name, bool wantFB, int& number, QString& why) override;
-    QString Text(int number) override { return number ? dev.RefToText(params.at(number).Addr) : dev.FBName(&fb); }
+    QString Text(int number) override;
     TSTType Type(int number, TSTType) override;
     bool CanWrite(int number, QString& why) override;
     std::optional<double> Constant(int number) override;
@@ -92,6 +92,8 @@ private:
         int Uses = 1;
     };
 
+    // "%9" may be written without there being a ninth parameter: it is an empty one.
+    TFBAddr AddrOf(int number) const { return size_t(number) < params.size() ? params[number].Addr : TFBAddr(); }
     QString Refusal(QStringView name, TFBAddr a, const TFB& target) const;
     bool Add(TFBAddr a, int& number, QString& why);
     bool AddChecked(QStringView name, TFBAddr a, int& number, QString& why);
@@ -197,8 +199,14 @@ void TProjectCompiler::Release(int number) {
     params.pop_back();
 }
 
+QString TProjectCompiler::Text(int number) {
+    if (number == 0) return dev.FBName(&fb);
+    const TFBAddr a = AddrOf(number);
+    return a ? dev.RefToText(a) : QString();
+}
+
 TSTType TProjectCompiler::Type(int number, TSTType) {
-    return number ? TypeOf(dev, params.at(number).Addr) : host.ResultType();
+    return number ? TypeOf(dev, AddrOf(number)) : host.ResultType();
 }
 
 TFBAddr TProjectCompiler::WriteTarget(TFBAddr a) const {
@@ -209,9 +217,10 @@ TFBAddr TProjectCompiler::WriteTarget(TFBAddr a) const {
 }
 
 bool TProjectCompiler::CanWrite(int number, QString& why) {
-    const TFBAddr a = WriteTarget(params.at(number).Addr);
-    if (!a.Field) return true;
-    const TFB& target = *dev.FBByAddr(a);
+    const TFBAddr a = WriteTarget(AddrOf(number));
+    const TFB* found = dev.FBByAddr(a);
+    if (!a.Field || !found) return true;  // what leads nowhere has no type that could be assigned
+    const TFB& target = *found;
     const TDataType type = target.FieldDataType(a.Field);
     const auto has = [&](int bit) { return HasProperty(type, bit); };
     const bool onLower = !FBOnlyOnMiddleLevel(&target);
@@ -234,7 +243,7 @@ bool TProjectCompiler::CanWrite(int number, QString& why) {
 }
 
 std::optional<double> TProjectCompiler::Constant(int number) {
-    const TFBAddr a = params.at(number).Addr;
+    const TFBAddr a = AddrOf(number);
     TFB* target = dev.FBByAddr(a);
     if (!IsConstField(target, a)) return {};
     const TTarget field = target->Field(a.Field);
@@ -245,7 +254,7 @@ std::optional<double> TProjectCompiler::Constant(int number) {
 std::optional<qint32> TProjectCompiler::NamedValue(int number, QStringView name) {
     std::optional<qint32> value;
     const TScoped idents(UseValueIdents, true);
-    for (const TNamedValue& v : FillRefValueNames(dev, params.at(number).Addr))
+    for (const TNamedValue& v : FillRefValueNames(dev, AddrOf(number)))
         if (!value && v.Name == name) value = qint32(v.Value);
     Release(number);
     return value;
@@ -257,7 +266,7 @@ const TStRow* TProjectCompiler::FindProc(QStringView name) {
 }
 
 std::optional<TFBAddr> TProjectCompiler::Address(int number, int indexes) {
-    TFBAddr a = params.at(number).Addr;
+    TFBAddr a = AddrOf(number);
     for (; indexes > 0; --indexes) {
         const TFB* vector = dev.FBByAddr(a);
         Assert(vector && !a.Field);

@@ -216,7 +216,7 @@ void TTemplateGenerator::TakeTemp() {
 
 int TTemplateGenerator::NewSlot(quint32 value, bool isFloat) {
     // Link records have no number for more.
-    Assert(dataSlots.size() < 255, u"Слишком много констант и временных строк в калькуляторе"_s);
+    if (dataSlots.size() == 255) throw EError(u"Слишком много констант и временных строк в калькуляторе"_s);
     dataSlots.push_back({value, isFloat});
     return slot = int(dataSlots.size()) - 1;
 }

@@ -83,6 +83,7 @@ TEST_F(ProjectCompiler, NamesBecomeReferencesWhereTheProgramMayGo) {
         {"ExecProc(Data.Level)", 0,
          u"В параметре (Data.Level) ST-процедуры ExecProc ошибка - параметром должен быть ФБ, а не поле"},
         {"Data.Nothing := 1", 0, u"Имя параметра (Data.Nothing) не найдено в списке параметров."},
+        {"Data.Count := %9", 0, u"Параметр %9 должен быть типа Long, Int, Word или Byte"},
     };
     for (const auto& c : cases) EXPECT_EQ(Compile(c.Text, c.Area), QString::fromUtf16(c.Expected)) << c.Text;
 }

@@ -158,7 +158,7 @@ TEST(StGenerators, RefuseWhatATargetCannotDo) {
     const auto refusal = [](auto&& generate) {
         try {
             generate();
-        } catch (const EAssert& e) {
+        } catch (const EError& e) {
             return e.Message;
         }
         return QString();

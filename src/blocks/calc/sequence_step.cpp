@@ -270,7 +270,8 @@ bool TFBSfc::ServeCondition(TCondition& c, int n) {
 
 void TFBSfc::Serve() {
     if (RunsElsewhere()) return;
-    if (!Ok && subBlock) subBlock->ActivateStep(0);
+    // The subordinate sequence starts with its step, which may already be active in the very first cycle.
+    if (!Ok && subBlock && !Active) subBlock->ActivateStep(0);
     Ok = true;
     if (!Active) return;
     if ((firstScan || ContExe) && action.State) RunProgram(action, u"действия на шаге."_s);
