@@ -50,11 +50,12 @@ TProto_RunTime::TProto_RunTime()
     menuBar->setToolButtonStyle(Qt::ToolButtonTextOnly);
     actionBar->setIconSize({20, 20});
     employee = new QLabel;
+    employeeShown = NewBar(*this, u"Employee"_s)->addWidget(employee);
     employee->setContentsMargins(12, 0, 12, 0);
     QFont bold = employee->font();
     bold.setBold(true);
     employee->setFont(bold);
-    employee->hide();
+    employeeShown->setVisible(false);
     actionBar->hide();
 
     menu->OnItemClick = [this](TStoredItem& item) { Guarded([&] { MenuCommand(item); }); };
@@ -260,7 +261,7 @@ void TProto_RunTime::AskForEmployee() {
     const TClientDataCache::TSessionPtr session = cache ? cache->Session() : nullptr;
     const TShiftList* shifts = session ? session->Project().Shifts : nullptr;
     if (!shifts || asking || shifts->Count() == 0) {
-        employee->hide();
+        employeeShown->setVisible(false);
         return;
     }
     const TScoped busy(asking, true);
@@ -275,6 +276,6 @@ void TProto_RunTime::AskForEmployee() {
     QString name;
     const bool known = SelectShiftEmployee(shift, name);
     employee->setText(name);
-    employee->setVisible(known);
+    employeeShown->setVisible(known);
     askedShift = begin;
 }

@@ -47,6 +47,7 @@ private:
     std::unique_ptr<QObject> holder;  // of the menus' actions
     QToolBar *menuBar, *actionBar;
     QLabel* employee;
+    QAction* employeeShown;  // a widget on a bar is shown and hidden by its action
     QTimer timer;
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
     bool asking = false, started = false;

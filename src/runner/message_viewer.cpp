@@ -1,8 +1,8 @@
 #include "runner/message_viewer.h"
 
 #include <QBoxLayout>
-#include <QHideEvent>
 #include <QGroupBox>
+#include <QHideEvent>
 #include <QScreen>
 #include <QToolButton>
 
