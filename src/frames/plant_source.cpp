@@ -33,6 +33,11 @@ QString TPlantSource::FbName(int number) const {
     return fb ? Project()->GetFullFBName(fb) : QString();
 }
 
+TFBKey TPlantSource::FbType(int number) const {
+    const TFB* fb = Block(number);
+    return fb ? fb->Key() : TFBKey();
+}
+
 QString TPlantSource::FieldName(int number, QStringView field) const {
     const TFB* fb = Block(number);
     return fb ? fb->FieldName(fb->FieldNumberByName(field)) : QString();

@@ -24,6 +24,7 @@ public:
     bool HasProject() const override { return IsConnected(); }
     int FbNumber(QStringView name) const override;
     QString FbName(int number) const override;
+    TFBKey FbType(int number) const override;
     QString FieldName(int number, QStringView field) const override;
     QStringList Commands(int number) const override;
     QString Unit(int number) const override;

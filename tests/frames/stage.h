@@ -23,6 +23,7 @@ public:
         QString Name;
         QStringList Fields = {}, Commands = {};
         QString Unit = {};
+        TFBKey Type = {};
     };
 
     bool Connected = true, Simulation = false, Loaded = true;
@@ -55,6 +56,7 @@ public:
         return 0;
     }
     QString FbName(int number) const override { return Block(number).Name; }
+    TFBKey FbType(int number) const override { return Block(number).Type; }
     QString FieldName(int number, QStringView field) const override {
         for (const QString& f : Block(number).Fields)
             if (SameText(f, field)) return f;

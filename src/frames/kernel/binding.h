@@ -32,6 +32,7 @@ public:
     virtual bool HasProject() const = 0;
     virtual int FbNumber(QStringView name) const = 0;
     virtual QString FbName(int number) const = 0;
+    virtual TFBKey FbType(int number) const = 0;
     virtual QString FieldName(int number, QStringView field) const = 0;  // as the block spells it; empty: none
     virtual QStringList Commands(int number) const = 0;
     virtual QString Unit(int number) const = 0;            // of measure, as shown behind the value

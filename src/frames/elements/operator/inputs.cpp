@@ -89,10 +89,14 @@ static QString Either(const TFbName& fb, QStringView name, QStringView other) {
 
 std::vector<TLink> TDataInpFP::Links() {
     if (FbName.IsEmpty()) return {};
-    std::vector<TLink> links{{FbName.Field(u"Ilock"), &isLocked},         {FbName.Field(u"EdVal"), &Value},
-                             {Either(FbName, u"XBL", u"LB"), &LowBound},  {Either(FbName, u"XBH", u"HB"), &HighBound},
-                             {FbName.Field(u"XBmin"), &RangeMin},         {FbName.Field(u"XBmax"), &RangeMax},
-                             {Either(FbName, u"XAL", u"OLB"), &BelowLow}, {Either(FbName, u"XAH", u"OHB"), &AboveHigh},
+    std::vector<TLink> links{{FbName.Field(u"Ilock"), &isLocked},
+                             {FbName.Field(u"EdVal"), &Value},
+                             {Either(FbName, u"XBL", u"LB"), &LowBound},
+                             {Either(FbName, u"XBH", u"HB"), &HighBound},
+                             {FbName.Field(u"XBmin"), &RangeMin},
+                             {FbName.Field(u"XBmax"), &RangeMax},
+                             {Either(FbName, u"XAL", u"OLB"), &BelowLow},
+                             {Either(FbName, u"XAH", u"OHB"), &AboveHigh},
                              {FbName.Field(u"Command"), [](const TFieldValue&) {}, lkAlong}};
     for (TLink& link : links) link.IsNeeded = true;
     return links;

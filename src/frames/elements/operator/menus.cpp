@@ -1,0 +1,55 @@
+#include "frames/elements/operator/menus.h"
+
+std::vector<TLink> TDataMenuSt::Links() {
+    if (FbName.IsEmpty()) return {};
+    return {LockLink(), ChoiceLink()};
+}
+
+std::vector<TLink> TDataStrMenu::Links() {
+    if (FbName.IsEmpty()) return {};
+    return {LockLink(),
+            {FbName.Field(u"Permit"), [this](const TFieldValue& v) { permit = v.Raw; }},
+            {FbName.Field(u"Items"), [this](const TFieldValue& v) { Fill(v.Text); }}};
+}
+
+void TDataStrMenu::Fill(const QString& items) {
+    QStringList all = items.split(u';'), shown;
+    if (all.last().isEmpty()) all.removeLast();
+    lines.clear();
+    for (int i = 0; i < std::min<int>(32, int(all.size())); ++i) {
+        if (!(permit >> i & 1)) continue;
+        shown << all[i];
+        lines.push_back(i);
+    }
+    SetItems(shown);
+}
+
+std::vector<TLink> TDataMenuDin::Links() {
+    SetItems({});
+    if (FbName.IsEmpty()) return {};
+    const TDataSource& source = *DataSource();
+    constexpr TFBKey dynamicMenu{16, 3};
+    const TFBKey type = source.FbType(source.FbNumber(FbName.Name));
+    if (type.Kind == dynamicMenu.Kind && type.Type == dynamicMenu.Type) {
+        QStringList items = ReadTag(FbName.Field(u"Items")).Text.split(u'/');
+        items.removeLast();  // each line ends with the sign
+        SetItems(items);
+    }
+    const auto none = [](const TFieldValue&) {};
+    return {LockLink().Needed(), ChoiceLink().Needed(), TLink(FbName.Field(u"Command"), none, lkAlong).Needed(),
+            TLink(FbName.Field(u"Items"), none, lkAlong).Needed()};
+}
+
+const TClassInfo TQvDrawMenuSt::Info = Published<TQvDrawMenuSt>("TQvDrawMenuSt", TComboBox::Info, {});
+const TClassInfo TQvDrawMenuDin::Info = Published<TQvDrawMenuDin>("TQvDrawMenuDin", TComboBox::Info, {});
+const TClassInfo TDataMenuSt::Info =
+    Published<TDataMenuSt>("TDataMenuSt", TQvDrawMenuSt::Info, {P<&TDataMenuSt::FbName>("FbName")});
+const TClassInfo TDataStrMenu::Info =
+    Published<TDataStrMenu>("TDataStrMenu", TComboBox::Info, {P<&TDataStrMenu::FbName>("FbName")});
+const TClassInfo TDataMenuDin::Info = Published<TDataMenuDin>("TDataMenuDin", TQvDrawMenuDin::Info,
+                                                              {
+                                                                  P<&TDataMenuDin::Text>("Text").Never(),
+                                                                  P<&TDataMenuDin::Items>("Items").Never(),
+                                                                  P<&TDataMenuDin::ItemIndex>("ItemIndex").Never(),
+                                                                  P<&TDataMenuDin::FbName>("FbName"),
+                                                              });

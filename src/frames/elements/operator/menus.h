@@ -1,0 +1,73 @@
+// Lists from which operators choose a line of a menu block. The number of the line and the command that tells of the
+// choice travel together; the block may lock the list.
+#pragma once
+
+#include "frames/elements/library/combo_box.h"
+#include "frames/kernel/element.h"
+
+// Bare lists, as old frames hold them.
+class TQvDrawMenuSt : public TComboBox {
+public:
+    static const TClassInfo Info;
+};
+class TQvDrawMenuDin : public TComboBox {
+public:
+    static const TClassInfo Info;
+};
+
+template <class TPainter>
+class TDataMenu : public TBound<TPainter> {
+public:
+    TDataMenu() { this->Style = csDropDownList; }
+
+    TFbName FbName;
+
+protected:
+    void ValuesTaken() override { this->SetEnabled(!isLocked); }
+    TLink LockLink() { return {FbName.Field(u"Ilock"), &isLocked}; }
+    TLink ChoiceLink() {
+        return {FbName.Field(u"Chs"), [this](const TFieldValue& v) { this->SetItemIndex(int(v.Number()) - 1); }};
+    }
+    virtual int Line() const { return this->ItemIndex + 1; }  // of the block, from 1
+    void Picked() override {
+        WriteTag(FbName.Field(u"Chs"), Line(), false);
+        WriteTag(FbName.Field(u"Command"), 1);
+    }
+
+private:
+    bool isLocked = false;
+};
+
+// The frame keeps the lines.
+class TDataMenuSt : public TDataMenu<TQvDrawMenuSt> {
+public:
+    static const TClassInfo Info;
+
+protected:
+    std::vector<TLink> Links() override;
+};
+
+// The block has the lines, and permits some of them. What it has chosen is not shown.
+class TDataStrMenu : public TDataMenu<TComboBox> {
+public:
+    static const TClassInfo Info;
+
+protected:
+    std::vector<TLink> Links() override;
+    int Line() const override { return lines.at(size_t(ItemIndex)) + 1; }
+
+private:
+    void Fill(const QString& items);
+
+    quint32 permit = 0;      // a bit for each line; a change counts when the lines come anew
+    std::vector<int> lines;  // of the block, behind those that are shown
+};
+
+// The block has the lines; they are read when the connection comes.
+class TDataMenuDin : public TDataMenu<TQvDrawMenuDin> {
+public:
+    static const TClassInfo Info;
+
+protected:
+    std::vector<TLink> Links() override;
+};
