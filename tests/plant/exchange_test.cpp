@@ -16,6 +16,7 @@
 #include "exchange/project_loader.h"
 #include "plant/cycle.h"
 #include "support/paths.h"
+#include "support/served_plant.h"
 
 static void KnowBlocks() {
     RegisterBlocks();
@@ -100,49 +101,21 @@ controller K1
       >S1 = Mill.Wires.Runs
 )";
 
-    QTemporaryDir folder;
-    QProcess server;
-    int port = 0;
+    std::optional<TServedPlant> served;
     std::optional<TClientDataCache> cache;
 
     void SetUp() override {
         KnowBlocks();
-        QFile file(folder.filePath(u"Motor.plant"_s));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(plant) > 0);
-        file.close();
-        for (port = 32001 - getpid() % 5000 * 2;; port -= 2) try {
-                ListenTcp({LoopbackIp, quint16(port)});
-                OpenUdp({LoopbackIp, quint16(port + 1)});
-                break;
-            } catch (const ESocket&) {
-            }
-        server.start(ProgramPath(u"plant"_s), {u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)});
-        ASSERT_TRUE(server.waitForReadyRead(20'000));
-        cache.emplace(TClientOptions{.Project = u"motor"_s, .BasePort = port, .SearchAddress = u"127.0.0.1"_s});
+        served.emplace(plant);
+        cache.emplace(served->Client());
         cache->Start();
         ASSERT_TRUE(Until([this] { return cache->Session() != nullptr; }));
     }
     void TearDown() override {
         cache.reset();
-        server.kill();
-        server.waitForFinished();
-        NodeRole = nrNone;
+        served.reset();
     }
 
-    template <class Fn>
-    static bool Until(Fn&& done) {
-        for (QElapsedTimer time =
-                 [] {
-                     QElapsedTimer t;
-                     t.start();
-                     return t;
-                 }();
-             time.elapsed() < 20'000;) {
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-            if (done()) return true;
-        }
-        return false;
-    }
     QString Text(const char16_t* name) const {
         return cache->Session()->Value(cache->Session()->Find(u"K1.Mill."_s + QString::fromUtf16(name))).ToText();
     }
@@ -207,9 +180,10 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     now.SetFieldValue(7, &controlTime);
     now.Refs[7] = now.Refs[6];
     EXPECT_TRUE(cache->ApplyFBChanges(true, *motor, now, before));
-    EXPECT_TRUE(Until([&] { return Text(u"M1.CTm") == u"40" && QFile::exists(folder.filePath(u"Motor.QXP"_s)); }));
+    EXPECT_TRUE(
+        Until([&] { return Text(u"M1.CTm") == u"40" && QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)); }));
     const auto saved = LoadProjectFromMemory([&] {
-        QFile file(folder.filePath(u"Motor.QXP"_s));
+        QFile file(served->Folder.filePath(u"Motor.QXP"_s));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }());
     ASSERT_TRUE(saved);
@@ -234,7 +208,7 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     EXPECT_EQ(Text(u"M1.Alm"), u"True"_s);
 
     // The server goes. Whoever still looks at the old session may do so.
-    server.kill();
+    served->Server.kill();
     EXPECT_TRUE(Until([this] { return !cache->Session(); }));
     EXPECT_FALSE(cache->Send().get());
     EXPECT_FALSE(session->FullName(session->Count() - 1).isEmpty());

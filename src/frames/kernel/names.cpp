@@ -84,3 +84,8 @@ void ResolveNames(TComponent& c) {
 const TClassInfo TFieldIdentity::Info =
     PublishedObject("TFieldIdentity", {P<&TFieldIdentity::FieldName>("FieldName").Always()});
 const TClassInfo TFbIdentity::Info = PublishedObject("TFbIdentity", {P<&TFbIdentity::FbName>("FbName").Always()});
+const TClassInfo TDataTagLink::Info = PublishedObject("TDataTagLink", {
+                                                                          P<&TDataTagLink::DataPath>("DataPath"),
+                                                                          P<&TDataTagLink::DataType>("DataType"),
+                                                                          P<&TDataTagLink::Inverted>("Inverted"),
+                                                                      });

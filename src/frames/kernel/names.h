@@ -82,6 +82,21 @@ struct TFbIdentity : TObj {
     bool IsAllowed(TFBKey key) const;
 };
 
+// Any value of the plant by its path, those of the whole system too ("SYSTEM.SecureMode"). What type and inversion mean
+// is up to the element that follows it.
+struct TDataPath : QString {
+    using QString::QString, QString::operator=;
+};
+FRAME_ENUM_NAMES(TStorage, fdtUnknown, fdtBool, fdtByte, fdtWord, fdtInt, fdtLong, fdtFloat, fdtStr, fdtFB)
+
+struct TDataTagLink : TObj {
+    static const TClassInfo Info;
+
+    TDataPath DataPath;
+    TStorage DataType = fdtUnknown;
+    bool Inverted = false;
+};
+
 // Calls f(TFbName&) or f(TFieldName&) for each name that the object holds.
 template <class F>
 void ForEachName(TObj& object, const TClassInfo& info, F&& f) {

@@ -11,7 +11,7 @@ TImgStorage::TPicture TImgStorage::GetImage(const QString& name) {
     std::weak_ptr<const TMetaFileEx>& known = loaded[name.toLower()];
     if (TPicture picture = known.lock()) return picture;
     QFile file(ResolvePath(u"Lib\\"_s + name));
-    if (!file.open(QFile::ReadOnly)) return {};
+    if (file.fileName().isEmpty() || !file.open(QFile::ReadOnly)) return {};
     try {
         const auto picture = std::make_shared<const TMetaFileEx>(TMetaFileEx::FromFile(file.readAll()));
         known = picture;

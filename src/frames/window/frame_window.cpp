@@ -180,21 +180,19 @@ TControl* TForm_TechKadr::ElementAt(QPoint at) const {
     return nullptr;
 }
 
-std::unique_ptr<QMenu> TForm_TechKadr::BuildPopupMenu(QPoint at) {
+QMenu* TForm_TechKadr::BuildPopupMenu(QPoint at) {
+    if (menu) menu->deleteLater();
+    menu = nullptr;
     menuOf = ElementAt(at);
-    if (!menuOf) return {};
-    auto built = std::make_unique<QMenu>(this);
-    AddRows(*built, menuOf->MenuRows());
-    return built->isEmpty() ? nullptr : std::move(built);
+    if (!menuOf) return nullptr;
+    menu = new QMenu(this);
+    AddRows(*menu, menuOf->MenuRows());
+    return menu->isEmpty() ? nullptr : menu.data();
 }
 
 void TForm_TechKadr::contextMenuEvent(QContextMenuEvent* e) {
     Guarded([&] {
-        auto built = BuildPopupMenu(frame->Widget()->mapFromGlobal(e->globalPos()));
-        if (!built) return;
-        menu = built.release();
-        menu->setAttribute(Qt::WA_DeleteOnClose);
-        menu->popup(e->globalPos());
+        if (QMenu* built = BuildPopupMenu(frame->Widget()->mapFromGlobal(e->globalPos()))) built->popup(e->globalPos());
     });
 }
 
@@ -259,5 +257,9 @@ TForm_TechKadr* FindFrameByFileName(const QString& fileName) {
 }
 
 void CloseAllFrames() {
-    while (!open.empty()) delete open.back();
+    while (!open.empty())
+        if (QApplication::activeModalWidget())
+            open.back()->close();
+        else
+            delete open.back();
 }

@@ -21,8 +21,8 @@ public:
     TFrame& Frame() const { return *frame; }
     bool IsTest = false;  // opened by the designer: can always be closed
 
-    void RefreshTimer();                               // one pass over all elements
-    std::unique_ptr<QMenu> BuildPopupMenu(QPoint at);  // for the element there; null when it offers nothing
+    void RefreshTimer();               // one pass over all elements
+    QMenu* BuildPopupMenu(QPoint at);  // of the element there, and the window's own; null when it offers nothing
     void ToFront();
 
 protected:

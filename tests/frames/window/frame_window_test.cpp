@@ -87,19 +87,18 @@ TEST_F(FrameWindow, ARightClickOffersWhatTheUppermostElementCanDo) {
                                            true);
     EXPECT_EQ(window.BuildPopupMenu({20, 20}), nullptr);  // the panel lies above
     EXPECT_EQ(window.BuildPopupMenu({200, 150}), nullptr);
-    auto menu = window.BuildPopupMenu({80, 80});
+    const QMenu* menu = window.BuildPopupMenu({80, 80});
     ASSERT_TRUE(menu);
     menu->actions()[0]->trigger();
     auto& b = Elem<TOffering>(window.Frame(), u"B");
     EXPECT_EQ(b.Done.size(), 1);
     EXPECT_FALSE(menu->actions()[1]->isVisible());
-    menu.reset();
 
     QWidget* canvas = window.Frame().Widget();
     QContextMenuEvent click(QContextMenuEvent::Mouse, {80, 80}, canvas->mapToGlobal(QPoint(80, 80)));
     QCoreApplication::sendEvent(canvas, &click);
-    auto* open = window.findChild<QMenu*>();
-    ASSERT_TRUE(open && open->isVisible());
+    const QMenu* open = window.findChildren<QMenu*>().back();
+    ASSERT_TRUE(open->isVisible());
     b.Allowed = false;
     window.RefreshTimer();
     EXPECT_FALSE(open->actions()[0]->isEnabled());

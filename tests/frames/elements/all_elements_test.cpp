@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "frames/kernel/registry.h"
+#include "frames/stage.h"
+
+namespace {
+
+// What no element may fail at: it stands in a frame as the palette makes it, with a plant, without one, and in the
+// designer; it is painted, offers its menu, and comes back from its file as it was.
+TEST(AllElements, LiveThroughTheDaysOfAFrame) {
+    for (const TClassInfo* info : ElementClasses()) {
+        if (!info->CanMake()) continue;
+        SCOPED_TRACE(info->Name);
+        for (const bool designing : {false, true}) {
+            TFakePlant plant;
+            QStringList problems;
+            auto frame = New<TFrame>();
+            ReadTree(*frame, ReadTextForm(QByteArray("object F: TForm_TechKadr object E: ") + info->Name + " end end"),
+                     {designing, [&](const QString& p) { problems << p; }});
+            TComponent& element = Elem<TComponent>(*frame, u"E");
+            BindAll(*frame);
+            RefreshAll(*frame);
+            Picture(*frame);
+            element.MenuRows();
+            element.DesignRows();
+            element.CheckDesign(problems);
+            EXPECT_EQ(problems, QStringList());
+
+            if (!element.IsStored()) continue;
+            const TNode stored = StoreTree(*frame);
+            auto again = New<TFrame>();
+            ReadTree(*again, ReadTextForm(WriteTextForm(stored)),
+                     {designing, [&](const QString& p) { problems << p; }});
+            EXPECT_EQ(WriteTextForm(StoreTree(*again)), WriteTextForm(stored));
+            EXPECT_EQ(problems, QStringList());
+            UnbindAll(*frame);
+        }
+    }
+}
+
+}  // namespace

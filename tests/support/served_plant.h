@@ -1,0 +1,53 @@
+// A plant that a process of its own serves, on ports that nobody has, and how a test waits for what comes of it.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include "exchange/data_cache.h"
+#include "support/paths.h"
+
+class TServedPlant {
+public:
+    explicit TServedPlant(const char* text) {
+        QFile file(Folder.filePath(u"Motor.plant"_s));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
+        file.close();
+        for (port = 32001 - getpid() % 5000 * 2;; port -= 2) try {
+                ListenTcp({LoopbackIp, quint16(port)});
+                OpenUdp({LoopbackIp, quint16(port + 1)});
+                break;
+            } catch (const ESocket&) {
+            }
+        Server.start(ProgramPath(u"plant"_s), {u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)});
+        EXPECT_TRUE(Server.waitForReadyRead(20'000));
+    }
+    ~TServedPlant() {
+        Server.kill();
+        Server.waitForFinished();
+        NodeRole = nrNone;
+    }
+    TClientOptions Client() const { return {.Project = u"motor"_s, .BasePort = port, .SearchAddress = u"127.0.0.1"_s}; }
+
+    QTemporaryDir Folder;
+    QProcess Server;
+
+private:
+    int port = 0;
+};
+
+template <class Fn>
+bool Until(Fn&& done) {
+    QElapsedTimer time;
+    time.start();
+    while (time.elapsed() < 20'000) {
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        if (done()) return true;
+    }
+    return false;
+}
