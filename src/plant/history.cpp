@@ -1,19 +1,43 @@
 #include "plant/history.h"
 
-#include <cstdio>
+#include <QFile>
 
+#include "archive/archive_project.h"
 #include "base/log.h"
+#include "base/pattern.h"
 #include "base/scoped.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
 
+namespace {
+
+QString HourFileName(const QString& root, TDateTime time) {
+    return GetArcPath(root, false, time) + GetArcName(time);
+}
+
+}  // namespace
+
 TPlantArchive::TPlantArchive(const QString& root, const std::unique_ptr<TTagSession>& tags)
-    : tags(tags), writer(root, [&tags] {
+    : root(root), tags(tags), writer(root, [&tags] {
           TFieldsDataBuff slice;
           tags->Collect(slice, 0);
           const QByteArray image = tags->Project().Save();
           return TInitSection{image, slice.Pack()}.Write();
       }) {}
+
+// The file says what stood there when the last server ended. Records of another plant would be read as fields of this
+// one, so its hour is put aside under a name that no reader looks for.
+void TPlantArchive::GoOn(TDateTime time) {
+    const QString name = HourFileName(root, time);
+    const auto file = THourFile::Load(name);
+    if (!file) return;
+    const TScoped reading(NodeRole, quint8(nrClient));
+    const auto before = LoadProjectFromArchive(file->InitSection());
+    if (before && TTagSession(before).SameShape(*tags) && CompareProjects(*before, tags->Project()).isEmpty())
+        for (int tag = 0; tag < tags->Count(); ++tag) Note(tag, time);
+    else
+        QFile::rename(name, name + FormatDateTime(u"'.'hhnnss"_s, time));
+}
 
 void TPlantArchive::Note(int tag, TDateTime time) {
     const TTagInfo& info = tags->Info(tag);
@@ -53,7 +77,11 @@ int History(const QStringList& args) {
 
     const TSteppedClock clock;
     const TDateTime end = Now();
-    SetCachedNow(end - hours / 24);
+    const TDateTime start = end - hours / 24;
+    for (TDateTime hour = start; hour < end; hour = HourEnd(hour))
+        if (const QString name = HourFileName(args[1], hour); QFile::exists(name))
+            throw EError(u"there is an archive of that time already: "_s + name);
+    SetCachedNow(start);
     TPlantCycle plant(*project);
     const auto tags = std::make_unique<TTagSession>(project);
     TPlantArchive archive(args[1], tags);

@@ -11,11 +11,13 @@ public:
     // The tags are those that stand there when an hour begins.
     TPlantArchive(const QString& root, const std::unique_ptr<TTagSession>& tags);
 
+    void GoOn(TDateTime time);  // with an hour that an earlier run of the server began
     void Note(int tag, TDateTime time);
     bool Save(TDateTime time);  // false when the disk refuses; said once
     qsizetype Size() const { return writer.Size(); }
 
 private:
+    const QString root;
     const std::unique_ptr<TTagSession>& tags;
     THourWriter writer;
     bool failed = false;

@@ -26,14 +26,19 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
       tags(std::make_unique<TTagSession>(project)),
       listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
       search(options.BasePort, options.Project) {
-    if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, tags);
+    if (options.ArchiveRoot.isEmpty()) return;
+    archive.emplace(options.ArchiveRoot, tags);
+    archive->GoOn(Now());
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {
     TMoment nextCycle = nextArchive = Moment();
+    bool full = false;  // no file number is left for whoever waits at the door: look again with the next cycle
     for (;;) {
-        std::vector<pollfd> wait = {
-            {stop.Fd(), POLLIN, 0}, {listener.Fd(), POLLIN, 0}, {search.Fd(), POLLIN, 0}, {keys, POLLIN, 0}};
+        std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
+                                    {full ? -1 : listener.Fd(), POLLIN, 0},
+                                    {search.Fd(), POLLIN, 0},
+                                    {keys, POLLIN, 0}};
         for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
         WaitSockets(wait, nextCycle);
 
@@ -41,13 +46,14 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         auto polled = wait.begin() + 4;
         for (TPeer& peer : peers)
             if ((polled++)->revents) Work(peer);
-        if (wait[1].revents) Accept();
+        if (wait[1].revents) full = !Accept();
         if (wait[2].revents) search.Work();
         if (wait[3].revents && !ReadKeys(keys)) keys = -1;
 
         const TMoment now = Moment();
         if (now >= nextCycle) {
             Cycle();
+            full = false;
             nextCycle = std::max(nextCycle + options.Cycle, now);
         }
         for (TPeer& peer : peers) CheckSilence(peer);
@@ -108,9 +114,11 @@ void TMasterServer::KeepArchive() {
 
 // ── Workstations ────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void TMasterServer::Accept() {
+bool TMasterServer::Accept() {
+    const size_t before = peers.size();
     while (auto accepted = AcceptTcp(listener))
         peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link.SilenceLimit = firstFrameLimit;
+    return peers.size() > before;
 }
 
 void TMasterServer::Drop(TPeer& peer, const QString& why, quint8 level) {

@@ -38,7 +38,7 @@ private:
     };
 
     bool ReadKeys(int keys);
-    void Accept();
+    bool Accept();  // false when it could take nobody
     void Drop(TPeer& peer, const QString& why = {}, quint8 level = 0);
     void Send(TPeer& peer, qint32 command, QByteArrayView payload = {});
     void Work(TPeer& peer);
