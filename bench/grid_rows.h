@@ -28,7 +28,7 @@ inline std::vector<TEventRow> MakeEventRows(int count) {
     std::vector<TEventRow> rows(count);
     TDateTime time = JoinDateTime({2024, 3, 4, 6, 0, 0, 0});
     for (TEventRow& row : rows) {
-        time += pick(4000) / 86'400'000.0;
+        time += (1 + pick(4000)) / 86'400'000.0;  // no two at the same moment: it names the event
         const QString& machine = machines[pick(10)];
         row = {Format(u"%s %d.%.2d", machine, 1 + pick(9), 1 + pick(40)),
                events[pick(10)],

@@ -1,11 +1,10 @@
 #include "grid/action_module.h"
 
-#include <QApplication>
-#include <QFileDialog>
-
 #include "base/ask.h"
 #include "base/scoped.h"
+#include "grid/dialogs.h"
 #include "grid/line_icon.h"
+#include "grid/look.h"
 
 namespace {
 
@@ -17,11 +16,18 @@ const QStringList& TextFilters() {
     return filters;
 }
 
+// A hundred thousand rows take a while; the dialog or menu that asked for them must not stay on the screen meanwhile.
+void Exchange(const std::function<void()>& run) {
+    const TShownCursor wait(Qt::WaitCursor);
+    QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    run();
+}
+
 // The place of the user survives whatever comes in.
 void Import(TTabListGrid& grid, const std::function<void()>& run) {
     grid.BeginUpdateItems();
     const bool ok = Guarded([&] {
-        run();
+        Exchange(run);
         grid.RefreshItems();
     });
     grid.EndUpdateItems();
@@ -135,18 +141,17 @@ void TActionModule::Update() {
 }
 
 void ExportGridToFile(TTabListGrid& grid) {
-    QString chosen;
-    const QString name = QFileDialog::getSaveFileName(&grid, u"Сохранить видимые строки в файл"_s, {},
-                                                      TextFilters().join(u";;"_s), &chosen);
-    if (!name.isEmpty()) grid.SaveVisibleRows(name, TCsvKind(std::max(0, int(TextFilters().indexOf(chosen)))));
+    const TChosenFile file = AskToSave(&grid, u"Сохранить видимые строки в файл"_s, {}, TextFilters());
+    if (!file.Name.isEmpty()) Exchange([&] { grid.SaveVisibleRows(file.Name, TCsvKind(file.Kind)); });
 }
 
 void ImportGridFromFile(TTabListGrid& grid) {
-    QString chosen;
-    const QString name =
-        QFileDialog::getOpenFileName(&grid, u"Вставить из файла"_s, {}, TextFilters().join(u";;"_s), &chosen);
-    if (name.isEmpty()) return;
-    Import(grid, [&] { grid.ImportFromFile(name, TCsvKind(std::max(0, int(TextFilters().indexOf(chosen))))); });
+    const TChosenFile file = AskToOpen(&grid, u"Вставить из файла"_s, {}, TextFilters());
+    if (!file.Name.isEmpty()) Import(grid, [&] { grid.ImportFromFile(file.Name, TCsvKind(file.Kind)); });
+}
+
+void CopyGridRows(TTabListGrid& grid) {
+    Exchange([&] { grid.CopyVisibleRows(); });
 }
 
 void PasteGridRows(TTabListGrid& grid) {

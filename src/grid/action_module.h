@@ -89,4 +89,5 @@ private:
 // The first two ask for a file; the kind of its separators comes from the filter chosen, not from the name.
 void ExportGridToFile(TTabListGrid& grid);
 void ImportGridFromFile(TTabListGrid& grid);
+void CopyGridRows(TTabListGrid& grid);
 void PasteGridRows(TTabListGrid& grid);

@@ -70,7 +70,7 @@ const std::vector<TSharedAction>& SharedActions() {
         {ActCopyVisibleRows, "M2,4 2,14 10,14 10,4 Z M5,4 5,2 14,2 14,11 10,11 M4,7 8,7 M4,10 8,10", u"Cкопировать в клипбоард"_s,
          u"Cкопировать в клипбоард\nвсе видимые строки"_s, {},
          Always, Always,
-         [](TPageHelper& h) { h.Grid->CopyVisibleRows(); }},
+         [](TPageHelper& h) { CopyGridRows(*h.Grid); }},
         {ActCopyVisibleRowsToFile, "M3,2 3,14 13,14 13,5 10,2 Z M5,2 5,6 9,6 9,2 M5,14 5,9 11,9 11,14", u"Cкопировать в файл"_s,
          u"Cкопировать в файл (CSV/TSV)\nвсе видимые строки"_s, {},
          Always, Always,

@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QFileDialog>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -72,4 +73,28 @@ bool AskGroupValue(QWidget* parent, const TColumnData& column, const QStringList
     if (dialog.exec() != QDialog::Accepted) return false;
     text = box->currentText();
     return true;
+}
+
+static TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
+    const auto setSuffix = [&](const QString& kind) {
+        const QString suffix = kind.section(u"(*."_s, 1).chopped(1);
+        if (suffix != u"*") dialog.setDefaultSuffix(suffix);
+    };
+    dialog.setNameFilters(kinds);
+    setSuffix(kinds.first());
+    QObject::connect(&dialog, &QFileDialog::filterSelected, setSuffix);
+    if (dialog.exec() != QDialog::Accepted) return {};
+    return {dialog.selectedFiles().value(0), std::max(0, int(kinds.indexOf(dialog.selectedNameFilter())))};
+}
+
+TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
+    QFileDialog dialog(parent, title, folder);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    return AskFile(dialog, kinds);
+}
+
+TChosenFile AskToOpen(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
+    QFileDialog dialog(parent, title, folder);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return AskFile(dialog, kinds);
 }

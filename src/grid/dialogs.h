@@ -1,6 +1,7 @@
-// The small dialogs of a list: what to search for, one value for many rows, and the conditions of the filters.
+// The small dialogs of a list: what to search for, one value for many rows, the conditions of the filters, and files.
 #pragma once
 
+#include <QStringList>
 #include <QWidget>
 
 class QListWidget;
@@ -10,6 +11,15 @@ class TGridFilter;
 bool AskSearchText(QWidget* parent, TColumnData& column, QString& text, bool& caseSensitive);
 bool AskGroupValue(QWidget* parent, const TColumnData& column, const QStringList& history, QString& text);
 void EditFilter(QWidget* parent, TGridFilter& filter);
+
+// Asks for the name of a file to be saved or opened; nothing when the user leaves. A name typed without extension takes
+// that of the chosen kind, "Файлы маркировки (*.mrk)", before an existing file of that name is asked about.
+struct TChosenFile {
+    QString Name;
+    int Kind = 0;
+};
+TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds);
+TChosenFile AskToOpen(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds);
 
 // Two lists between which values move: what shall be in, and what shall not.
 class TValueLists final : public QWidget {

@@ -264,11 +264,15 @@ void TListGrid::ToggleMark(int row, int column) {
     emit StateChange();
 }
 
+void TListGrid::MarksChanged() {
+    viewport()->update();
+    emit StateChange();
+}
+
 void TListGrid::ClearMarks() {
     if (Items.Marks.Count() == 0) return;
     Items.Marks.Clear();
-    viewport()->update();
-    emit StateChange();
+    MarksChanged();
 }
 
 // From the current cell to the right, then down, and round once.
@@ -286,9 +290,15 @@ void TListGrid::GotoNextMark() {
     for (int step = 0; step <= rows; ++step) {
         const int row = (start + step) % std::max(1, rows);
         if (!IsRowMarked(row)) continue;
-        const int at = leftmost(row, step == 0 ? header->visualIndex(currentIndex().column()) : -1);
-        if (at < 0) continue;
-        GotoCell(row, Items.Marks.WholeRows ? currentIndex().column() : header->logicalIndex(at));
+        int column = currentIndex().column();
+        if (Items.Marks.WholeRows) {
+            if (step == 0) continue;
+        } else {
+            const int at = leftmost(row, step == 0 ? header->visualIndex(column) : -1);
+            if (at < 0) continue;
+            column = header->logicalIndex(at);
+        }
+        GotoCell(row, column);
         return;
     }
 }
@@ -303,8 +313,7 @@ void TListGrid::SaveMarksToFile(const QString& fileName) {
 
 void TListGrid::LoadMarksFromFile(const QString& fileName) {
     const TLoadMarks result = LoadMarks(Items, ReadWholeFile(fileName));
-    viewport()->update();
-    emit StateChange();
+    MarksChanged();
     if (result == lmNoColumns) Ask(akError, u"В таблице и списке маркированных нет ни одной общей колонки"_s);
     if (result == lmNoItems)
         Ask(akError, u"В таблице не найдена ни одна запись из упомянутых в списке маркированных"_s);

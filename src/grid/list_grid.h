@@ -146,6 +146,7 @@ protected:
     void PopupAtCurrent();
     void TakeStep(const TListGridUndoStorage::TStep& step);
     void UpdateRow(int row);
+    virtual void MarksChanged();  // on many rows at once
 
 private:
     int FixedEnd() const;  // visual index of the first column that scrolls

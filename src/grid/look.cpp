@@ -1,6 +1,5 @@
 #include "grid/look.h"
 
-#include <QApplication>
 #include <QToolTip>
 #include <QWindow>
 

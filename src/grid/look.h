@@ -2,6 +2,7 @@
 // shift darkens the lists too.
 #pragma once
 
+#include <QApplication>
 #include <QPainter>
 #include <QWidget>
 
@@ -25,6 +26,14 @@ struct TGridColors {
 };
 
 constexpr int CellMargin = 4;
+
+// The one cursor over all windows for as long as it lives: an hourglass for long work, an arrow for a question amid it.
+class TShownCursor {
+public:
+    explicit TShownCursor(Qt::CursorShape shape) { QApplication::setOverrideCursor(shape); }
+    ~TShownCursor() { QApplication::restoreOverrideCursor(); }
+    TShownCursor(const TShownCursor&) = delete;
+};
 
 // Shows a hint over an area until the mouse leaves it. A long text stays longer, so that it can be read.
 void ShowHint(QWidget* over, const QPoint& at, const QString& text, const QRect& area);

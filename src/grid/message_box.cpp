@@ -1,11 +1,13 @@
 #include "grid/message_box.h"
 
-#include <QApplication>
+#include <QLibraryInfo>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTranslator>
 
 #include "base/ask.h"
 #include "base/text.h"
+#include "grid/look.h"
 
 namespace {
 
@@ -35,6 +37,7 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
         button->setProperty("answer", int(a.Answer));
         if (a.Answer == CarefulAnswer(buttons)) box.setEscapeButton(button);
     }
+    const TShownCursor arrow(Qt::ArrowCursor);
     box.exec();
     return box.clickedButton() ? TAnswer(box.clickedButton()->property("answer").toInt()) : CarefulAnswer(buttons);
 }
@@ -43,4 +46,8 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
 
 void InstallMessageBoxes() {
     SetAskService(ShowBox);
+    // Qt's own dialogs, for files and fonts, speak the language of ours.
+    auto* russian = new QTranslator(qApp);
+    if (russian->load(u"qtbase_ru"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(russian);
 }

@@ -1,30 +1,16 @@
 #include "grid/page_helper.h"
 
 #include <QDir>
-#include <QFileDialog>
 
 #include "base/ask.h"
 #include "base/folders.h"
 #include "grid/action_module.h"
+#include "grid/dialogs.h"
 
 namespace {
 
-struct TFileKind {
-    QString Extension, Filters, SaveTitle, LoadTitle;
-};
-const TFileKind markFile{u"mrk"_s, u"Файлы маркировки (*.mrk);;Все файлы (*.*)"_s, u"Сохранить список маркированных"_s,
-                         u"Прочитать список маркированных"_s};
-const TFileKind filterFile{u"flt"_s, u"Условия фильтрации (*.flt);;Все файлы (*.*)"_s,
-                           u"Сохранить условия фильтрации"_s, u"Загрузить условия фильтрации"_s};
-
-QString AskToSave(const TPageHelper& helper, const TFileKind& kind) {
-    const QString name = QFileDialog::getSaveFileName(helper.Form, kind.SaveTitle, helper.MarkFolder(), kind.Filters);
-    return name.isEmpty() || !QFileInfo(name).suffix().isEmpty() ? name : name + u'.' + kind.Extension;
-}
-
-QString AskToLoad(const TPageHelper& helper, const TFileKind& kind) {
-    return QFileDialog::getOpenFileName(helper.Form, kind.LoadTitle, helper.MarkFolder(), kind.Filters);
-}
+const QStringList markFiles{u"Файлы маркировки (*.mrk)"_s, u"Все файлы (*.*)"_s},
+    filterFiles{u"Условия фильтрации (*.flt)"_s, u"Все файлы (*.*)"_s};
 
 }  // namespace
 
@@ -96,7 +82,8 @@ QString TPageHelper::MarkFolder() const {
 }
 
 void TPageHelper::LoadMarks(QString fileName) {
-    if (fileName.isEmpty()) fileName = AskToLoad(*this, markFile);
+    if (fileName.isEmpty())
+        fileName = AskToOpen(Form, u"Прочитать список маркированных"_s, MarkFolder(), markFiles).Name;
     if (fileName.isEmpty()) return;
     Grid->LoadMarksFromFile(fileName);
     const auto then = TActionModule::Get().MarkLoad;
@@ -104,16 +91,18 @@ void TPageHelper::LoadMarks(QString fileName) {
 }
 
 void TPageHelper::SaveMarks() {
-    if (const QString name = AskToSave(*this, markFile); !name.isEmpty()) Grid->SaveMarksToFile(name);
+    const QString name = AskToSave(Form, u"Сохранить список маркированных"_s, MarkFolder(), markFiles).Name;
+    if (!name.isEmpty()) Grid->SaveMarksToFile(name);
 }
 
 void TPageHelper::LoadFilters(QString fileName) {
-    if (fileName.isEmpty()) fileName = AskToLoad(*this, filterFile);
+    if (fileName.isEmpty())
+        fileName = AskToOpen(Form, u"Загрузить условия фильтрации"_s, MarkFolder(), filterFiles).Name;
     if (!fileName.isEmpty()) Grid->LoadSettings(IniFile(fileName, GetSettingsSection()), gsFilters);
 }
 
 void TPageHelper::SaveFilters() {
-    const QString name = AskToSave(*this, filterFile);
+    const QString name = AskToSave(Form, u"Сохранить условия фильтрации"_s, MarkFolder(), filterFiles).Name;
     if (name.isEmpty()) return;
     TSettings file = IniFile(name, GetSettingsSection(), TLocale::System().Decimal);
     Grid->SaveSettings(file, gsFilters);

@@ -142,10 +142,9 @@ void TTabListGrid::LoadSettings(const TSettings& from, int kinds) {
 // ---- Marks stand for whole rows
 
 void TTabListGrid::MarksChanged() {
-    viewport()->update();
     verticalHeader()->viewport()->update();
     head->update();
-    emit StateChange();
+    TListGrid::MarksChanged();
 }
 
 void TTabListGrid::SetRowMark(int row, bool on) {
@@ -189,11 +188,16 @@ void TTabListGrid::InvertMarks() {
 
 // ---- Rows
 
-bool TTabListGrid::AddRow() {
+bool TTabListGrid::AppendRow() {
     if (!(Options() & goRowAdding) || !OnAddRow || !OnAddRow()) return false;
     Items.AddItems(1);
-    if (const int row = Items.RowOfItem(ItemCount() - 1); row >= 0) GotoCell(row, currentIndex().column());
     emit Modified();
+    return true;
+}
+
+bool TTabListGrid::AddRow() {
+    if (!AppendRow()) return false;
+    if (const int row = Items.RowOfItem(ItemCount() - 1); row >= 0) GotoCell(row, currentIndex().column());
     return true;
 }
 
@@ -286,11 +290,7 @@ void TTabListGrid::ImportText(QString text, TCsvKind kind) {
     QStringList lines = text.replace(u"\r\n"_s, u"\n"_s).split(u'\n');
     if (lines.last().isEmpty()) lines.removeLast();
     TImportRules rules{Options().testFlag(goEditing), {}};
-    if ((Options() & goRowAdding) && OnAddRow)
-        rules.AddRow = [this] {
-            const int before = ItemCount();
-            return AddRow() && ItemCount() > before;
-        };
+    if ((Options() & goRowAdding) && OnAddRow) rules.AddRow = [this] { return AppendRow(); };
     ImportLines(Items, ShownColumns(), kind, lines, TLocale::System(), rules);
 }
 

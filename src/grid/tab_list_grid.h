@@ -78,6 +78,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* e) override;
     void mouseDoubleClickEvent(QMouseEvent* e) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    void MarksChanged() override;
 
 private:
     friend class TEditDelegate;
@@ -93,7 +94,7 @@ private:
     void LeaveEditor(int rows);
     void closeEditor(QWidget* widget, QAbstractItemDelegate::EndEditHint hint) override;
     void FinishEdit();
-    void MarksChanged();
+    bool AppendRow();  // stays where the user is: going to each of many new rows would take minutes
     void ImportText(QString text, TCsvKind kind);
 
     TGridHeader* const header;

@@ -1,6 +1,7 @@
 // The list as a person works with it: keys pressed, places kept.
 #include <QApplication>
 #include <QClipboard>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
@@ -63,6 +64,17 @@ TEST_F(ListView, ShiftMarksAndTakesBack) {
     Press(Qt::Key_F6);
     EXPECT_EQ(grid.CurrentRow(), 0);
     EXPECT_EQ(grid.GetStatusText(), u"Всего объектов 50, видимо 50\n\rМаркировано 1");
+}
+
+TEST_F(ListView, NextMarkGoesOnWhereverTheMarkedColumnStands) {
+    Show(20);
+    for (int row : {2, 6}) grid.SetRowMark(row, true);
+    grid.horizontalHeader()->moveSection(0, 3);
+    grid.GotoCell(2, 1);
+    for (int row : {6, 2, 6}) {
+        Press(Qt::Key_F6);
+        EXPECT_EQ(grid.CurrentRow(), row);
+    }
 }
 
 TEST_F(ListView, PlaceIsKept) {
