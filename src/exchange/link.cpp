@@ -47,6 +47,8 @@ void TNetLink::Work(const std::function<void(const TNetFrame&)>& onFrame) {
     if (n <= 0) throw ESocket(u"recv"_s, n == 0 ? ECONNRESET : errno);
     reader.Received(size_t(n));
     TNetFrame frame;
-    while (reader.Next(frame)) onFrame(frame);
+    bool whole = false;
+    for (; reader.Next(frame); whole = true) onFrame(frame);
     lastReceive = Moment();  // a frame may take long to handle: the peer was not silent meanwhile
+    if (whole) lastFrame = lastReceive;
 }

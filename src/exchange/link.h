@@ -21,12 +21,16 @@ public:
     pollfd Poll() const { return {socket.Fd(), short(Sending() ? POLLIN | POLLOUT : POLLIN), 0}; }
     bool Sending() const { return sent < unsent.size(); }
 
-    // When the peer has to be given up unless something happens before: it was silent, or takes nothing.
-    TMoment SilenceEnds() const { return lastReceive + SilenceLimit; }
+    // When the peer has to be given up unless something happens before: it was silent, never ends what it says, or
+    // takes nothing.
+    TMoment SilenceEnds() const {
+        return std::min(lastReceive + SilenceLimit, lastFrame + std::max(SilenceLimit, FrameLimit));
+    }
     TMoment SendingEnds() const { return Sending() ? lastProgress + SendLimit : Never; }
 
     const QString PeerIp;
     TMsec SilenceLimit{10'000}, SendLimit{3'000};
+    static constexpr TMsec FrameLimit{30'000};  // a wrong length would swallow everything that follows
 
 private:
     qsizetype Write(std::span<iovec> parts);
@@ -35,5 +39,5 @@ private:
     TNetFrameReader reader;
     QByteArray unsent;
     qsizetype sent = 0;
-    TMoment lastReceive = Moment(), lastProgress = lastReceive;
+    TMoment lastReceive = Moment(), lastProgress = lastReceive, lastFrame = lastReceive;
 };
