@@ -33,7 +33,7 @@ void TFBData::SetInVectorList(bool on) {
 // ── The user's fields ───────────────────────────────────────────────────────────────────────────────────────────────
 
 void TFBData::SetNFields(int n) {
-    Assert(n >= 0 && n < 256, u"В контейнере может быть до 255 полей"_s);
+    CheckOwnFieldCount(n);
     for (int i = n + 1; i <= OwnFieldCount; ++i) DefineField(i, {}, {}, dtNone, fdtUnknown);
     FieldCountChanging(n);
     trackingReady = false;

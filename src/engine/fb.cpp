@@ -207,8 +207,12 @@ quint32 TFB::ExtFieldProperty(int n) const {
     return vector ? vector->ExtFieldProperty(source) : 0;
 }
 
-void TFB::SetOwnFieldCount(int n) {
+void TFB::CheckOwnFieldCount(int n) const {
     Assert(n >= 0 && n + int(ext.size()) <= FieldLimit(), u"Слишком много полей в "_s + name);
+}
+
+void TFB::SetOwnFieldCount(int n) {
+    CheckOwnFieldCount(n);
     const int old = OwnFieldCount;
     const bool hasStates = int(States.size()) == FieldCount();  // else InitFields will make them all
     OwnFieldCount = n;

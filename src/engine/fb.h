@@ -199,6 +199,7 @@ protected:
     virtual void* OwnFieldAddr(int n);
     // Own fields come or go at the end, after their storage has changed; grafted fields stay behind them.
     void SetOwnFieldCount(int n);
+    void CheckOwnFieldCount(int n) const;  // throws before anything has changed
 
 private:
     friend class TFBVect;

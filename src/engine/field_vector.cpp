@@ -22,7 +22,7 @@ void TFBVect::SetChildCount(int n) {
 }
 
 void TFBVect::SetNRefs(int n) {
-    Assert(n >= 0 && n * FieldsPerElement() <= FieldLimit(), u"Слишком много полей в расширителе "_s + Name());
+    CheckOwnFieldCount(n * FieldsPerElement());
     while (RefCount() > n) DeleteElementAt(RefCount());
     Refs.resize(size_t(n));
     while (int(Elements.size()) < n) Elements.push_back(MakeElement());

@@ -19,7 +19,7 @@ void TFBVectorBase::SetElemType(TStorage type) {
 }
 
 void TFBVectorBase::SetElementCount(int n) {
-    Assert(n >= 0 && n <= maxCount, u"В векторе может быть до 255 элементов"_s);
+    CheckOwnFieldCount(n);
     for (int i = n + 1; i <= OwnFieldCount; ++i)
         if (elemType == fdtStr)
             texts[size_t(i - 1)].clear();

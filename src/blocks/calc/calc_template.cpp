@@ -254,7 +254,8 @@ void TDataExample::SyncWithClass(bool copyValues) {
         refsMoved = Project()->RemapRefsAfterLayoutChange(*this, *synced);
         for (int n = 1; n <= int(from.size()); ++n) {
             const QString name = synced->FieldName(n);
-            from[size_t(n - 1)] = SameText(FieldName(n), name) ? n : FieldNumberByName(name);
+            const int old = SameText(FieldName(n), name) ? n : FieldNumberByName(name);
+            from[size_t(n - 1)] = old <= OwnFieldCount ? old : 0;  // a grafted field is nobody's predecessor
             moved |= from[size_t(n - 1)] != n;
         }
         if (moved) {

@@ -7,9 +7,9 @@
 #include "engine/project.h"
 
 void TFBRefVector::SetChildCount(int n) {
+    TFBUniVector::SetChildCount(n);
     Refs.resize(size_t(n));
     fields.resize(size_t(n));
-    TFBUniVector::SetChildCount(n);
 }
 
 const TRefInfo* TFBRefVector::RefInfo(int n) const {
