@@ -46,7 +46,10 @@ public:
                 if (text.startsWith(u'\''))
                     plant.Set(path, text.mid(1));
                 else
-                    plant.Set(path, text.toDouble(), text.contains(u'.') ? fdtFloat : fdtByte);
+                    plant.Set(path, text.toDouble(),
+                              text.contains(u'.') ? fdtFloat
+                              : text.toInt() > 1  ? fdtByte
+                                                  : fdtBool);
             }
             QString properties = element;
             properties.replace(u'@', block);
@@ -103,6 +106,38 @@ void AddRows(TWall& wall) {
     wall.Row(u"Мотор (Lib)"_s, u"TData_Motor"_s + identity, {50, 70}, unitStates);
     wall.Row(u"Барграф"_s, u"TDataBarGraph ShowScalar = True"_s + fb, {60, 60},
              {{u"30"_s, u"XT=30.0"_s}, {u"85, авария"_s, u"XT=85.0"_s}, {u"пусто"_s, u"XT=-5.0"_s}});
+    wall.Row(u"Аналоговая точка"_s, u"TDataLabel ShowEU = True DrawFrame = True ValueFormat = '0.0'"_s + fb, {80, 18},
+             {{u"норма"_s, u"XI=41.5 XAHH=0 XALL=0 XAH=0 XAL=0"_s},
+              {u"предупр."_s, u"XI=92.3 XAHH=0 XALL=0 XAH=1 XAL=0"_s},
+              {u"авария"_s, u"XI=99.0 XAHH=1 XALL=0 XAH=1 XAL=0"_s}});
+    wall.Row(u"Хитрая надпись"_s,
+             u"TDataSmartLabel TextWhenTRUE = 'Открыта' TextWhenFALSE = 'Закрыта' ColorWhenTRUE = clLime "
+             "ColorWhenFALSE = clSilver FbName = '@.S'"_s,
+             {80, 18}, {{u"да"_s, u"S=1"_s}, {u"нет"_s, u"S=0"_s}});
+    wall.Row(
+        u"Просмотр алармов"_s, u"TDataAlarmViewer FbName = '@.AlarmNo'"_s, {190, 18},
+        {{u"0"_s, u"AlarmNo=0"_s}, {u"1"_s, u"AlarmNo=1"_s}, {u"4"_s, u"AlarmNo=4"_s}, {u"20"_s, u"AlarmNo=20"_s}});
+    wall.Row(
+        u"Ломаная линия"_s,
+        u"TDataBrokenLine Points = {00000000050000000400000005000000050000002800000005000000280000002300000050000000"
+        "23000000} OnColor = clLime OffColor = clGray"_s +
+            fb,
+        {90, 42}, {{u"течёт"_s, u"XT=1"_s}, {u"стоит"_s, u"XT=0"_s}});
+    const QString number = u"XBmin=0.0 XBmax=100.0 XBL=10.0 XBH=90.0 "_s;
+    wall.Row(u"Ввод числа"_s, u"TDataInpFP ValueFormat = '0.00'"_s + fb, {80, 21},
+             {{u"норма"_s, number + u"EdVal=50.0 Ilock=0 XAL=0 XAH=0"_s},
+              {u"вне границ"_s, number + u"EdVal=95.0 Ilock=0 XAL=0 XAH=1"_s},
+              {u"закрыт"_s, number + u"EdVal=50.0 Ilock=1 XAL=0 XAH=0"_s}});
+    wall.Row(u"Ввод текста"_s, u"TDataInpStr"_s + fb, {80, 21},
+             {{u"открыт"_s, u"EdVal='ПЦ-500 Ilock=0"_s}, {u"закрыт"_s, u"EdVal='ПЦ-500 Ilock=1"_s}});
+    wall.Row(u"Меню"_s, u"TDataMenuSt Items.Strings = ('Стоп' 'Пуск')"_s + fb, {100, 21},
+             {{u"открыто"_s, u"Chs=2 Ilock=0"_s}, {u"закрыто"_s, u"Chs=1 Ilock=1"_s}});
+    wall.Row(u"Кнопка"_s, u"TDataBtn Caption = 'Сброс'"_s + fb, {80, 25},
+             {{u"открыта"_s, u"Ilock=0"_s}, {u"закрыта"_s, u"Ilock=1"_s}});
+    wall.Row(u"Звонок"_s, u"TDataRingButton Caption = 'Звонок' DataField.FieldName = '@.S'"_s, {80, 25},
+             {{u"отжата"_s, u"S=0"_s}});
+    wall.Row(u"Тумблер"_s, u"TDataSwitchButton DataField.FieldName = '@.S'"_s, {50, 60},
+             {{u"включён"_s, u"S=1"_s}, {u"выключен"_s, u"S=0"_s}});
 }
 
 }  // namespace
