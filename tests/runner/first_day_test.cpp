@@ -74,7 +74,7 @@ void Order(const QString& fb, const QString& command) {
     };
     find(find, form->Frame());
     ASSERT_GE(at.x(), 0) << fb.toStdString();
-    const std::unique_ptr<QMenu> menu = form->BuildPopupMenu(at);
+    const QMenu* menu = form->BuildPopupMenu(at);
     ASSERT_TRUE(menu);
     for (QAction* line : menu->actions())
         if (line->text() == command) {
