@@ -90,7 +90,14 @@ static TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
 TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
     QFileDialog dialog(parent, title, folder);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    return AskFile(dialog, kinds);
+    TChosenFile file = AskFile(dialog, kinds);
+    // Qt takes the end of "Смена 26.12" for an extension, and the file would never be offered again.
+    bool isNumber = false;
+    QFileInfo(file.Name).suffix().toInt(&isNumber);
+    if (!isNumber) return file;
+    file.Name += u'.' + dialog.defaultSuffix();
+    const QString question = u"Файл %1 уже существует.\nЗаменить его?"_s.arg(file.Name);
+    return !QFile::exists(file.Name) || Ask(akConfirm, question, anYes | anNo) == anYes ? file : TChosenFile();
 }
 
 TChosenFile AskToOpen(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {

@@ -74,6 +74,7 @@ protected:
     void resizeEvent(QResizeEvent* e) override;
     void changeEvent(QEvent* e) override;
     void keyPressEvent(QKeyEvent* e) override;
+    void keyReleaseEvent(QKeyEvent* e) override;
     void mousePressEvent(QMouseEvent* e) override;
     void mouseReleaseEvent(QMouseEvent* e) override;
     void mouseDoubleClickEvent(QMouseEvent* e) override;
@@ -101,6 +102,7 @@ private:
     TIndicatorHead* const head;
     bool fitting = false;
 
+    quint64 released = 0;                          // when a key went up last
     int anchor = -1;                               // where marking with Shift began ...
     bool anchorMark = true, rangeMarking = false;  // ... and whether it marks or unmarks
 

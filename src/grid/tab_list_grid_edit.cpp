@@ -32,7 +32,9 @@ void TTabListGrid::keyPressEvent(QKeyEvent* e) {
         anchorMark = !IsRowMarked(anchor);
     } else if (held == Qt::ShiftModifier && (Options() & goMarking) && MoveMarking(e)) {
     } else if (e->key() == Qt::Key_Down && held == Qt::NoModifier && CurrentRow() == Items.RowCount() - 1) {
-        AddRow();
+        // A key held to get to the end must not fill the list. X11 repeats it as a release and a press of one moment,
+        // in which Qt does not always see a repetition.
+        if (!e->isAutoRepeat() && (e->timestamp() == 0 || e->timestamp() != released)) AddRow();
     } else if (e->key() == Qt::Key_Delete && (held & Qt::ControlModifier)) {
         DeleteRows();
     } else if (!e->text().isEmpty() && e->text()[0].isPrint() && e->text() != u" " &&
@@ -43,6 +45,11 @@ void TTabListGrid::keyPressEvent(QKeyEvent* e) {
     } else {
         TListGrid::keyPressEvent(e);
     }
+}
+
+void TTabListGrid::keyReleaseEvent(QKeyEvent* e) {
+    released = e->timestamp();
+    TListGrid::keyReleaseEvent(e);
 }
 
 bool TTabListGrid::ColumnKey(QKeyEvent* e, TColumnData& column) {
