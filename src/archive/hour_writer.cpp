@@ -29,7 +29,7 @@ void THourWriter::OpenHour(TDateTime time) {
 
 void THourWriter::Mark(TDateTime time) {
     if (HourStart(time) != hour) OpenHour(time);
-    if (time == lastMark) return;
+    if (time <= lastMark) return;  // clocks are put right by a second now and then; readers want the order of time
     lastMark = time;
     header.LastTime = std::max(header.LastTime, time);
     body.U16(TimeMarkId);
