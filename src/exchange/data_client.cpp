@@ -248,7 +248,8 @@ void TClientDataCache::AddMessages() {
         if (!fb) continue;
         const TFB* owner = fb->Aggregate() ? static_cast<const TFB*>(fb->Aggregate()) : fb->Device();
         TMessInfo message;
-        message.StartTime = live->Time(tag);
+        // What has been the same since the server began has no moment of its own, but it may end an older alarm.
+        message.StartTime = live->Time(tag) > 0 ? live->Time(tag) : TDateTime(ServerTime);
         message.FBNumber = info.FB;
         message.FieldIndex = info.Field;
         message.Value = live->Value(tag);

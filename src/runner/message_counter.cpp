@@ -10,7 +10,8 @@ constexpr int captionButtons = 110;  // those of the strip below stay free
 
 TMessCount::TMessCount() : QLabel(u"0"_s) {
     setWindowTitle(u"Счетчик алармов"_s);
-    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint);
+    // Without the keyboard nobody closes it by mistake.
+    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setWindowOpacity(100 / 255.0);
     setFrameStyle(Panel | Raised);

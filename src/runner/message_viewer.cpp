@@ -30,6 +30,7 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     setWindowTitle(u"Просмотр сообщений"_s);
     setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                    Qt::WindowCloseButtonHint);
+    setAttribute(Qt::WA_ShowWithoutActivating);
 
     auto* box = new QGroupBox;
     auto* buttons = new QVBoxLayout;
@@ -60,12 +61,10 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     layout->addWidget(box);
 
     const TSettings places = Places();
-    resize(places.GetInt(u"Width", 1000), places.GetInt(u"Height", 320));
     const QRect desk = screen()->availableGeometry();
-    const QPoint at(places.GetInt(u"Left", desk.right() - width()), places.GetInt(u"Top", desk.top() + 90));
-    // What was seen on a second screen must not get lost with it.
-    move(std::clamp(at.x(), desk.left(), std::max(desk.left(), desk.right() - width())),
-         std::clamp(at.y(), desk.top(), std::max(desk.top(), desk.bottom() - height())));
+    resize(1060, 320);
+    move(desk.right() - width(), desk.top() + 90);
+    restoreGeometry(places.GetBytes(u"Place"));
     Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
     Grid->SetBlinkInterval(1000ms);
     counter.SetBlinkInterval(1000ms);
@@ -110,7 +109,7 @@ bool TMessViewer::ProcessNewMessages() {
         taken = true;
         if (message->Active()) PlaySound(message);
     }
-    if (taken && PlantSettings.AutoPopup) PopupViewer();
+    if (taken && PlantSettings.AutoPopup) ComeForward();
     return any;
 }
 
@@ -157,14 +156,19 @@ void TMessViewer::AcknowledgeNoActuals() {
 // ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TMessViewer::PopupViewer() {
-    if (isVisible()) {
-        raise();
-        activateWindow();
-    } else {
+    ComeForward();
+    activateWindow();
+}
+
+// Without the keyboard: somebody may be typing a set point elsewhere.
+void TMessViewer::ComeForward() {
+    if (!isVisible()) {
         ApplySettings();
+        move(pos());  // or it would creep by its title bar each time
         show();
         settled.start();
     }
+    raise();
 }
 
 void TMessViewer::EditSettings() {
@@ -205,10 +209,7 @@ void TMessViewer::hideEvent(QHideEvent* e) {
     QWidget::hideEvent(e);
     if (e->spontaneous()) return;
     TSettings places = Places();
-    places.SetInt(u"Left", x());
-    places.SetInt(u"Top", y());
-    places.SetInt(u"Width", width());
-    places.SetInt(u"Height", height());
+    places.SetBytes(u"Place", saveGeometry());
     TSettings grid = places.Sub(u"Grid");
     Grid->SaveSettings(grid, gsLayout);
 }

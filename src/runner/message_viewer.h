@@ -35,6 +35,7 @@ private:
     bool Cleanup();             // True when some are gone
     void PlaySound(const TMessageLog::TMessPtr& message);
     void Acknowledge(int i);
+    void ComeForward();
     void ApplySettings();
 
     TMessCount& counter;

@@ -229,8 +229,10 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     cache->SendFBCommand(*motor, 3);
     std::vector<TMessInfo> told;
     ASSERT_TRUE(Until([&] {
-        while (auto message = cache->ExtractMessage())
+        while (auto message = cache->ExtractMessage()) {
+            EXPECT_GT(message->StartTime, 40000) << message->FBName;  // none could end an alarm without it
             if (message->FBName == u"Привод" && message->Active()) told.push_back(*message);
+        }
         return told.size() >= 2;
     }));
     EXPECT_EQ(told.size(), 2u);
