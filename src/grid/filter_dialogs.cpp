@@ -45,6 +45,7 @@ TValueLists::TValueLists(const QString& inCaption, const QString& outCaption, QW
         Move(in, out);
     });
     between->addStretch();
+    setFocusProxy(out);  // where the choice begins
     connect(in, &QListWidget::itemDoubleClicked, this, [this] { Move(in, out); });
     connect(out, &QListWidget::itemDoubleClicked, this, [this] { Move(out, in); });
 }
@@ -145,6 +146,7 @@ void Fill(TDialogFrame& dialog, TGridEnumFilter& filter) {
     auto* lists = new TValueLists(u"Показывать значения"_s, u"Спрятать значения"_s);
     lists->SetValues(texts, shown);
     dialog.Body->addWidget(lists);
+    lists->setFocus();
     QCheckBox* empty = zeroIsEmpty ? nullptr : AddShowEmpty(dialog, filter);
     dialog.OnApply = [=, &filter] {
         const std::vector<int> in = lists->In();
@@ -194,6 +196,7 @@ void Fill(TDialogFrame& dialog, TGridDateTimeFilter& filter) {
         return bound;
     };
     const TBound from = add(u"от"_s, interval.HaveDateFrom, interval.DateFrom);
+    from.Have->setFocus();
     const TBound to = add(u"до"_s, interval.HaveDateTo, interval.DateTo);
     QCheckBox* empty = AddShowEmpty(dialog, filter);
     dialog.OnApply = [=, &filter] {
