@@ -2,7 +2,8 @@
 
 TClasses ElementClasses() {
     TClasses all;
-    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses(), PictureClasses(), EquipmentClasses(), OperatorClasses()})
+    for (const TClasses& folder : {LibraryClasses(), IndicatorClasses(), PictureClasses(), EquipmentClasses(),
+                                   OperatorClasses(), NavigationClasses()})
         all.insert(all.end(), folder.begin(), folder.end());
     return all;
 }

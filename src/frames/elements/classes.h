@@ -8,3 +8,4 @@ TClasses IndicatorClasses();
 TClasses PictureClasses();
 TClasses EquipmentClasses();
 TClasses OperatorClasses();
+TClasses NavigationClasses();

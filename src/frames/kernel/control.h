@@ -14,6 +14,7 @@ FRAME_ENUM(TAlign, alNone, alTop, alBottom, alLeft, alRight, alClient, alCustom)
 FRAME_ENUM(TAnchorKind, akLeft, akTop, akRight, akBottom)
 FRAME_ENUM(TBorderStyle, bsNone, bsSingle, bsSizeable, bsDialog, bsToolWindow, bsSizeToolWin)
 FRAME_ENUM(TAlignment, taLeftJustify, taRightJustify, taCenter)
+FRAME_ENUM(TVertAlignment, vrtTopJustify, vrtBottomJustify, vrtCenter)
 
 struct TMouse {
     QPoint At{-1, -1};  // in the element; outside when a press was cut short

@@ -80,3 +80,15 @@ bool DrawPlain(QPainter& p, const QRect& r, int flags, const QString& text) {
 void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text) {
     if ((flags & Qt::TextWordWrap) || !DrawPlain(p, r, flags, text)) p.drawText(r, flags, text);
 }
+
+void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TVertAlignment down,
+                    bool wordWrap) {
+    static constexpr int sides[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
+    const int spare = r.height() - p.fontMetrics().height();
+    const int top = down == vrtTopJustify ? 2 : down == vrtBottomJustify ? std::max(2, spare) : std::max(1, spare / 2);
+    p.save();
+    p.setClipRect(r, Qt::IntersectClip);
+    DrawTextLine(p, r.adjusted(2, top, -2, 0), sides[across] | Qt::TextExpandTabs | (wordWrap ? Qt::TextWordWrap : 0),
+                 text);
+    p.restore();
+}

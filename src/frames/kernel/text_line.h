@@ -2,7 +2,11 @@
 // by the rules of every script; a table of glyphs draws a plain line in a quarter of that time.
 #pragma once
 
-#include <QPainter>
+#include "frames/kernel/control.h"
 
 // With the painter's font and pen, like QPainter::drawText. Whatever is no plain line of letters and digits, that does.
 void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text);
+
+// A text in a cell or a line of a list: inside it, a little away from its edges.
+void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TVertAlignment down,
+                    bool wordWrap = false);

@@ -1,0 +1,61 @@
+#include "frames/elements/navigation/frame_buttons.h"
+
+#include "frames/kernel/frame.h"
+
+bool TQvDrawFrameButton::IsStored() const {
+    return !As<TQvDrawFrameButtons>(Parent());
+}
+
+void TQvDrawFrameButton::Click() {
+    if (TFrame* f = Frame(); f && f->Host) f->Host->ShowDetailFrame(*this);
+}
+
+TValue TQvDrawFrameButtons::StoredButtons() const {
+    TObjects buttons;
+    for (const auto& c : Children())
+        if (!c->IsStored()) buttons.Nodes.push_back(StoreTree(*c));
+    return buttons.Nodes.empty() ? TValue() : TValue(buttons);
+}
+
+void TQvDrawFrameButtons::ReadButtons(const TValue& v) {
+    const auto* buttons = v.If<TObjects>();
+    if (!buttons) throw EValue(u"%1 вместо набора кнопок"_s.arg(v.Show()));
+    while (!Children().empty()) Take(*Children().back());
+    for (const TNode& button : buttons->Nodes) ReadInto(*this, button, {.IsDesigning = IsDesigning()});
+    ArrangeButtons();
+}
+
+void TQvDrawFrameButtons::ArrangeButtons() {
+    int left = 0;
+    for (const auto& c : Children()) {
+        auto* button = As<TControl>(c.get());
+        if (!button) continue;
+        button->SetBounds({left, 0, ButtonsWidth, ButtonsHeight});
+        left += ButtonsWidth + 1;
+    }
+    if (left > Width) SetBounds({Left, Top, left, Height});
+}
+
+// The designer edits the buttons of the panel on which this was chosen.
+TMenuRows TQvDrawFrameButtons::DesignRows() {
+    return {{.Caption = u"Редактировать кнопки"_s}};
+}
+
+const TClassInfo TQvDrawFrameButton::Info = Published<TQvDrawFrameButton>(
+    "TQvDrawFrameButton", TSpeedButton::Info, {P<&TQvDrawFrameButton::FramePath>("FramePath")});
+
+using T = TQvDrawFrameButtons;
+
+const TClassInfo T::Info = Published<T>("TQvDrawFrameButtons", TPanel::Info,
+                                        {
+                                            Hide("Alignment"),
+                                            Hide("BevelInner"),
+                                            Hide("BevelOuter"),
+                                            Hide("BevelWidth"),
+                                            Hide("BorderStyle"),
+                                            Hide("BorderWidth"),
+                                            Hide("Caption"),
+                                            P<&T::ButtonsWidth, &T::ArrangeButtons>("ButtonsWidth"),
+                                            P<&T::ButtonsHeight, &T::ArrangeButtons>("ButtonsHeight"),
+                                            P<&T::StoredButtons, &T::ReadButtons>("Buttons").Last(),
+                                        });
