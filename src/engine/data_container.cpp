@@ -147,6 +147,11 @@ void TFBData::LinkField(int n) {
     }
 }
 
+void TFBData::PreInitRefs() {
+    RefsReady = false;
+    if (inVectorList) SetInVectorList(true);  // a new block was no part of the project yet when it was asked to
+}
+
 void TFBData::InitRefs() {
     TFB::InitRefs();
     if (!LinksFields()) return;

@@ -42,7 +42,7 @@ public:
     virtual int DataFieldOffset() const { return 0; }
     int MapDataField(int n) const { return n - FirstDataField() + DataFieldOffset(); }
     int EditableRefCount() const override { return SecurityLevel == smEditor ? -1 : MapDataField(ChildCount()); }
-    void PreInitRefs() override { RefsReady = false; }
+    void PreInitRefs() override;
     void InitRefs() override;
 
     void Start() override { LayoutChanged = false; }

@@ -69,6 +69,8 @@ struct TTarget {
     const TFieldInfo* Info = nullptr;
     void* Value = nullptr;
     TStorage Storage = fdtUnknown;
+    // What a trust mode puts in the place of a value: wide enough for a number of any kind.
+    bool IsConstant() const { return Value && !FB; }
 };
 
 struct TRefRow : TRefInfo {
@@ -189,7 +191,10 @@ public:
     explicit operator bool() const { return value; }
     const T& operator*() const { return *value; }
     T Or(T otherwise) const { return value ? *value : otherwise; }
-    void Bind(const TTarget& t) { value = Fits(t.Storage) ? static_cast<const T*>(t.Value) : nullptr; }
+    void Bind(const TTarget& t) {
+        const bool fits = Fits(t.Storage) || (t.IsConstant() && StorageOf<T>() <= fdtFloat);
+        value = fits ? static_cast<const T*>(t.Value) : nullptr;
+    }
     void BindTo(const T& own) { value = &own; }
     const T* Get() const { return value; }
 

@@ -84,8 +84,7 @@ public:
 
     // ── Stored form
     quint32 GetStreamMask(int purpose) const;
-    quint32 CalcLayoutHash() const;
-    quint32 LayoutHash = 0;  // as it was when the project was loaded
+    quint32 CalcLayoutHash() const;  // of the values that the settings file holds
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     QString GetExtraText(int mode) const override;

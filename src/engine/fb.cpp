@@ -472,9 +472,20 @@ void TFB::Define(const QString& what, const QString&) {
     throw EError(Format(u"%s не знает определения @%s", DescribeFB(this), what));
 }
 
+namespace {
+
+quint32 FaultOf(QStringView where) {
+    return quint32(qHash(where)) | 1;
+}
+
+}  // namespace
+
+void ForgetFault(QStringView where, TFB& fb) {
+    if (fb.Fault == FaultOf(where)) fb.Fault = 0;
+}
+
 void FBExceptionReport(QStringView where, TFB* fb) {
-    if (fb && fb->Faulted) return;
-    if (fb) fb->Faulted = true;
+    if (fb && std::exchange(fb->Fault, FaultOf(where)) == FaultOf(where)) return;
     QString message;
     bool silent = false;
     try {

@@ -66,9 +66,9 @@ public:
     quint16 Flags = 0;
     quint16 Index = 0;
     quint8 AgrNo = 0;
-    quint8 Group = 0;  // display group inside the aggregate
-    TBool Ok;          // served at least once and ready
-    TBool Faulted;     // its fault has been reported; silent until it serves again
+    quint8 Group = 0;   // display group inside the aggregate
+    TBool Ok;           // served at least once and ready
+    quint32 Fault = 0;  // the operation whose fault has been reported; silent until that goes well again
     quint16 GlobalId() const { return globalId; }
     quint16 DevNo() const { return devNo; }
     void SetGlobalId(quint16 id);
@@ -264,15 +264,17 @@ struct TDisplayHooks {
 };
 extern TDisplayHooks DisplayHooks;
 
-// Called in a catch block: says which block failed and why, once until it serves again, and lets the plant go on.
+// Called in a catch block: says which block failed and why, once until the same operation goes well again, and lets the
+// plant go on.
 void FBExceptionReport(QStringView where, TFB* fb);
+void ForgetFault(QStringView where, TFB& fb);
 
 template <class Fn>
 void Guarded(QStringView where, TFB* fb, Fn&& fn) {
     try {
         fn();
-        if (fb && fb->Faulted) [[unlikely]]
-            fb->Faulted = false;
+        if (fb && fb->Fault) [[unlikely]]
+            ForgetFault(where, *fb);
     } catch (...) {
         FBExceptionReport(where, fb);
     }

@@ -112,7 +112,7 @@ void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags) {
             continue;
         }
         fb.InitFieldState(n);
-        ReadFieldState(file, fb.States[size_t(n - 1)], flags, fb.FieldDataType(n));
+        ReadFieldState(file, fb.States[size_t(n - 1)], flags);
     }
 }
 
@@ -196,14 +196,14 @@ void WriteFieldValue(TByteWriter& file, TStorage storage, const void* value, qui
     }
 }
 
-void ReadFieldState(TByteReader& file, TFieldState& state, quint32 flags, TDataType type) {
+void ReadFieldState(TByteReader& file, TFieldState& state, quint32 flags) {
     const quint8 ownLevel = state.Level;
     state.Archive = file.U8() != 0;
     state.Transfer = file.U8() != 0;
     if (flags & sfStateLevels) {
         state.Level = file.U8();
         state.StateFlags = file.U8();
-        if (!IsOperatorWritableAccess(type)) {
+        if (ownLevel == smEditor) {  // no file opens to operators what the type keeps for the designer
             state.Level = ownLevel;
             state.StateFlags &= quint8(~4);
         }

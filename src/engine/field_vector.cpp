@@ -290,7 +290,7 @@ void TFBVect::BeforeLoadFields(TByteReader& file, quint32 flags) {
     if (block.AtEnd()) return;
     for (int n = 1; n <= OwnFieldCount; ++n) {
         TFieldState state = States[size_t(n - 1)];
-        ReadFieldState(block, state, flags, FieldDataType(n));
+        ReadFieldState(block, state, flags);
         Elements[size_t(ElementOfField(n) - 1)]->States.push_back(state);
     }
     Assert(block.AtEnd(), u"Неверный размер состояний полей у "_s + DescribeFB(this));

@@ -30,6 +30,7 @@ private:
         const int agrBefore = previousAgr;
         TFBAddr key;
         TFB* fb = nullptr;
+        made = false;
         try {
             key = ReadKey();
             fb = dev.FBByAddr(key);
@@ -47,6 +48,7 @@ private:
                                      Values() ? u"втором" : u"первом",
                                      fb ? DescribeFB(fb) : u"ФБ "_s + AddressText(key), e.Message));
             if (NodeRole != nrRunner) throw EAbort();
+            if (made) Place(key, nullptr);  // half a block must not run
             file.Seek(start);
             previousAgr = agrBefore;
             ReadKey();
@@ -129,17 +131,21 @@ private:
     }
 
     TFB* Create(TFBAddr key, TFBKey type) {
-        TAgr* owner = key.Index ? dev.Agr(key.Agr) : nullptr;
+        const TAgr* owner = key.Index ? dev.Agr(key.Agr) : nullptr;
         Assert(key.Agr != TFBAddr::Controller && (key.Index == 0 || (owner && int(key.Index) <= owner->ChildCount())),
                u"Нет места для ФБ "_s + AddressText(key));
-        Assert((key.Index == 0) == (type.Kind == fkAggregate), u"Неверный тип ФБ "_s + TypeKeyText(type));
-        TFBPtr made = CreateRegisteredFB(dev, key, type);
-        TFB* fb = made.get();
-        if (owner)
-            owner->SetMember(key.Index, std::move(made));
-        else
-            dev.SetAgr(key.Agr, TFBOwner<TAgr>(static_cast<TAgr*>(made.release())));
+        TFBPtr block = CreateRegisteredFB(dev, key, type);
+        TFB* fb = block.get();
+        Place(key, std::move(block));
+        made = true;
         return fb;
+    }
+
+    void Place(TFBAddr key, TFBPtr fb) {
+        if (key.Index)
+            dev.Agr(key.Agr)->SetMember(key.Index, std::move(fb));
+        else
+            dev.SetAgr(key.Agr, TFBOwner<TAgr>(static_cast<TAgr*>(fb.release())));
     }
 
     // The first group is always there; older files hold it among the names.
@@ -218,6 +224,7 @@ private:
     TByteReader& file;
     const quint32 flags;
     int previousAgr = 0;
+    bool made = false;  // by the record that is being read
 };
 
 // ── Writing ─────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -275,11 +282,10 @@ void ReadProjectImage(TProject& project, TByteReader& file) {
     }
     const int count = file.U8();
     Assert(count >= 1 && count <= MaxControllers, Format(u"Неверное количество контроллеров: %d", count));
-    for (int i = 1; i <= count; ++i) TSectionReader(project.AddDevice(i), file).Read();
-    for (int i = 1; i <= count; ++i) {
-        TSectionReader(*project.Dev(i), file).Read();
-        project.Dev(i)->LayoutHash = project.Dev(i)->CalcLayoutHash();
-    }
+    // All at once, so that none needs a GlobalId beyond those of the file.
+    for (int i = 1; i <= count; ++i) project.AddDevice(i);
+    for (int i = 1; i <= count; ++i) TSectionReader(*project.Dev(i), file).Read();
+    for (int i = 1; i <= count; ++i) TSectionReader(*project.Dev(i), file).Read();
 }
 
 QByteArray WriteProjectImage(TProject& project) {

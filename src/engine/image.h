@@ -40,7 +40,7 @@ void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags);
 
 void ReadFieldValue(TByteReader& file, TStorage storage, void* value, quint32 flags, TProject* project);
 void WriteFieldValue(TByteWriter& file, TStorage storage, const void* value, quint32 flags);
-void ReadFieldState(TByteReader& file, TFieldState& state, quint32 flags, TDataType type);
+void ReadFieldState(TByteReader& file, TFieldState& state, quint32 flags);  // into the state that the type gives
 void WriteFieldState(TByteWriter& file, const TFieldState& state, quint32 flags);
 
 // A type's own block before its fields: 255, a length, and what the type writes.

@@ -52,6 +52,9 @@ TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key) {
     if (!reg)
         throw EAssert(
             Format(u"Незарегистрированный тип %s Ref=%d,%d,%d", TypeKeyText(key), place.Agr, place.Index, place.Field));
+    // Aggregates stand in a controller, everything else in an aggregate; a project makes its controllers itself.
+    Assert(key.Kind != fkController && (place.Index == 0) == (key.Kind == fkAggregate),
+           Format(u"Тип %s не может стоять здесь: %s", TypeKeyText(key), AddressText(place)));
     TFBPtr fb(reg->Make());
     fb->Construct(&dev, place, *reg->Info);
     Assert(reg->NoKeyCheck || fb->Key() == key);

@@ -53,7 +53,8 @@ void ReadSettings(TProject& project, TByteReader& file) {
     for (int i = 1; i <= count; ++i) {
         if (!set.Has(i)) continue;
         const TDevice* dev = project.Dev(i);
-        if (file.U32() != (dev ? dev->LayoutHash : 0) || !dev) {
+        const quint32 layout = file.U32();
+        if (!dev || layout != dev->CalcLayoutHash()) {
             ShowEngineMessage(u"Поля ФБ несоответствуют файлу сеттингов, вероятно из-за изменений в программах ФБ"_s);
             throw EAbort();
         }
@@ -90,7 +91,7 @@ void TProject::SaveSettings() {
     file.Bytes({set.Bytes.data(), 32});
     file.Put<double>(StartTime);
     for (const TDevice* dev : included) {
-        file.U32(dev->LayoutHash);
+        file.U32(dev->CalcLayoutHash());  // fields may have come or gone since the project was loaded
         file.I32(dev->QxcCrc32);
     }
     for (TDevice* dev : included) dev->SaveSettings(file, SettingsStamp);
@@ -102,8 +103,8 @@ void TProject::LoadSettings() {
     const QString name = GetSettingsFileName();
     if (!QFile::exists(name)) return;
     SettingsStamp = UtcSecondsStamp();
-    const QByteArray bytes = ReadDiskFile(name);
     try {
+        const QByteArray bytes = ReadDiskFile(name);
         TByteReader file(bytes);
         ReadSettings(*this, file);
     } catch (const EError& e) {

@@ -4,6 +4,7 @@
 #include "engine/catalogue.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
+#include "plant/plant_text.h"
 
 void PrintTypes(QTextStream& out) {
     for (const TFBTypeReg* reg : AllFBTypes()) {
@@ -35,8 +36,7 @@ void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
         if (!info) continue;
         const void* value = fb.FieldAddr(n);
         out << indent << '.' << info->Name << " = "
-            << (value && info->Storage == fdtStr ? u'"' + *static_cast<const QString*>(value) + u'"'
-                                                 : fb.FieldValueText(n))
+            << (value && info->Storage == fdtStr ? Quoted(*static_cast<const QString*>(value)) : fb.FieldValueText(n))
             << '\n';
     }
     for (int n = 1; n <= fb.RefCount(); ++n) {
@@ -54,7 +54,7 @@ void PrintProject(QTextStream& out, TProject& project, bool fields) {
         const QString indent(depth * 2, u' ');
         out << indent << fb.Name() << " : " << TypeKeyText(fb.Key()) << ' ' << FBTypeText(fb.Key()) << " ("
             << fb.GlobalId() << ')';
-        if (!fb.Comment.isEmpty()) out << " \"" << fb.Comment << '"';
+        if (!fb.Comment.isEmpty()) out << ' ' << Quoted(fb.Comment);
         out << '\n';
         if (fields) PrintFields(out, fb, indent + u"  "_s);
     });

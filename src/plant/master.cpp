@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
+constexpr TMsec settingsPeriod = 60s;      // a restart takes them while they are less than three minutes old
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
 constexpr QStringView peerKindNames[] = {u"клиент", u"SLAVE-сервер", u"АРМ", u"АРМ"};
@@ -33,6 +34,7 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
 
 void TMasterServer::Run(TWaker& stop, int keys) {
     TMoment nextCycle = nextArchive = Moment();
+    nextSettings = nextCycle + settingsPeriod;
     bool full = false;  // no file number is left for whoever waits at the door: look again with the next cycle
     for (;;) {
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
@@ -60,6 +62,7 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
     }
     if (archive) KeepArchive();
+    KeepSettings();
 }
 
 // A program in the background would be stopped by reading a terminal that belongs to another.
@@ -80,6 +83,7 @@ void TMasterServer::Cycle() {
     Refresh();
     if (++cycles % options.CyclesPerPush == 0) Push();
     if (archive && Moment() >= nextArchive) KeepArchive();
+    if (Moment() >= nextSettings) KeepSettings();
 }
 
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -110,6 +114,16 @@ void TMasterServer::Push() {
 void TMasterServer::KeepArchive() {
     archive->Save(ServerTime);
     nextArchive = Moment() + (archive->Size() > largeHour ? 60s : 10s);
+}
+
+// What operators have set outlives a restart of this server.
+void TMasterServer::KeepSettings() {
+    nextSettings = Moment() + settingsPeriod;
+    try {
+        project->SaveSettings();
+    } catch (const EError& e) {
+        LogMessage(e.Message, llError);
+    }
 }
 
 // ── Workstations ────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -50,6 +50,7 @@ private:
     void Push();
     void CheckSilence(TPeer& peer);
     void KeepArchive();
+    void KeepSettings();
 
     const TServeOptions options;
     std::shared_ptr<TProject> project;
@@ -61,6 +62,6 @@ private:
     TFieldsDataBuff package;
     std::optional<TPlantArchive> archive;
     bool silent = false;
-    TMoment nextArchive;
+    TMoment nextArchive, nextSettings;
     quint32 cycles = 0;
 };

@@ -1,5 +1,7 @@
 #include "plant/plant_text.h"
 
+#include <cmath>
+
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -67,6 +69,8 @@ private:
     void ReadLine() {
         const QString line = WithoutComment(lines[at]).trimmed();
         if (line.isEmpty()) return;
+        // An image holds one byte a character: what it lacks would come back as "?".
+        for (const QChar c : line) Assert(Fits1251(c), u"no such character in the plant's code page: "_s + c);
         static const QRegularExpression head(u"^(project|controller|aggregate)\\s+(.+)$"_s);
         static const QRegularExpression assignment(u"^([.>])\\s*([^=]+?)\\s*=\\s*(.*)$"_s);
         if (line[0] == u'@') return ReadDefinition(line.mid(1));
@@ -124,6 +128,7 @@ private:
         const THead head = ParseHead(text);
         const int n = project.ControllerCount() + 1;
         Assert(n <= MaxControllers, u"too many controllers"_s);
+        Assert(!project.ControllerByName(head.Name), u"a second controller of this name: "_s + head.Name);
         dev = &project.AddDevice(n);
         agr = nullptr;
         current = dev;
@@ -138,7 +143,8 @@ private:
                aggregate ? u"an aggregate needs a controller"_s : u"a block needs an aggregate"_s);
         Assert(aggregate || !head.Type.isEmpty(), u"not understood: "_s + text);
         const TFBKey key = head.Type.isEmpty() ? TFBKey{fkAggregate, 1} : TypeByName(head.Type);
-        Assert((key.Kind == fkAggregate) == aggregate, u"no place for this type here: "_s + head.Type);
+        Assert((key.Kind == fkAggregate) == aggregate && key.Kind != fkController,
+               u"no place for this type here: "_s + head.Type);
 
         TFB* fb;
         if (aggregate) {
@@ -181,7 +187,7 @@ private:
                 try {
                     fb.SetNRefs(count);
                 } catch (const EError&) {
-                    if (count >= n + 8) throw;
+                    if (count >= n + 8) throw EError(Format(u"%s has no reference %s", DescribeFB(&fb), name));
                 }
             }
             return n;
@@ -254,6 +260,19 @@ private:
 
 }  // namespace
 
+qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QString(qint32)>& nameOf) {
+    bool ok = false;
+    qint64 value = text.toLongLong(&ok, 0);
+    if (!ok && (text == u"True" || text == u"False")) ok = true, value = text == u"True";
+    for (qint32 named = 0; nameOf && !ok && named < 256; ++named)
+        if (SameText(nameOf(named), text)) ok = true, value = named;
+    Assert(ok, u"not a value of this field: "_s + text);
+    constexpr qint64 limits[][2] = {{0, 0}, {0, 255}, {0, 255}, {0, 65535}, {-32768, 32767}, {INT32_MIN, UINT32_MAX}};
+    Assert(storage != fdtUnknown && value >= limits[storage][0] && value <= limits[storage][1],
+           u"out of range: "_s + text);
+    return value;
+}
+
 void SetFieldFromText(TFB& fb, int n, const QString& text) {
     const TFieldInfo* info = fb.FldInfoByIndex(n);
     const TStorage storage = info ? info->Storage : fb.FieldStorageKind(n);
@@ -264,24 +283,18 @@ void SetFieldFromText(TFB& fb, int n, const QString& text) {
     }
     if (storage == fdtFB) {
         TFB* value = fb.Project()->FindFBByPath(text);
+        Assert(value || text == u"<Nil>", u"no such block: "_s + text);
         fb.SetFieldValue(n, &value);
         return;
     }
-    bool ok = false;
     if (storage == fdtFloat) {
+        bool ok = false;
         const float value = text.toFloat(&ok);
-        Assert(ok, u"not a number: "_s + text);
+        Assert(ok && std::isfinite(value), u"not a number: "_s + text);
         fb.SetFieldValue(n, &value);
         return;
     }
-    qint64 value = text.toLongLong(&ok, 0);
-    if (!ok && (text == u"True" || text == u"False")) ok = true, value = text == u"True";
-    for (qint32 named = 0; !ok && named < 256; ++named)
-        if (SameText(fb.ValueIdent(n, &named), text)) ok = true, value = named;
-    Assert(ok, u"not a value of this field: "_s + text);
-    constexpr qint64 limits[][2] = {{0, 0}, {0, 255}, {0, 255}, {0, 65535}, {-32768, 32767}, {INT32_MIN, UINT32_MAX}};
-    Assert(storage != fdtUnknown && value >= limits[storage][0] && value <= limits[storage][1],
-           u"out of range: "_s + text);
+    const qint64 value = WholeNumber(text, storage, [&](qint32 v) { return fb.ValueIdent(n, &v); });
     fb.SetFieldValue(n, &value);
 }
 
@@ -316,6 +329,10 @@ QString WithoutComment(const QString& line) {
             return line.left(i);
     }
     return line;
+}
+
+QString Quoted(QString text) {
+    return u'"' + text.replace(u'"', u"\"\""_s) + u'"';
 }
 
 QString Unquoted(QString text) {

@@ -17,6 +17,8 @@
 // so that values which hang together follow each other and no command runs.
 #pragma once
 
+#include <functional>
+
 #include <QStringList>
 
 #include "engine/project.h"
@@ -34,7 +36,10 @@ void LoadPlantText(TProject& project, const QStringList& lines, const QString& f
 
 QStringList ReadLines(const QString& fileName);
 QString WithoutComment(const QString& line);
-QString Unquoted(QString text);  // "say ""yes""" is say "yes"
+QString Quoted(QString text);  // say "yes" becomes "say ""yes"""
+QString Unquoted(QString text);
 
 // Sets a field from its written form: a number, True, False, a quoted text, the name of a value, the path of a block.
 void SetFieldFromText(TFB& fb, int n, const QString& text);
+// A number, True or False, or the name of a value, if nameOf knows it; throws when the storage kind cannot hold it.
+qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QString(qint32)>& nameOf = {});

@@ -110,7 +110,7 @@ private:
             if (target.FB)
                 SetFieldFromText(*target.FB, target.Info->Number, step.Text);
             else
-                *static_cast<quint8*>(target.Value) = quint8(step.Text.toUInt());
+                *static_cast<quint8*>(target.Value) = quint8(WholeNumber(step.Text, target.Storage));
         } catch (const EPlantText&) {
             throw;
         } catch (const EError& e) {
@@ -136,9 +136,9 @@ private:
     }
 
     static QString Found(const TStep& step, const TTarget& t) {
-        if (step.Operator == u"shows") return u'"' + t.FB->FieldValueText(t.Info->Number) + u'"';
+        if (step.Operator == u"shows") return Quoted(t.FB->FieldValueText(t.Info->Number));
         if (step.Operator == u"level") return QString::number(t.FB->AlarmLevel(t.Info->Number));
-        if (t.Storage == fdtStr) return u'"' + *static_cast<const QString*>(t.Value) + u'"';
+        if (t.Storage == fdtStr) return Quoted(*static_cast<const QString*>(t.Value));
         if (t.Storage == fdtFloat) return QString::number(*static_cast<const float*>(t.Value), 'g', 7);
         return QString::number(IntegerValue(t.Value, t.Storage));
     }

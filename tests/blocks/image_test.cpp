@@ -6,6 +6,7 @@
 #include "base/crc32.h"
 #include "base/datetime.h"
 #include "base/disk_file.h"
+#include "base/scoped.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/register.h"
 #include "engine/project.h"
@@ -28,9 +29,7 @@ const QByteArray image =
         "0307004e5072656347420201030101000000010400000104000000");
 
 struct Image : testing::Test {
-    static void SetUpTestSuite() {
-        RegisterBlocks();
-    }
+    static void SetUpTestSuite() { RegisterBlocks(); }
     TCollectedMessages messages;
     TProject project;
 };
@@ -66,6 +65,16 @@ TEST_F(Image, CutAnywhereIsRefusedAndLeavesNothing) {
         EXPECT_EQ(project.CountFBs(), 0) << n;
         EXPECT_FALSE(project.FBByGlobalId(3)) << n;
     }
+}
+
+TEST_F(Image, RunningNodeGoesOnWithoutABlockThatCannotBeRead) {
+    const TScoped role(NodeRole, quint8(nrRunner));
+    QByteArray damaged = image;
+    damaged[87] = 1;  // the queue has a child
+    project.Load(damaged);
+    EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_EQ(project.CountFBs(), 2);
+    EXPECT_TRUE(project.FindFBByPath(u"D1.A"));
 }
 
 TEST_F(Image, EveryDamagedByteIsSurvived) {
@@ -132,8 +141,9 @@ TEST_F(Settings, ReadWhileFreshRefusedAndRemovedWhenNot) {
 }
 
 TEST_F(Settings, OfAnotherLayoutAreRefused) {
-    Saved();
-    project.Dev(1)->LayoutHash ^= 1;
+    QByteArray bytes = Saved();
+    bytes[50] = char(bytes[50] ^ 1);
+    WriteDiskFile(File(), bytes);
     project.LoadSettings();
     EXPECT_FALSE(QFile::exists(File()));
     EXPECT_TRUE(messages.Texts.value(0).startsWith(u"Поля ФБ несоответствуют"));

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/registry.h"
+#include "support/bench.h"
 #include "support/scene.h"
 
 namespace {
@@ -73,4 +74,36 @@ TEST_F(Addresses, WritesRunCommandsOnlyWhereThePlantRuns) {
     write(nrServer, 16, quint8(1));
     EXPECT_TRUE(dev.Flags & fbSetPointsChanged);
     EXPECT_TRUE(dev.SUChanged && dev.NUChanged);
+}
+
+namespace {
+
+class TDeafPort final : public TFBType<TDeafPort, TFB> {
+public:
+    bool Fails = true;
+    static TTypeDesc Describe() { return {{fkPort, 1}}; }
+    void Constructed() override { Ok = true; }
+    void PresServe() override {
+        if (Fails) throw EError(u"нет ответа"_s);
+    }
+};
+
+}  // namespace
+
+// The block itself is served well in between: that is no news about its port.
+TEST(Controller, TellsOnceWhatGoesOnFailing) {
+    const TCollectedMessages messages;
+    const TLogScope log([](const QString&, quint8) {});
+    TBench bench;
+    auto& port = bench.Add<TDeafPort>(u"Port"_s);
+    bench.Dev.Start();
+    const auto serve = [&](bool fails) {
+        port.Fails = fails;
+        for (int cycle = 0; cycle < 3; ++cycle) bench.Dev.Serve();
+        return messages.Texts.size();
+    };
+    EXPECT_EQ(serve(true), 1);
+    EXPECT_EQ(serve(false), 1);
+    EXPECT_EQ(serve(true), 2);
+    EXPECT_EQ(bench.Dev.Status, dsOn);
 }

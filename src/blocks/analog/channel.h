@@ -10,7 +10,7 @@ class TChannel {
 public:
     void Bind(const TTarget& t) {
         // A trust mode puts a constant there, which is no word field.
-        const bool fits = t.Storage == fdtWord || t.Storage == fdtInt || (t.Value && !t.FB);
+        const bool fits = t.Storage == fdtWord || t.Storage == fdtInt || t.IsConstant();
         code = fits ? static_cast<quint16*>(t.Value) : nullptr;
         inverted = t.Storage != fdtWord ? 0x8000 : 0;
     }
