@@ -128,16 +128,27 @@ void AddRows(TWall& wall) {
              {{u"норма"_s, number + u"EdVal=50.0 Ilock=0 XAL=0 XAH=0"_s},
               {u"вне границ"_s, number + u"EdVal=95.0 Ilock=0 XAL=0 XAH=1"_s},
               {u"закрыт"_s, number + u"EdVal=50.0 Ilock=1 XAL=0 XAH=0"_s}});
+    wall.Row(u"Ввод целого"_s, u"TDataInpInt"_s + fb, {80, 21},
+             {{u"норма"_s, u"EdVal=20.0 Ilock=0"_s}, {u"вне границ"_s, u"EdVal=95.0 Ilock=0 XAH=1"_s}});
     wall.Row(u"Ввод текста"_s, u"TDataInpStr"_s + fb, {80, 21},
              {{u"открыт"_s, u"EdVal='ПЦ-500 Ilock=0"_s}, {u"закрыт"_s, u"EdVal='ПЦ-500 Ilock=1"_s}});
     wall.Row(u"Меню"_s, u"TDataMenuSt Items.Strings = ('Стоп' 'Пуск')"_s + fb, {100, 21},
              {{u"открыто"_s, u"Chs=2 Ilock=0"_s}, {u"закрыто"_s, u"Chs=1 Ilock=1"_s}});
+    wall.Row(u"Строковое меню"_s, u"TDataStrMenu"_s + fb, {100, 21},
+             {{u"открыто"_s, u"Items='Стоп;Пуск Permit=3 Ilock=0"_s}, {u"закрыто"_s, u"Ilock=1"_s}});
     wall.Row(u"Кнопка"_s, u"TDataBtn Caption = 'Сброс'"_s + fb, {80, 25},
              {{u"открыта"_s, u"Ilock=0"_s}, {u"закрыта"_s, u"Ilock=1"_s}});
+    wall.Row(u"Генератор команд"_s, u"TDataCommander Caption = 'Пуск' EnableLink.FieldName = '@.S'"_s, {80, 25},
+             {{u"открыт"_s, u"S=1"_s}, {u"закрыт"_s, u"S=0"_s}});
     wall.Row(u"Звонок"_s, u"TDataRingButton Caption = 'Звонок' DataField.FieldName = '@.S'"_s, {80, 25},
              {{u"отжата"_s, u"S=0"_s}});
     wall.Row(u"Тумблер"_s, u"TDataSwitchButton DataField.FieldName = '@.S'"_s, {50, 60},
              {{u"включён"_s, u"S=1"_s}, {u"выключен"_s, u"S=0"_s}});
+    wall.Row(u"Кнопка кадра"_s, u"TFormButton Caption = 'Кадр'"_s, {80, 25}, {{u"любому"_s, {}}});
+    wall.Row(u"То же, с правами"_s, u"TFormButtonAccess Caption = 'Кадр' AccessLevel = smAdmin"_s, {80, 25},
+             {{u"оператору"_s, {}}});
+    wall.Row(u"Очередь"_s, u"TQUEButton Caption = 'Очередь'"_s, {80, 25}, {{{}, {}}});
+    wall.Row(u"Часики"_s, u"TQvDateTimeLabel"_s, {130, 18}, {{{}, {}}});
 }
 
 }  // namespace

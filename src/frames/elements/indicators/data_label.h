@@ -53,6 +53,7 @@ protected:
 
 private:
     void BindToFieldSet() { FbName.IsField = BindToField; }
+    void DrawFrameSet() { Layout = DrawFrame ? tlCenter : tlTop; }
 
     bool highHigh = false, lowLow = false, high = false, low = false;
 };
