@@ -301,13 +301,14 @@ void TIAPoint::UpdateAlarms() {
         else if (ACPf2 >= wBLL + wHist)
             SetAlarm(XALL, false);
         SetAlarm(XALINT, ACPf2 < ADMin);
-    } else if (!alarmsCleared) {
+    } else {
+        SetAlarm(XALINT, false);  // it may have come while the other alarms were locked
+        if (alarmsCleared) return;
         if (ACPf2 <= wBH - wHist) SetAlarm(XAH, false);
         if (ACPf2 >= wBL + wHist) SetAlarm(XAL, false);
         alarmsCleared = !XAL && !XAH;
         SetAlarm(XALL, false);
         SetAlarm(XAHH, false);
-        SetAlarm(XALINT, false);
     }
 }
 
@@ -334,8 +335,6 @@ void TIAPoint::ResetFilter() {
 
 void TIAPoint::Filter() {
     if (averages == averagesSeen && filterTimer.Elapsed() < 2 * (quint32(TimH) + quint32(Tim1H))) return;
-    averagesSeen = averages;
-    filterTimer.Start();
     if (samples.size() != MidPts) ResetFilter();
     switch (FilterType) {
         case 0: filtered = ACPf2; break;
@@ -377,6 +376,9 @@ void TIAPoint::Filter() {
         default: throw EAssert(u"Неизвестный тип фильтра"_s);
     }
     XI = float(scale.Value(filtered));
+    // Only now: a filter that fails does so in every cycle, and is told once.
+    averagesSeen = averages;
+    filterTimer.Start();
 }
 
 // A mean weighted by time, for the technical and economic figures of a shift.

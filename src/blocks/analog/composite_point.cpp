@@ -167,8 +167,10 @@ void TIAOut::Serve() {
         Cmd = code;
         Flags |= fbDirectivesChanged;
     }
-    if (RunsElsewhere() || AO.Read() == Cmd) return;
-    if (!rampTimer.Running()) {
+    if (RunsElsewhere()) return;
+    if (AO.Read() == Cmd) {
+        rampTimer.Stop();  // else the time of standing would be made up for by a jump
+    } else if (!rampTimer.Running()) {
         rampTimer.Start();
         moved = 0;
         Move(1);
@@ -180,7 +182,6 @@ void TIAOut::Serve() {
 void TIAOut::Move(quint32 ticks) {
     const int limit = int(std::min<quint64>(quint64(Step) * ticks, 65535)), now = AO.Read();
     AO.Write(quint16(now + std::clamp(Cmd - now, -limit, limit)));
-    if (AO.Read() == Cmd) rampTimer.Stop();
 }
 
 QString TIAOut::CheckConfig() {

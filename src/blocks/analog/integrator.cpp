@@ -107,6 +107,7 @@ void TAIntegr::TakeSource() {
 }
 
 void TAIntegr::TakeValue() {
+    if (std::exchange(cleared, false)) PXS = 0;
     if (Mode == imFilter) {
         PXS = 1;
         weight = CfX;
@@ -143,13 +144,15 @@ void TAIntegr::StepBack() {
         std::move_backward(EdVal.begin(), EdVal.begin() + n - 1, EdVal.begin() + n);
         std::move_backward(IsOk.begin(), IsOk.begin() + n - 1, IsOk.begin() + n);
     }
+    // Only the last value is known well enough to be taken out of the mean.
+    const float last = std::exchange(weight, 0.0f);
     if (Mode == imHistory) {
         XS = SXS;
         return;
     }
-    XS = float(FDiv(double(XS) * double(PXS) - double(CurAV) * double(weight), double(PXS - weight)));
+    XS = float(FDiv(double(XS) * double(PXS) - double(CurAV) * double(last), double(PXS - last)));
     SXS = XS * PXS;
-    if (Mode != imFilter) PXS -= weight;
+    if (Mode != imFilter) PXS -= last;
 }
 
 void TAIntegr::Clear() {
@@ -158,4 +161,5 @@ void TAIntegr::Clear() {
     IsOk.fill(true);
     XS = SXS = 0;
     PXS = Mode == imFilter ? 0 : weight;
+    cleared = true;
 }

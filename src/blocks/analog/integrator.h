@@ -37,5 +37,6 @@ private:
     void StepBack();
     void Clear();
 
-    float weight = 0;  // of the last value
+    float weight = 0;      // of the last value; 0 when that has been taken back
+    bool cleared = false;  // PXS shows a weight, but nothing of it is in the mean
 };

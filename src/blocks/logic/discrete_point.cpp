@@ -57,7 +57,7 @@ void TDPoint::ExecCommand(int) {
 
 // Without an input there is only the operator's value.
 bool TDPoint::SetFieldValue(int n, const void* value) {
-    if (n == 4 && !DI && !IntegerValue(value, fdtBool)) return false;
+    if (n == 4 && !DI && !IntegerValue(value, fdtBool)) return true;
     return TFBObj::SetFieldValue(n, value);
 }
 
