@@ -15,6 +15,11 @@
 #include "st/calc_host.h"
 #include "st/project_compiler.h"
 
+// What an engineer has written wrongly; the line is added on the way out.
+static void Expect(bool ok, const QString& mistake) {
+    if (!ok) throw EError(mistake);
+}
+
 namespace {
 
 int Indent(const QString& line) {
@@ -70,12 +75,12 @@ private:
         const QString line = WithoutComment(lines[at]).trimmed();
         if (line.isEmpty()) return;
         // An image holds one byte a character: what it lacks would come back as "?".
-        for (const QChar c : line) Assert(Fits1251(c), u"no such character in the plant's code page: "_s + c);
+        for (const QChar c : line) Expect(Fits1251(c), u"no such character in the plant's code page: "_s + c);
         static const QRegularExpression head(u"^(project|controller|aggregate)\\s+(.+)$"_s);
         static const QRegularExpression assignment(u"^([.>])\\s*([^=]+?)\\s*=\\s*(.*)$"_s);
         if (line[0] == u'@') return ReadDefinition(line.mid(1));
         if (const auto m = assignment.match(line); m.hasMatch()) {
-            Assert(current, u"nothing to set this on"_s);
+            Expect(current, u"nothing to set this on"_s);
             (m.captured(1) == u"." ? fields : references).push_back({current, int(at), m.captured(2), m.captured(3)});
         } else if (const auto h = head.match(line); h.hasMatch()) {
             if (h.captured(1) == u"controller")
@@ -88,7 +93,7 @@ private:
     }
 
     void ReadDefinition(const QString& line) {
-        Assert(current, u"nothing to define this for"_s);
+        Expect(current, u"nothing to define this for"_s);
         const int first = int(at), indent = Indent(lines[at]);
         const QString word = line.section(QRegularExpression(u"\\s+"_s), 0, 0);
         QString text = line.mid(word.size()).trimmed();
@@ -107,7 +112,7 @@ private:
     }
 
     static QString CheckedName(const QString& name) {
-        Assert(!name.isEmpty() && !name.contains(u'.'), u"not a name: "_s + name);
+        Expect(!name.isEmpty() && !name.contains(u'.'), u"not a name: "_s + name);
         return name;
     }
 
@@ -119,7 +124,7 @@ private:
     static THead ParseHead(const QString& text) {
         static const QRegularExpression form(u"^([^:\"]*?)\\s*(?::\\s*([^\\s\"]+))?(?:\\s+(upper))?\\s*(\".*\")?$"_s);
         const auto m = form.match(text);
-        Assert(m.hasMatch(), u"not understood: "_s + text);
+        Expect(m.hasMatch(), u"not understood: "_s + text);
         return {CheckedName(m.captured(1)), m.captured(2),
                 m.captured(4).isEmpty() ? QString() : Unquoted(m.captured(4)), !m.captured(3).isEmpty()};
     }
@@ -127,8 +132,8 @@ private:
     void AddController(const QString& text) {
         const THead head = ParseHead(text);
         const int n = project.ControllerCount() + 1;
-        Assert(n <= MaxControllers, u"too many controllers"_s);
-        Assert(!project.ControllerByName(head.Name), u"a second controller of this name: "_s + head.Name);
+        Expect(n <= MaxControllers, u"too many controllers"_s);
+        Expect(!project.ControllerByName(head.Name), u"a second controller of this name: "_s + head.Name);
         dev = &project.AddDevice(n);
         agr = nullptr;
         current = dev;
@@ -139,23 +144,23 @@ private:
 
     void AddBlock(const QString& text, bool aggregate) {
         const THead head = ParseHead(text);
-        Assert(dev && (aggregate || agr),
+        Expect(dev && (aggregate || agr),
                aggregate ? u"an aggregate needs a controller"_s : u"a block needs an aggregate"_s);
-        Assert(aggregate || !head.Type.isEmpty(), u"not understood: "_s + text);
+        Expect(aggregate || !head.Type.isEmpty(), u"not understood: "_s + text);
         const TFBKey key = head.Type.isEmpty() ? TFBKey{fkAggregate, 1} : TypeByName(head.Type);
-        Assert((key.Kind == fkAggregate) == aggregate && key.Kind != fkController,
+        Expect((key.Kind == fkAggregate) == aggregate && key.Kind != fkController,
                u"no place for this type here: "_s + head.Type);
 
         TFB* fb;
         if (aggregate) {
             const int n = dev->ChildCount() + 1;
-            Assert(n <= MaxAggregates && !dev->AgrByName(head.Name), u"no place for aggregate "_s + head.Name);
+            Expect(n <= MaxAggregates && !dev->AgrByName(head.Name), u"no place for aggregate "_s + head.Name);
             TFBPtr made = CreateRegisteredFB(*dev, {n, 0}, key);
             agr = static_cast<TAgr*>(made.release());
             dev->SetAgr(n, TFBOwner<TAgr>(agr));
             fb = agr;
         } else {
-            Assert(!agr->MemberByName(head.Name), u"a second block of this name: "_s + head.Name);
+            Expect(!agr->MemberByName(head.Name), u"a second block of this name: "_s + head.Name);
             fb = agr->AddMember(CreateRegisteredFB(*dev, {agr->AgrNo, agr->ChildCount() + 1}, key));
         }
         fb->InitFields();
@@ -173,7 +178,7 @@ private:
         const QStringList parts = name.split(u'/');
         bool kindOk = false, typeOk = false;
         const TFBKey key{parts[0].toUShort(&kindOk), parts.value(1).toUShort(&typeOk), parts.value(2).toUShort()};
-        Assert(kindOk && typeOk, u"no such type: "_s + name);
+        Expect(kindOk && typeOk, u"no such type: "_s + name);
         return key;
     }
 
@@ -181,7 +186,7 @@ private:
         bool isNumber = false;
         const int n = name.toInt(&isNumber);
         if (isNumber) {
-            Assert(n > 0 && n <= 255, u"no such reference: "_s + name);
+            Expect(n > 0 && n <= 255, u"no such reference: "_s + name);
             // Some types take references only in pairs, triples or whole routes.
             for (int count = n; n > fb.RefCount(); ++count) {
                 try {
@@ -220,7 +225,7 @@ private:
         if (const qsizetype mark = target.lastIndexOf(u'!'); mark >= 0) {
             static const QStringList modes{u"Value"_s, u"None"_s, u"False"_s, u"True"_s};
             const qsizetype mode = modes.indexOf(target.mid(mark + 1).trimmed());
-            Assert(mode >= 0 && n <= 16, u"no such trust mode: "_s + target.mid(mark));
+            Expect(mode >= 0 && n <= 16, u"no such trust mode: "_s + target.mid(mark));
             r.FB->RefModes = (r.FB->RefModes & ~(3u << (2 * n - 2))) | quint32(mode) << (2 * n - 2);
             target = target.left(mark).trimmed();
         }
@@ -236,7 +241,7 @@ private:
 
     static void SetField(const TPlaced& f) {
         const int n = f.FB->FieldNumberByName(f.What);
-        Assert(n, Format(u"%s has no field %s", DescribeFB(f.FB), f.What));
+        Expect(n, Format(u"%s has no field %s", DescribeFB(f.FB), f.What));
         SetFieldFromText(*f.FB, n, f.Text);
     }
 
@@ -266,9 +271,9 @@ qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QS
     if (!ok && (text == u"True" || text == u"False")) ok = true, value = text == u"True";
     for (qint32 named = 0; nameOf && !ok && named < 256; ++named)
         if (SameText(nameOf(named), text)) ok = true, value = named;
-    Assert(ok, u"not a value of this field: "_s + text);
+    Expect(ok, u"not a value of this field: "_s + text);
     constexpr qint64 limits[][2] = {{0, 0}, {0, 255}, {0, 255}, {0, 65535}, {-32768, 32767}, {INT32_MIN, UINT32_MAX}};
-    Assert(storage != fdtUnknown && value >= limits[storage][0] && value <= limits[storage][1],
+    Expect(storage != fdtUnknown && value >= limits[storage][0] && value <= limits[storage][1],
            u"out of range: "_s + text);
     return value;
 }
@@ -283,14 +288,14 @@ void SetFieldFromText(TFB& fb, int n, const QString& text) {
     }
     if (storage == fdtFB) {
         TFB* value = fb.Project()->FindFBByPath(text);
-        Assert(value || text == u"<Nil>", u"no such block: "_s + text);
+        Expect(value || text == u"<Nil>", u"no such block: "_s + text);
         fb.SetFieldValue(n, &value);
         return;
     }
     if (storage == fdtFloat) {
         bool ok = false;
         const float value = text.toFloat(&ok);
-        Assert(ok && std::isfinite(value), u"not a number: "_s + text);
+        Expect(ok && std::isfinite(value), u"not a number: "_s + text);
         fb.SetFieldValue(n, &value);
         return;
     }
@@ -336,6 +341,6 @@ QString Quoted(QString text) {
 }
 
 QString Unquoted(QString text) {
-    Assert(text.size() >= 2 && text.startsWith(u'"') && text.endsWith(u'"'), u"not a text in quotes: "_s + text);
+    Expect(text.size() >= 2 && text.startsWith(u'"') && text.endsWith(u'"'), u"not a text in quotes: "_s + text);
     return text.mid(1, text.size() - 2).replace(u"\"\""_s, u"\""_s);
 }
