@@ -45,21 +45,11 @@ void TIvcI::Serve() {
         FBProc = CodeToValue(External() ? SimFB : FB);
         return;
     }
-    // One stage that fails leaves the others running. Thrown again at the end, its fault is told only once.
-    std::exception_ptr fault;
-    const auto stage = [&](QStringView where, void (TIvcI::*serve)()) {
-        try {
-            (this->*serve)();
-        } catch (...) {
-            FBExceptionReport(where, this);
-            fault = std::current_exception();
-        }
-    };
-    stage(u"TIvcI.Serve Input", &TIvcI::ReadInputs);
-    stage(u"TIvcI.Serve Count", &TIvcI::Move);
-    stage(u"TIvcI.Serve Out", &TIvcI::ShowPosition);
+    // One stage that fails leaves the others running.
+    Guarded(u"TIvcI.Serve Input", this, [this] { ReadInputs(); });
+    Guarded(u"TIvcI.Serve Count", this, [this] { Move(); });
+    Guarded(u"TIvcI.Serve Out", this, [this] { ShowPosition(); });
     Ok = true;
-    if (fault) std::rethrow_exception(fault);
 }
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
