@@ -55,7 +55,8 @@ void TMotor::Supervise() {
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (arrived) {
-        SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
+        // A motor that has not followed its order has not changed by itself.
+        if (AlarmNo != (runs ? maNoStop : maNoStart)) SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
         SetState(BaseSt, false);
     }
 }

@@ -110,6 +110,10 @@ void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (contact != SSF || inMode != SSF) {
+        // What a failed order left behind has not happened by itself.
+        const bool failed =
+            AlarmNo == saNoStart || AlarmNo == saNoStop || AlarmNo == saNotEntered || AlarmNo == saNotLeft;
+        if (failed && contact == SSF) return;
         const bool was = SSF;
         if (left) SetState(!SSF, false);
         if (was)

@@ -1,8 +1,6 @@
 // How the simulated actuator moves and what it shows; its rows are in valve_simulator_rows.cpp.
 #include "blocks/regulation/valve_simulator.h"
 
-#include <exception>
-
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "blocks/drives/discrete_output.h"
