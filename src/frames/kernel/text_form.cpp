@@ -199,6 +199,12 @@ private:
         double v = 0;
         const auto [stop, error] = std::from_chars(from, to, v);
         if (stop != to || error == std::errc::invalid_argument) Fail(u"неверное число"_s);
+        if (error ==
+            std::errc::result_out_of_range) {  // the old machines had wider numbers: without end here, or nothing
+            long double wide = 0;
+            std::from_chars(from, to, wide);
+            v = double(wide);
+        }
         return TReal{v, form};
     }
 

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 
 #include "base/ask.h"
 #include "frames/elements/operator/inputs.h"
@@ -124,6 +125,22 @@ TEST_F(OperatorInput, FollowsThePlantExceptUnderTheOperatorsHands) {
     plant.Set(u"K1.A.I.Ilock"_s, 1, fdtBool);
     RefreshAll(*frame);
     EXPECT_FALSE(input.Widget()->isEnabled());
+}
+
+TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) {
+    SetNumbers(fdtFloat, 50);
+    plant.Connected = false;
+    auto& input = Open("TDataInpFP ValueFormat = '0.0'");
+    frame->Widget()->activateWindow();
+    input.Widget()->setFocus();
+    QApplication::processEvents();
+    ASSERT_TRUE(input.HasFocus());
+    plant.Connected = true;
+    BindAll(*frame);
+    EXPECT_EQ(input.Text, u"50.0");
+    static_cast<QLineEdit*>(input.Widget())->selectAll();
+    for (const QChar c : u"60"_s) Press(*input.Widget(), 0, QString(c));
+    EXPECT_EQ(input.Text, u"60");
 }
 
 TEST_F(OperatorInput, BoundsHaveTwoNames) {

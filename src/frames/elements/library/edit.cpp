@@ -60,7 +60,8 @@ void TEdit::ShowState() {
     auto* line = static_cast<QLineEdit*>(Widget());
     line->setFrame(BorderStyle != bsNone);
     line->setReadOnly(ReadOnly);
-    line->setMaxLength(MaxLength > 0 ? MaxLength : 32767);
+    // Setting the same length again would drop the selection, and the next key would add to what it should replace.
+    if (const int length = MaxLength > 0 ? MaxLength : 32767; line->maxLength() != length) line->setMaxLength(length);
     if (line->text() != Text) line->setText(Text);
 }
 

@@ -82,6 +82,13 @@ class TDataInput : public TBound<TPainter> {
 public:
     TFbName FbName;
 
+    // A frame opens with the keyboard in its first field, often before the connection comes: that is nobody typing.
+    void Bind() override {
+        TBound<TPainter>::Bind();
+        if (!isBehind || isJudging || !this->Binding().IsBound()) return;
+        isBehind = false;
+        ShowPlant();
+    }
     void Refresh() override {
         TBound<TPainter>::Refresh();
         if (isBehind) ValuesTaken();
