@@ -52,11 +52,16 @@ std::vector<TPicItem> TEMFPictureList::Pix() const {
 void TEMFPictureList::SetPix(const std::vector<TPicItem>& read) {
     const auto old = std::exchange(items, {});
     try {
-        for (const TPicItem& item : read) {
+        for (TPicItem item : read) {
+            try {
+                CheckName(item, item.PicName);
+            } catch (const EError& e) {  // the picture is worth more than its name
+                TellDamage(e.Message);
+                item.PicName.clear();
+            }
             const auto same = std::find_if(old.begin(), old.end(), [&](const auto& o) {
                 return !item.PicName.isEmpty() && SameText(o->PicName, item.PicName);
             });
-            CheckName(item, item.PicName);
             items.push_back(same == old.end() ? std::make_shared<TPicItem>() : *same);
             *items.back() = item;
         }

@@ -48,15 +48,16 @@ TEST(PictureList, ReferencesFollowTheirPicture) {
     EXPECT_FALSE(StoreTree(image).Find(u"Picture.Component"));
 }
 
-TEST(PictureList, ADamagedPictureLeavesTheOthers) {
+TEST(PictureList, ADamagedPictureOrNameLeavesTheOthers) {
     QStringList problems;
     auto node = ReadTextForm(
         "object T: TForm_TechKadr object Pics: TEMFPictureList Pix = <item PicName = 'A' "
-        "Picture.Data = {0102} end item PicName = 'B' end> end end");
+        "Picture.Data = {0102} end item PicName = 'B' end item PicName = 'b' end> end end");
     auto frame = New<TFrame>();
     ReadTree(*frame, node, {.Problem = [&](const QString& p) { problems << p; }});
     EXPECT_EQ(Elem<TEMFPictureList>(*frame, u"Pics").IndexOfName(u" b "), 1);
-    ASSERT_EQ(problems.size(), 1);
+    EXPECT_EQ(Elem<TEMFPictureList>(*frame, u"Pics").Count(), 3);
+    ASSERT_EQ(problems.size(), 2);
     EXPECT_TRUE(problems[0].startsWith(u"Pics.Pix (TEMFPictureList): Picture.Data [0]")) << problems[0];
 }
 

@@ -17,4 +17,5 @@ class TShadowData : public TInvisibleElem {
 public:
     static const TClassInfo Info;
     bool IsStored() const override { return false; }
+    void Loaded() override;
 };
