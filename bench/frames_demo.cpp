@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QTimer>
 
+#include "frames/pictures/image_storage.h"
+#include "frames/pictures/metafile.h"
 #include "frames/stage.h"
 #include "frames/window/frame_window.h"
 #include "grid/message_box.h"
@@ -38,7 +40,8 @@ public:
         Label(6, y + 2, title, true);
         for (const TState& state : states) {
             const QString block = u"Стена.Ряд.Б%1"_s.arg(++blocks);
-            plant.Blocks[blocks] = {.Name = block, .Commands = {u"Пуск"_s, u"Стоп"_s}, .Unit = u"т/ч"_s};
+            plant.Blocks[blocks] = {
+                .Name = block, .Commands = {u"Пуск"_s, u"Стоп"_s}, .Unit = u"т/ч"_s, .Type = {16, 3}};
             plant.Set(block + u".Command"_s, 0, fdtLong);
             plant.Set(block + u".MenuMask"_s, 1, fdtWord);
             for (const QString& value : state.Values.split(u' ', Qt::SkipEmptyParts)) {
@@ -61,6 +64,16 @@ public:
         }
         width = std::max(width, x);
         y += size.height() + 20;
+    }
+
+    // Pictures that the frame itself holds, made from those of the folder Lib.
+    void Pictures(const QString& name, std::initializer_list<std::pair<QString, QString>> files) {
+        objects += u"object "_s + name + u": TEMFPictureList Pix = <"_s;
+        for (const auto& [picture, file] : files)
+            if (const TImgStorage::TPicture found = ImageStorage.GetImage(file))
+                objects += u"item PicName = '%1' Picture.Data = {%2} end "_s.arg(
+                    picture, QString::fromLatin1(found->Stored().toHex()));
+        objects += u"> end\n"_s;
     }
 
     std::unique_ptr<TFrame> Frame() {
@@ -123,6 +136,17 @@ void AddRows(TWall& wall) {
         "23000000} OnColor = clLime OffColor = clGray"_s +
             fb,
         {90, 42}, {{u"течёт"_s, u"XT=1"_s}, {u"стоит"_s, u"XT=0"_s}});
+    const std::vector<TState> onOff{{u"да"_s, u"S=1"_s}, {u"нет"_s, u"S=0"_s}};
+    wall.Row(u"Дискр. картинка"_s,
+             u"TVOLQDVImage ImageNames.Strings = ('valv1_gray_vert.emf' 'valv1_gren_vert.emf') FieldName.FieldName = "
+             "'@.S'"_s,
+             {40, 40}, onOff);
+    wall.Pictures(u"Pics"_s, {{u"On"_s, u"motor_on.emf"_s}, {u"Off"_s, u"motor_off.emf"_s}});
+    wall.Row(u"Дискр. картинка 2"_s,
+             u"TVOLQBoolImg OnPic.Component = Pics OnPic.PictureName = 'On' OffPic.Component = Pics OffPic.PictureName "
+             "= 'Off' FieldName.FieldName = '@.S'"_s,
+             {40, 56}, onOff);
+    wall.Row(u"Рисунок"_s, u"TMetaImage Picture.Component = Pics Picture.PictureName = 'On'"_s, {40, 56}, {{{}, {}}});
     const QString number = u"XBmin=0.0 XBmax=100.0 XBL=10.0 XBH=90.0 "_s;
     wall.Row(u"Ввод числа"_s, u"TDataInpFP ValueFormat = '0.00'"_s + fb, {80, 21},
              {{u"норма"_s, number + u"EdVal=50.0 Ilock=0 XAL=0 XAH=0"_s},
@@ -136,6 +160,8 @@ void AddRows(TWall& wall) {
              {{u"открыто"_s, u"Chs=2 Ilock=0"_s}, {u"закрыто"_s, u"Chs=1 Ilock=1"_s}});
     wall.Row(u"Строковое меню"_s, u"TDataStrMenu"_s + fb, {100, 21},
              {{u"открыто"_s, u"Items='Стоп;Пуск Permit=3 Ilock=0"_s}, {u"закрыто"_s, u"Ilock=1"_s}});
+    wall.Row(u"Динамич. меню"_s, u"TDataMenuDin"_s + fb, {100, 21},
+             {{u"открыто"_s, u"Items='Стоп/Пуск/ Chs=2 Ilock=0"_s}, {u"закрыто"_s, u"Items='Стоп/ Chs=1 Ilock=1"_s}});
     wall.Row(u"Кнопка"_s, u"TDataBtn Caption = 'Сброс'"_s + fb, {80, 25},
              {{u"открыта"_s, u"Ilock=0"_s}, {u"закрыта"_s, u"Ilock=1"_s}});
     wall.Row(u"Генератор команд"_s, u"TDataCommander Caption = 'Пуск' EnableLink.FieldName = '@.S'"_s, {80, 25},
@@ -147,6 +173,10 @@ void AddRows(TWall& wall) {
     wall.Row(u"Кнопка кадра"_s, u"TFormButton Caption = 'Кадр'"_s, {80, 25}, {{u"любому"_s, {}}});
     wall.Row(u"То же, с правами"_s, u"TFormButtonAccess Caption = 'Кадр' AccessLevel = smAdmin"_s, {80, 25},
              {{u"оператору"_s, {}}});
+    wall.Row(u"Ряд кнопок"_s,
+             u"TQvDrawFrameButtons Buttons = (object TQvDrawFrameButton Caption = '1' end object TQvDrawFrameButton "
+             "Caption = '2' end object TQvDrawFrameButton Caption = '3' end)"_s,
+             {80, 25}, {{{}, {}}});
     wall.Row(u"Очередь"_s, u"TQUEButton Caption = 'Очередь'"_s, {80, 25}, {{{}, {}}});
     wall.Row(u"Часики"_s, u"TQvDateTimeLabel"_s, {130, 18}, {{{}, {}}});
 }
