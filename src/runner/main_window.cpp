@@ -173,6 +173,7 @@ void TProto_RunTime::BuildToolbars() {
                 QAction* action = menu->MakeAction(*stored, holder.get());
                 action->setIcon(SystemPicture(SystemMain, stored->ImageIndex));
                 action->setToolTip(stored->Hint.isEmpty() ? stored->Caption : stored->Hint);
+                action->setShortcut({});  // its menu line has it; two of one key would silence both
                 actionBar->addAction(action);
             }
             self(self, *line);

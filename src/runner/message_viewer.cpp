@@ -62,8 +62,9 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
 
     const TSettings places = Places();
     const QRect desk = screen()->availableGeometry();
-    resize(1060, 320);
-    move(desk.right() - width(), desk.top() + 90);
+    // At the bottom, where it hides least of the plant; the frame around the window counts too.
+    resize(1060, 190);
+    move(desk.right() - width() - 10, desk.bottom() - height() - 34);
     restoreGeometry(places.GetBytes(u"Place"));
     Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
     Grid->SetBlinkInterval(1000ms);

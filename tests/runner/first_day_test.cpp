@@ -116,13 +116,15 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
     const auto alarm = [&] {
         viewer = Window<TMessViewer>();
         for (int i = 0; viewer && i < viewer->Grid->ItemCount(); ++i)
-            if (viewer->Grid->MessList[i]->Text.contains(u"без смазки")) return i;
+            if (viewer->Grid->MessList[i]->FBName.contains(u"Нет смазки")) return i;
         return -1;
     };
     ASSERT_TRUE(WaitFor([&] { return alarm() >= 0; }));
     EXPECT_TRUE(WaitFor([] { return Number(u"K1.Mill.Main.SSF") == 0; })) << "the mill may not run without oil";
     viewer->Grid->GotoMessage(alarm());
     viewer->AcknowledgeCurrent();
+    ASSERT_GE(alarm(), 0) << "it stays until there is oil again";
+    Order(u"K1.Mill.Lube"_s, u"Включить"_s);
     EXPECT_TRUE(WaitFor([&] { return alarm() < 0; })) << "over and acknowledged: gone";
 
     server.Stop();

@@ -53,6 +53,7 @@ QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {
     action->setIcon(item.Bitmap.IsEmpty() ? SystemPicture(SystemMain, item.ImageIndex) : QIcon(item.Bitmap.Image));
     action->setToolTip(item.Hint);
     action->setShortcut(Keys(item.ShortCut));
+    action->setShortcutContext(Qt::ApplicationShortcut);  // the keyboard is mostly with a frame
     action->setEnabled(item.Enabled);
     action->setVisible(item.Visible);
     action->setCheckable(item.Checked || item.AutoCheck || item.RadioItem);

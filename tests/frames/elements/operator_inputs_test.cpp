@@ -111,6 +111,9 @@ TEST_F(OperatorInput, FollowsThePlantExceptUnderTheOperatorsHands) {
     input.Widget()->setFocus();
     QApplication::processEvents();
     ASSERT_TRUE(input.HasFocus());
+    plant.Set(u"K1.A.I.EdVal"_s, 55);
+    RefreshAll(*frame);
+    EXPECT_EQ(input.Text, u"55") << "nobody has typed yet";
     Press(*input.Widget(), 0, u"7"_s);
     const QString typed = input.Text;
     plant.Set(u"K1.A.I.EdVal"_s, 60);

@@ -51,6 +51,10 @@ void TEdit::SetText(const QString& text) {
     Changed();
 }
 
+bool TEdit::IsBeingTyped() const {
+    return HasFocus() && static_cast<const QLineEdit*>(Widget())->isModified();
+}
+
 QWidget* TEdit::MakeWidget(QWidget* parent) {
     return new TEditLine(*this, parent);
 }

@@ -15,6 +15,7 @@ public:
 
     void SetText(const QString& text);
     bool HasFocus() const { return Widget() && Widget()->hasFocus(); }
+    bool IsBeingTyped() const;
 
 protected:
     // A key that gives a character: its own, another one, or none.

@@ -103,7 +103,8 @@ protected:
         isBehind = IsBusy();
         if (!isBehind) ShowPlant();
     }
-    virtual bool IsBusy() const { return isJudging || this->HasFocus(); }
+    // The keyboard alone is no reason: a frame gives it to its first input before the plant has told any value.
+    virtual bool IsBusy() const { return isJudging || this->IsBeingTyped(); }
 
     void EnterPressed() override {
         if (!IsConnected() || !this->Binding().IsBound()) return;
