@@ -63,7 +63,7 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     const TSettings places = Places();
     const QRect desk = screen()->availableGeometry();
     // At the bottom, where it hides least of the plant; the frame around the window counts too.
-    resize(1060, 190);
+    resize(1060, 170);
     move(desk.right() - width() - 10, desk.bottom() - height() - 34);
     restoreGeometry(places.GetBytes(u"Place"));
     Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
