@@ -10,6 +10,7 @@
 #include "base/log.h"
 #include "blocks/register.h"
 #include "exchange/plant_settings.h"
+#include "frames/kernel/float_format.h"
 #include "frames/plant_source.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
@@ -26,6 +27,7 @@ int main(int argc, char** argv) {
     }
     RegisterBlocks();
     NodeRole = nrClient;
+    ScreenLocale = TLocale::System();
     std::unique_ptr<TClientDataCache> cache;
     std::unique_ptr<TPlantSource> source;
     if (follows && InitTopLevelSettings()) {

@@ -9,6 +9,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "blocks/register.h"
+#include "frames/kernel/float_format.h"
 #include "frames/sound_player.h"
 #include "grid/message_box.h"
 #include "runner/main_window.h"
@@ -38,6 +39,7 @@ int main(int argc, char** argv) {
     }
 
     RegisterBlocks();
+    ScreenLocale = TLocale::System();
     TSoundPlayer sounds;
     TProto_RunTime window;
     window.show();
