@@ -14,13 +14,13 @@ FRAME_ENUM(TAlign, alNone, alTop, alBottom, alLeft, alRight, alClient, alCustom)
 FRAME_ENUM(TAnchorKind, akLeft, akTop, akRight, akBottom)
 FRAME_ENUM(TBorderStyle, bsNone, bsSingle, bsSizeable, bsDialog, bsToolWindow, bsSizeToolWin)
 FRAME_ENUM(TAlignment, taLeftJustify, taRightJustify, taCenter)
-FRAME_ENUM(TVertAlignment, vrtTopJustify, vrtBottomJustify, vrtCenter)
+FRAME_ENUM(TTextVertAlignment, vrtTopJustify, vrtBottomJustify, vrtCenter)
 
 struct TMouse {
     QPoint At{-1, -1};  // in the element; outside when a press was cut short
     Qt::MouseButton Button = Qt::NoButton;
     Qt::MouseButtons Held = {};
-    Qt::KeyboardModifiers Keys;
+    Qt::KeyboardModifiers Keys = {};
 };
 
 class TControl : public TComponent {

@@ -8,7 +8,7 @@
 
 struct TMenuRow {
     QString Caption;
-    std::function<void()> Action;
+    std::function<void()> Action = {};
     bool Enabled = true, Visible = true, Checked = false;
     bool IsDetail = false;            // carries the mark of the detail items
     std::vector<TMenuRow> Rows = {};  // a sub-menu

@@ -8,7 +8,7 @@ struct TReading {
     bool IsDesigning = false;
     // The designer collects problems, shows them and goes on, leaving out components of unknown classes. Without this,
     // a bad property is logged and keeps its default, and an unknown class refuses the whole frame.
-    std::function<void(const QString&)> Problem;
+    std::function<void(const QString&)> Problem = {};
 };
 
 class EUnknownClass : public EError {

@@ -81,7 +81,7 @@ void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text) {
     if ((flags & Qt::TextWordWrap) || !DrawPlain(p, r, flags, text)) p.drawText(r, flags, text);
 }
 
-void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TVertAlignment down,
+void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TTextVertAlignment down,
                     bool wordWrap) {
     static constexpr int sides[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
     const int spare = r.height() - p.fontMetrics().height();

@@ -8,5 +8,5 @@
 void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text);
 
 // A text in a cell or a line of a list: inside it, a little away from its edges.
-void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TVertAlignment down,
+void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TTextVertAlignment down,
                     bool wordWrap = false);
