@@ -144,6 +144,10 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
     static_cast<QLineEdit*>(input.Widget())->selectAll();
     for (const QChar c : u"60"_s) Press(*input.Widget(), 0, QString(c));
     EXPECT_EQ(input.Text, u"60");
+    Press(*input.Widget(), Qt::Key_Return, u"\r"_s);
+    plant.Set(u"K1.A.I.EdVal"_s, 70);  // somebody else's
+    RefreshAll(*frame);
+    EXPECT_EQ(input.Text, u"70.0");
 }
 
 TEST_F(OperatorInput, BoundsHaveTwoNames) {

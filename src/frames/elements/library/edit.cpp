@@ -55,6 +55,10 @@ bool TEdit::IsBeingTyped() const {
     return HasFocus() && static_cast<const QLineEdit*>(Widget())->isModified();
 }
 
+void TEdit::EndTyping() {
+    if (Widget()) static_cast<QLineEdit*>(Widget())->setModified(false);
+}
+
 QWidget* TEdit::MakeWidget(QWidget* parent) {
     return new TEditLine(*this, parent);
 }

@@ -16,6 +16,7 @@ public:
     void SetText(const QString& text);
     bool HasFocus() const { return Widget() && Widget()->hasFocus(); }
     bool IsBeingTyped() const;
+    void EndTyping();  // what stands there has been taken over
 
 protected:
     // A key that gives a character: its own, another one, or none.

@@ -82,13 +82,6 @@ class TDataInput : public TBound<TPainter> {
 public:
     TFbName FbName;
 
-    // A frame opens with the keyboard in its first field, often before the connection comes: that is nobody typing.
-    void Bind() override {
-        TBound<TPainter>::Bind();
-        if (!isBehind || isJudging || !this->Binding().IsBound()) return;
-        isBehind = false;
-        ShowPlant();
-    }
     void Refresh() override {
         TBound<TPainter>::Refresh();
         if (isBehind) ValuesTaken();
@@ -111,6 +104,7 @@ protected:
         const TScoped judging(isJudging, true);
         TBound<TPainter>::Refresh();  // the limits as they are by now
         const int command = this->Judge();
+        if (command) this->EndTyping();  // the field may keep the keyboard for hours, while others enter values too
         WriteValue(FbName.Field(u"EdVal"));
         WriteTag(FbName.Field(u"Command"), command);
     }
