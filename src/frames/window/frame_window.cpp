@@ -11,6 +11,7 @@
 
 #include "base/ask.h"
 #include "base/folders.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/streaming.h"
@@ -59,7 +60,12 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
     if (!DataSource()) return;  // nothing will ever change
     if (IsConnected()) BindAll(*frame);
     RefreshTimer();
-    if (frame->RefreshInterval > 0) timer.start(frame->RefreshInterval);
+    int interval = frame->RefreshInterval;
+    if (interval < 0) {  // a frame that stands still would look like a plant that does
+        interval = 1000;
+        LogMessage(u"%1: RefreshInterval = %2"_s.arg(fileName).arg(frame->RefreshInterval), llWarning);
+    }
+    if (interval > 0) timer.start(interval);
 }
 
 TForm_TechKadr::~TForm_TechKadr() {
