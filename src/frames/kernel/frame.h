@@ -59,7 +59,7 @@ protected:
 private:
     // Old files also tell the size with its border, as the classic screen drew it.
     qint32 OuterWidth() const { return Width + 8; }
-    void SetOuterWidth(qint32 w) { Width = w - 8; }
+    void SetOuterWidth(qint32 w) { Width = std::max(w, 8) - 8; }
     qint32 OuterHeight() const { return Height + 27; }
-    void SetOuterHeight(qint32 h) { Height = h - 27; }
+    void SetOuterHeight(qint32 h) { Height = std::max(h, 27) - 27; }
 };

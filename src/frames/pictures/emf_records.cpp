@@ -113,7 +113,7 @@ void Blit(TGdi& gdi, TEmf& r, bool isStretching) {
         return;
     }
     const QSizeF part = isStretching ? r.Size() : size;
-    gdi.Blit({at, size}, r.Dib(infoAt, infoSize, bitsAt, bitsSize).copy(QRectF(from, part).toRect()), rop);
+    gdi.Blit({at, size}, PartOf(r.Dib(infoAt, infoSize, bitsAt, bitsSize), {from, part}), rop);
 }
 
 void StretchDib(TGdi& gdi, TEmf& r, bool isStretching) {
@@ -127,8 +127,8 @@ void StretchDib(TGdi& gdi, TEmf& r, bool isStretching) {
     const QSizeF size = isStretching ? r.Size() : part;
     const QImage image = r.Dib(infoAt, infoSize, bitsAt, bitsSize);
     // The part counts from the bottom line, where these bitmaps begin.
-    const QRectF shown(from.x(), image.height() - from.y() - part.height(), part.width(), part.height());
-    gdi.Blit({at, size}, shown.toRect() == image.rect() ? image : image.copy(shown.toRect()), rop);
+    const double top = image.height() - from.y() - part.height();
+    gdi.Blit({at, size}, PartOf(image, {QPointF(from.x(), top), part}), rop);
 }
 
 }  // namespace

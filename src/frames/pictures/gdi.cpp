@@ -267,3 +267,8 @@ QImage DibImage(QByteArrayView info, QByteArrayView bits) {
     file.Bytes(bits);
     return QImage::fromData(file.Data(), "BMP");
 }
+
+QImage PartOf(const QImage& image, const QRectF& part) {
+    const QRect r = part.toRect();
+    return r.isEmpty() || r == image.rect() || !image.rect().contains(r) ? image : image.copy(r);
+}

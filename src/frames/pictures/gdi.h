@@ -92,3 +92,4 @@ private:
 };
 
 QImage DibImage(QByteArrayView info, QByteArrayView bits);
+QImage PartOf(const QImage& image, const QRectF& part);  // the whole where the part is not in it

@@ -107,5 +107,5 @@ QByteArray TMetaFileEx::Stored() const {
 void TMetaFileEx::Draw(QPainter& p, const QRect& r) const {
     if (IsEmpty() || r.isEmpty()) return;
     const qreal ratio = p.device()->devicePixelRatioF();
-    p.drawPixmap(r, data->Shot((QSizeF(r.size()) * ratio).toSize()));
+    p.drawPixmap(r, data->Shot((QSizeF(r.size()) * ratio).toSize().boundedTo({4096, 4096})));
 }

@@ -51,8 +51,7 @@ void Blit(TGdi& gdi, TWmf& r, quint32 rop, bool isStretching) {
     const QPointF from = r.Point();
     const QSizeF size = r.Size();
     const QPointF at = r.Point();
-    const QImage image = r.Dib();
-    gdi.Blit({at, size}, image.copy(QRectF(from, isStretching ? part : size).toRect()), rop);
+    gdi.Blit({at, size}, PartOf(r.Dib(), {from, isStretching ? part : size}), rop);
 }
 
 }  // namespace

@@ -187,4 +187,18 @@ TEST(Layout, ChildrenFollowTheSizeOfTheirParent) {
     for (const auto& [name, place] : places) EXPECT_EQ(Elem<TControl>(*frame, name).Bounds(), place) << name;
 }
 
+TEST(Streaming, SizesOfNoScreenAreTold) {
+    for (const char* prop : {"Left", "Width"})
+        for (const char* value : {"2147483647", "-2147483648"}) {
+            QStringList problems;
+            auto frame = New<TFrame>();
+            ReadTree(*frame,
+                     ReadTextForm(QByteArray("object F: TForm_TechKadr ClientWidth = ") + value + " object E: TShape " +
+                                  prop + " = " + value + " end end"),
+                     {.Problem = [&](const QString& p) { problems << p; }});
+            EXPECT_EQ(problems.size(), 2);
+            Picture(*frame);
+        }
+}
+
 }  // namespace
