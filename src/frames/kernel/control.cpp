@@ -44,16 +44,6 @@ void TControl::Invalidate() const {
     if (TWindowElem* w = WindowParent()) w->Repaint({PlaceIn(*w), QSize(Width, Height)});
 }
 
-// Places are added up and pictures made of such sizes: no screen comes near the limit, a number beyond it is damage.
-void TControl::PlaceSet() {
-    constexpr qint32 limit = 100'000;
-    for (qint32* v : {&Left, &Top, &Width, &Height})
-        if (const qint32 given = *v; given < -limit || given > limit) {
-            *v = 0;
-            throw EValue(QStringLiteral("%1 лежит вне всякого экрана").arg(given));
-        }
-}
-
 void TControl::FontSet() {
     ParentFont = false;
     FollowParent();
@@ -92,10 +82,10 @@ using T = TControl;
 
 const TClassInfo T::Info = Published<T>("TControl", TComponent::Info,
                                         {
-                                            P<&T::Left, &T::PlaceSet>("Left").Always(),
-                                            P<&T::Top, &T::PlaceSet>("Top").Always(),
-                                            P<&T::Width, &T::PlaceSet>("Width").Always(),
-                                            P<&T::Height, &T::PlaceSet>("Height").Always(),
+                                            P<&T::Left>("Left").Pixels().Always(),
+                                            P<&T::Top>("Top").Pixels().Always(),
+                                            P<&T::Width>("Width").Pixels().Always(),
+                                            P<&T::Height>("Height").Pixels().Always(),
                                             P<&T::Cursor>("Cursor"),
                                             P<&T::Hint>("Hint"),
                                             P<&T::Align>("Align"),

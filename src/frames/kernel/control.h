@@ -66,9 +66,6 @@ public:
 
     void FollowParent();  // takes its look over where it follows, hands it on to its children
 
-protected:
-    void PlaceSet();  // behind every property that places it
-
 private:
     friend class TLayout;
     void FontSet();

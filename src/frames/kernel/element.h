@@ -3,7 +3,8 @@
 // 1. Two classes in elements/<family>/<idea>.h and .cpp: a painter that knows only how to look (TBarGraph), and its
 //    bound heir that names its tags (TDataBarGraph : TBound<TBarGraph>). elements/indicators/bar_graph is the model.
 //    Painted elements derive from TGraphicElem, or from TShape or TLabel where they are one; those with a window of
-//    their own from TWindowElem (kernel/window_elem.h); invisible ones from TInvisibleElem.
+//    their own from TWindowElem (kernel/window_elem.h); invisible ones from TInvisibleElem. Edits, lists, buttons and
+//    switches to build on stand in elements/library/.
 // 2. Published properties are public members and rows of the class's Info; kernel/properties.h tells what rows can
 //    say. Values set in the constructor are the defaults. Types for members: numbers, bool, QString, QStringList,
 //    QByteArray, FRAME_ENUM enumerations, TSetOf<>, TColor, TFont, TCursor, TFloatFormat, TDetailPath, TFbName,

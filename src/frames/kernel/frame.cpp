@@ -44,13 +44,13 @@ const TClassInfo T::Info = Published<T>("TForm_ProtoTechKadr", TWindowElem::Info
                                             Hide("ParentShowHint"),
                                             Hide("TabOrder"),
                                             Hide("TabStop"),
-                                            P<&T::OuterWidth, &T::SetOuterWidth>("Width").Old(),
-                                            P<&T::OuterHeight, &T::SetOuterHeight>("Height").Old(),
+                                            P<&T::OuterWidth, &T::SetOuterWidth>("Width").Pixels().Old(),
+                                            P<&T::OuterHeight, &T::SetOuterHeight>("Height").Pixels().Old(),
                                             P<&T::BorderIcons>("BorderIcons"),
                                             P<&T::BorderStyle>("BorderStyle"),
                                             P<&T::Caption>("Caption"),
-                                            P<&T::Height, &T::PlaceSet>("ClientHeight").Always(),
-                                            P<&T::Width, &T::PlaceSet>("ClientWidth").Always(),
+                                            P<&T::Height>("ClientHeight").Pixels().Always(),
+                                            P<&T::Width>("ClientWidth").Pixels().Always(),
                                             P<&T::FormStyle>("FormStyle"),
                                             P<&T::Position>("Position"),
                                             P<&T::WindowState>("WindowState"),
@@ -68,8 +68,8 @@ using TBar = TFrameScrollBar;
 
 const TClassInfo TBar::Info = PublishedObject("TControlScrollBar", {
                                                                        P<&TBar::Increment>("Increment"),
-                                                                       P<&TBar::Margin>("Margin"),
+                                                                       P<&TBar::Margin>("Margin").Pixels(),
                                                                        P<&TBar::Position>("Position"),
-                                                                       P<&TBar::Range>("Range"),
+                                                                       P<&TBar::Range>("Range").Pixels(),
                                                                        P<&TBar::Visible>("Visible"),
                                                                    });

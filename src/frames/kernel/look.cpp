@@ -201,7 +201,7 @@ QFont TFont::Q() const {
 const TClassInfo TFont::Info = PublishedObject("TFont", {
                                                             P<&TFont::Charset>("Charset"),
                                                             P<&TFont::Color>("Color"),
-                                                            P<&TFont::Height>("Height"),
+                                                            P<&TFont::Height>("Height").Pixels(),
                                                             P<&TFont::Name>("Name"),
                                                             P<&TFont::Pitch>("Pitch"),
                                                             P<&TFont::Style>("Style"),

@@ -91,6 +91,7 @@ bool SetValue(TObj& object, const TClassInfo& info, QStringView path, const TVal
         return true;
     }
     if (dot >= 0 && !(p->Type().Part && Compare(p->Type().Part, path.sliced(dot + 1)) == 0)) return false;
+    if (p->IsPixels) CheckRange(v, -100'000, 100'000);
     p->Set(object, v);
     return true;
 }

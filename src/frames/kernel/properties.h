@@ -54,6 +54,7 @@ struct TProp {
     bool (*Wanted)(const TObj&) = nullptr;  // null: stored by Store alone
     TStore Store = psChanged;
     bool IsLast = false;
+    bool IsPixels = false;
 
     TProp Always() const { return With(psAlways); }
     TProp Never() const { return With(psNever); }
@@ -61,6 +62,13 @@ struct TProp {
     TProp Last() const {  // behind the published ones, as byte blocks are stored
         TProp p = *this;
         p.IsLast = true;
+        return p;
+    }
+    // A length on the screen. They are added up and pictures made of them: no screen comes near 100,000, a number
+    // beyond is damage.
+    TProp Pixels() const {
+        TProp p = *this;
+        p.IsPixels = true;
         return p;
     }
     template <auto Condition>

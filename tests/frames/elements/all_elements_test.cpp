@@ -38,4 +38,32 @@ TEST(AllElements, LiveThroughTheDaysOfAFrame) {
     }
 }
 
+void SetNumbers(TComponent& element, const TClassInfo& info, bool toMax, const QString& prefix = {}) {
+    for (const TProp* p : info.Props()) {
+        const QString name = prefix + QLatin1StringView(p->Name);
+        const TType& type = p->Type();
+        if (p->Inner) SetNumbers(element, *type.Class, toMax, name + u'.');
+        if (type.Kind != tkInt && type.Kind != tkFloat) continue;
+        try {
+            element.Set(name,
+                        type.Kind == tkFloat ? TValue(toMax ? 1e300 : -1e300) : TValue(toMax ? type.Max : type.Min));
+        } catch (const EError&) {  // refused
+        }
+    }
+}
+
+// A damaged file may hold any number.
+TEST(AllElements, PaintThemselvesWhateverTheirNumbersAre) {
+    for (const TClassInfo* info : ElementClasses()) {
+        if (!info->CanMake()) continue;
+        SCOPED_TRACE(info->Name);
+        for (const bool toMax : {false, true}) {
+            auto frame = New<TFrame>();
+            TComponent& element = frame->Add(info->New());
+            SetNumbers(element, *info, toMax);
+            Picture(*frame);
+        }
+    }
+}
+
 }  // namespace

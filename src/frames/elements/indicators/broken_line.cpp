@@ -69,7 +69,7 @@ using TLine = TBrokenLine;
 const TClassInfo TLine::Info =
     Published<TLine>("TBrokenLine", TShape::Info,
                      {
-                         P<&TLine::LineWidth>("LineWidth"),
+                         P<&TLine::LineWidth>("LineWidth").Pixels(),
                          P<&TLine::LockedIn, &TLine::LockedInSet>("LockedIn"),
                          P<&TLine::Filled, &TLine::SetFilled>("Filled"),
                          P<&TLine::FillColor>("FillColor"),

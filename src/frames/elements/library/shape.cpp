@@ -56,7 +56,7 @@ const TClassInfo TFramePen::Info = PublishedObject("TPen", {
                                                                P<&TFramePen::Color>("Color"),
                                                                P<&TFramePen::Mode>("Mode"),
                                                                P<&TFramePen::Style>("Style"),
-                                                               P<&TFramePen::Width>("Width"),
+                                                               P<&TFramePen::Width>("Width").Pixels(),
                                                            });
 
 const TClassInfo TFrameBrush::Info = PublishedObject("TBrush", {

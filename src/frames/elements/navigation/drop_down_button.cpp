@@ -84,7 +84,7 @@ using T = TProtoFormButton;
 const TClassInfo T::Info = Published<T>("TProtoFormButton", TSpeedButton::Info,
                                         {
                                             P<&T::AppearenceAttributes>("AppearenceAttributes"),
-                                            P<&T::FormHeight>("FormHeight"),
+                                            P<&T::FormHeight>("FormHeight").Pixels(),
                                             P<&T::AppearSide>("AppearSide"),
                                         });
 
