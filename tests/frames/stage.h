@@ -10,7 +10,9 @@
 
 #include <map>
 
+#include <QCoreApplication>
 #include <QImage>
+#include <QMouseEvent>
 
 #include "frames/kernel/element.h"
 #include "frames/kernel/forms.h"
@@ -119,4 +121,10 @@ inline QImage Picture(TControl& c) {
     p.setPen(c.Font.Color);
     c.Paint(p);
     return image;
+}
+
+inline void Send(QWidget& w, QEvent::Type type, QPoint at) {
+    const auto held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+    QMouseEvent e(type, at, w.mapToGlobal(at), Qt::LeftButton, held, {});
+    QCoreApplication::sendEvent(&w, &e);
 }

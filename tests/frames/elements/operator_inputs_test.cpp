@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QKeyEvent>
-#include <QLineEdit>
 
 #include "base/ask.h"
 #include "frames/elements/operator/inputs.h"
@@ -141,13 +140,32 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
     plant.Connected = true;
     BindAll(*frame);
     EXPECT_EQ(input.Text, u"50.0");
-    static_cast<QLineEdit*>(input.Widget())->selectAll();
     for (const QChar c : u"60"_s) Press(*input.Widget(), 0, QString(c));
     EXPECT_EQ(input.Text, u"60");
     Press(*input.Widget(), Qt::Key_Return, u"\r"_s);
     plant.Set(u"K1.A.I.EdVal"_s, 70);  // somebody else's
     RefreshAll(*frame);
     EXPECT_EQ(input.Text, u"70.0");
+
+    input.Widget()->clearFocus();
+    const QPoint end(input.Width - 8, input.Height / 2);
+    const auto click = [&] {
+        input.Widget()->setFocus(Qt::MouseFocusReason);
+        Send(*input.Widget(), QEvent::MouseButtonPress, end);
+        Send(*input.Widget(), QEvent::MouseButtonRelease, end);
+    };
+    click();
+    Press(*input.Widget(), 0, u"8"_s);
+    EXPECT_EQ(input.Text, u"8") << "clicked and typed: a new value, not one more digit";
+    input.Widget()->clearFocus();
+    click();
+    Press(*input.Widget(), 0, u"9"_s);
+    EXPECT_EQ(input.Text, u"9") << "what was left without Enter is over";
+    input.Widget()->clearFocus();
+    click();
+    click();
+    Press(*input.Widget(), 0, u"5"_s);
+    EXPECT_EQ(input.Text, u"95") << "the second click sets the caret";
 }
 
 TEST_F(OperatorInput, BoundsHaveTwoNames) {

@@ -1,8 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
-#include <QMouseEvent>
-
 #include "frames/elements/library/label.h"
 #include "frames/elements/library/panel.h"
 #include "frames/stage.h"
@@ -17,12 +14,6 @@ struct TKey : TGraphicElem {
 };
 
 const TClassInfo TKey::Info = Published<TKey>("TKey", TGraphicElem::Info, {});
-
-void Send(QWidget& w, QEvent::Type type, QPoint at) {
-    const auto held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
-    QMouseEvent e(type, at, w.mapToGlobal(at), Qt::LeftButton, held, {});
-    QCoreApplication::sendEvent(&w, &e);
-}
 
 // A held button keeps a value in the controller, so its release must arrive whatever happens to the window.
 TEST(Canvas, EveryPressEnds) {

@@ -14,6 +14,11 @@ public:
         });
     }
 
+    // What stands there is offered as a whole: the next key replaces it and never adds a digit to a plant value.
+    void Offer() {
+        if (owner.AutoSelect && hasFocus() && !isModified()) selectAll();
+    }
+
 protected:
     void keyPressEvent(QKeyEvent* e) override {
         if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) {
@@ -32,10 +37,27 @@ protected:
     void focusInEvent(QFocusEvent* e) override {
         QLineEdit::focusInEvent(e);
         if (!owner.AutoSelect) deselect();
+        if (e->reason() != Qt::MouseFocusReason) Offer();
+    }
+    void focusOutEvent(QFocusEvent* e) override {
+        QLineEdit::focusOutEvent(e);
+        // Back from another window the operator goes on typing; whoever left the field itself begins anew.
+        if (e->reason() != Qt::ActiveWindowFocusReason && e->reason() != Qt::PopupFocusReason) setModified(false);
+    }
+    // The first click offers the text, a second one sets the caret into it.
+    void mousePressEvent(QMouseEvent* e) override {
+        isOffering = selectedText() != text();
+        QLineEdit::mousePressEvent(e);
+    }
+    void mouseReleaseEvent(QMouseEvent* e) override {
+        QLineEdit::mouseReleaseEvent(e);
+        if (isOffering && !hasSelectedText()) Offer();
+        isOffering = false;
     }
 
 private:
     TEdit& owner;
+    bool isOffering = false;
 };
 
 TEdit::TEdit() {
@@ -56,7 +78,10 @@ bool TEdit::IsBeingTyped() const {
 }
 
 void TEdit::EndTyping() {
-    if (Widget()) static_cast<QLineEdit*>(Widget())->setModified(false);
+    if (!Widget()) return;
+    auto* line = static_cast<TEditLine*>(Widget());
+    line->setModified(false);
+    line->Offer();
 }
 
 QWidget* TEdit::MakeWidget(QWidget* parent) {
@@ -65,12 +90,15 @@ QWidget* TEdit::MakeWidget(QWidget* parent) {
 
 void TEdit::ShowState() {
     TWindowElem::ShowState();
-    auto* line = static_cast<QLineEdit*>(Widget());
+    auto* line = static_cast<TEditLine*>(Widget());
     line->setFrame(BorderStyle != bsNone);
     line->setReadOnly(ReadOnly);
     // Setting the same length again would drop the selection, and the next key would add to what it should replace.
     if (const int length = MaxLength > 0 ? MaxLength : 32767; line->maxLength() != length) line->setMaxLength(length);
-    if (line->text() != Text) line->setText(Text);
+    if (line->text() != Text) {
+        line->setText(Text);
+        line->Offer();
+    }
 }
 
 using T = TEdit;
