@@ -147,7 +147,6 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
     RefreshAll(*frame);
     EXPECT_EQ(input.Text, u"70.0");
 
-    input.Widget()->clearFocus();
     const QPoint end(input.Width - 8, input.Height / 2);
     const auto click = [&] {
         input.Widget()->setFocus(Qt::MouseFocusReason);

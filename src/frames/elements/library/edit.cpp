@@ -15,7 +15,8 @@ public:
     }
 
     // What stands there is offered as a whole: the next key replaces it and never adds a digit to a plant value.
-    void Offer() {
+    void Offer(bool isClick = false) {
+        isClicked = isClick;
         if (owner.AutoSelect && hasFocus() && !isModified()) selectAll();
     }
 
@@ -37,7 +38,7 @@ protected:
     void focusInEvent(QFocusEvent* e) override {
         QLineEdit::focusInEvent(e);
         if (!owner.AutoSelect) deselect();
-        if (e->reason() != Qt::MouseFocusReason) Offer();
+        Offer();
     }
     void focusOutEvent(QFocusEvent* e) override {
         QLineEdit::focusOutEvent(e);
@@ -46,18 +47,18 @@ protected:
     }
     // The first click offers the text, a second one sets the caret into it.
     void mousePressEvent(QMouseEvent* e) override {
-        isOffering = selectedText() != text();
+        isOffering = !isClicked;
         QLineEdit::mousePressEvent(e);
     }
     void mouseReleaseEvent(QMouseEvent* e) override {
         QLineEdit::mouseReleaseEvent(e);
-        if (isOffering && !hasSelectedText()) Offer();
+        if (isOffering && !hasSelectedText()) Offer(true);
         isOffering = false;
     }
 
 private:
     TEdit& owner;
-    bool isOffering = false;
+    bool isOffering = false, isClicked = false;
 };
 
 TEdit::TEdit() {
