@@ -2,9 +2,9 @@
 // request of the windows and for the next moment when something is due.
 #include "base/format.h"
 #include "base/log.h"
+#include "engine/project_loader.h"
 #include "exchange/data_cache.h"
 #include "exchange/discovery.h"
-#include "exchange/project_loader.h"
 
 using namespace std::chrono_literals;
 

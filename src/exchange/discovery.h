@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "exchange/socket.h"
+#include "base/socket.h"
 
 constexpr int DefaultBasePort = 19020;  // of the server's TCP port; the search goes to the one above
 

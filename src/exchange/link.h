@@ -4,8 +4,8 @@
 
 #include <functional>
 
+#include "base/socket.h"
 #include "exchange/frame.h"
-#include "exchange/socket.h"
 
 class TNetLink {
 public:

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/data_container.h"
-#include "exchange/project_loader.h"
+#include "engine/project_loader.h"
 #include "support/bench.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "exchange/project_loader.h"
+#include "engine/project_loader.h"
 
 #include "base/format.h"
 #include "base/log.h"

@@ -1,5 +1,5 @@
-// The few socket operations that the exchange needs, none of which ever waits by itself: whoever owns sockets waits for
-// all of them at once, until the moment when something is due.
+// The few socket operations that the exchange and the ports need. None of them waits by itself: whoever owns sockets
+// waits for all of them at once, until the moment when something is due.
 #pragma once
 
 #include <chrono>
