@@ -7,7 +7,7 @@
 #include "frames/pictures/metafile.h"
 #include "frames/stage.h"
 #include "frames/window/frame_window.h"
-#include "grid/message_box.h"
+#include "widgets/message_box.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <QSortFilterProxyModel>
 #include <QStandardItemModel>
 
-#include "grid/filter.h"
-#include "grid/tab_list_grid.h"
+#include "grid/model/filter.h"
+#include "grid/view/tab_list_grid.h"
 #include "grid_rows.h"
 
 namespace {

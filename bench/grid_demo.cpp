@@ -11,11 +11,12 @@
 
 #include "base/ask.h"
 #include "base/settings.h"
-#include "grid/action_module.h"
-#include "grid/filter.h"
-#include "grid/message_box.h"
-#include "grid/tab_list_grid.h"
+#include "grid/model/filter.h"
+#include "grid/pages/action_module.h"
+#include "grid/view/tab_list_grid.h"
 #include "grid_rows.h"
+#include "widgets/message_box.h"
+#include "widgets/screen_locale.h"
 
 namespace {
 
@@ -156,6 +157,7 @@ void TakePictures(TDemo& demo, const QString& folder) {
 int main(int argc, char** argv) {
     QApplication app(argc, argv);
     InstallMessageBoxes();
+    ScreenLocale = TLocale::System();
     TDemo demo;
     demo.show();
     if (const qsizetype at = app.arguments().indexOf(u"--pictures"_s); at > 0) {

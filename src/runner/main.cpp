@@ -11,8 +11,8 @@
 #include "blocks/register.h"
 #include "frames/kernel/float_format.h"
 #include "frames/sound_player.h"
-#include "grid/message_box.h"
 #include "runner/main_window.h"
+#include "widgets/message_box.h"
 
 int main(int argc, char** argv) {
     QApplication app(argc, argv);

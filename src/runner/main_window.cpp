@@ -14,13 +14,13 @@
 #include "base/pattern.h"
 #include "base/shift_list.h"
 #include "exchange/plant_settings.h"
-#include "frames/pictures/system_pictures.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "runner/alerter.h"
 #include "runner/project_chooser.h"
 #include "runner/services.h"
 #include "runner/settings_dialog.h"
+#include "widgets/system_pictures.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "runner/message_grid.h"
 
-#include "grid/look.h"
+#include "widgets/look.h"
+#include "widgets/screen_locale.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ TMessGrid::TMessGrid(quint8 showMask) {
 
     SetOptions(goRowSelect);
     SetDefaultRowHeight(20);
-    OnItemHint = [this](int i, int column, int) { return Items.Column(column).GetDisplayText(i, TLocale::System()); };
+    OnItemHint = [this](int i, int column, int) { return Items.Column(column).GetDisplayText(i, ScreenLocale); };
     OnItemSelect = [this](int i, int, int) {
         MessList.Current = i;
         return true;

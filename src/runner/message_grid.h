@@ -6,7 +6,7 @@
 
 #include <QTimer>
 
-#include "grid/tab_list_grid.h"
+#include "grid/view/tab_list_grid.h"
 #include "runner/message_log.h"
 
 class TMessGrid final : public TTabListGrid {

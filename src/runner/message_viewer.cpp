@@ -9,8 +9,8 @@
 #include "base/settings.h"
 #include "exchange/plant_settings.h"
 #include "frames/sound_player.h"
-#include "grid/line_icon.h"
 #include "runner/message_levels.h"
+#include "widgets/icon.h"
 
 using namespace std::chrono_literals;
 
@@ -37,7 +37,7 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     const auto add = [&](const char* name, const char* icon, const QString& hint, void (TMessViewer::*run)()) {
         auto* button = new QToolButton;
         button->setObjectName(QLatin1StringView(name));
-        button->setIcon(LineIcon(QLatin1StringView(icon)));
+        button->setIcon(NamedIcon(icon));
         button->setIconSize({24, 24});
         button->setAutoRaise(true);
         button->setFocusPolicy(Qt::NoFocus);
@@ -45,13 +45,11 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
         connect(button, &QToolButton::clicked, this, run);
         buttons->addWidget(button);
     };
-    add("btnAckCurMess", "M2.5,8.5 6.5,12.5 13.5,4", u"Квитировать \nтекущее сообщение"_s,
-        &TMessViewer::AcknowledgeCurrent);
-    add("btnAckNoActuals", "M1,8.5 4.5,12 11,4 M7.5,11 8.5,12 15,4", u"Квитировать все \nнеактуальные сообщения"_s,
+    add("btnAckCurMess", "acknowledge", u"Квитировать \nтекущее сообщение"_s, &TMessViewer::AcknowledgeCurrent);
+    add("btnAckNoActuals", "acknowledge_all", u"Квитировать все \nнеактуальные сообщения"_s,
         &TMessViewer::AcknowledgeNoActuals);
     buttons->addStretch();
-    add("btnSettings", "M2,4.5 8,4.5 O10,4.5 2 M12,4.5 14,4.5 M2,11.5 4,11.5 O6,11.5 2 M8,11.5 14,11.5", u"Настройки"_s,
-        &TMessViewer::EditSettings);
+    add("btnSettings", "sliders", u"Настройки"_s, &TMessViewer::EditSettings);
     auto* inside = new QHBoxLayout(box);
     inside->setContentsMargins(6, 6, 6, 6);
     inside->addWidget(Grid);

@@ -1,7 +1,7 @@
 #include <cmath>
 
-#include "grid/collate.h"
-#include "grid/search.h"
+#include "grid/model/collate.h"
+#include "grid/model/search.h"
 #include "support.h"
 
 TEST(Cell, ReadsAsItWasTyped) {

@@ -1,4 +1,4 @@
-#include "grid/text_exchange.h"
+#include "grid/files/text_exchange.h"
 #include "support.h"
 
 TEST(Csv, FieldsAndGuesses) {

@@ -1,7 +1,7 @@
 #include <QTemporaryDir>
 
-#include "grid/mark_file.h"
-#include "grid/order_settings.h"
+#include "grid/files/mark_file.h"
+#include "grid/files/order_settings.h"
 #include "support.h"
 
 namespace {

@@ -6,11 +6,11 @@
 #include <QVBoxLayout>
 
 #include "base/folders.h"
-#include "grid/action_module.h"
-#include "grid/lookup.h"
-#include "grid/page_control.h"
-#include "grid/tree_view.h"
+#include "grid/dialogs/lookup.h"
+#include "grid/pages/action_module.h"
+#include "grid/pages/page_control.h"
 #include "support.h"
+#include "widgets/tree_view.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include "base/ask.h"
 #include "base/format.h"
-#include "grid/filter.h"
-#include "grid/item_order.h"
+#include "grid/model/filter.h"
+#include "grid/model/item_order.h"
 
 inline const TLocale russian{u',', u';', u"dd.mm.yyyy"_s};
 

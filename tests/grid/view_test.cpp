@@ -10,8 +10,8 @@
 #include <QToolButton>
 
 #include "base/disk_file.h"
-#include "grid/dialogs.h"
-#include "grid/tab_list_grid.h"
+#include "grid/dialogs/dialogs.h"
+#include "grid/view/tab_list_grid.h"
 #include "support.h"
 
 namespace {

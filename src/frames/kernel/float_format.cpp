@@ -2,8 +2,6 @@
 
 #include "base/format.h"
 
-TLocale ScreenLocale;
-
 void TFloatFormat::Check(double probe, QStringView message) const {
     if (!ParseFloat((*this)(probe), ScreenLocale)) throw EValue(Format(message, QString(*this)));
 }

@@ -4,9 +4,7 @@
 
 #include "base/pattern.h"
 #include "frames/kernel/types.h"
-
-// How numbers are written on frames: with "." in the designer, as the country does in runner, which sets this at start.
-extern TLocale ScreenLocale;
+#include "widgets/screen_locale.h"
 
 struct TFloatFormat : QString {
     using QString::QString, QString::operator=;

@@ -15,7 +15,7 @@
 #include "base/text.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/streaming.h"
-#include "frames/pictures/system_pictures.h"
+#include "widgets/system_pictures.h"
 
 static std::vector<TForm_TechKadr*> open;
 static QPointer<TForm_TechKadr> current;

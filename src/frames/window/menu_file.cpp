@@ -6,7 +6,7 @@
 #include "frames/kernel/forms.h"
 #include "frames/kernel/registry.h"
 #include "frames/kernel/streaming.h"
-#include "frames/pictures/system_pictures.h"
+#include "widgets/system_pictures.h"
 
 TFileMainMenu::TFileMainMenu() : items(New<TMenuItem>()) {
     RegisterClass(TMenuItem::Info);

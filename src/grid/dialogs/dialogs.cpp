@@ -1,0 +1,107 @@
+#include "grid/dialogs/dialogs.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "grid/dialogs/dialog_frame.h"
+#include "grid/model/search.h"
+
+QComboBox* NewTextBox(const QString& text, QStringList history) {
+    auto* box = new QComboBox;
+    history.removeAll(QString());
+    box->setEditable(true);
+    box->setInsertPolicy(QComboBox::NoInsert);
+    box->setMinimumContentsLength(36);
+    box->addItems(history);
+    box->setEditText(text);
+    return box;
+}
+
+TDialogFrame::TDialogFrame(QWidget* parent, const QString& title, const QString& ok)
+    : QDialog(parent), Body(new QVBoxLayout), buttons(new QDialogButtonBox) {
+    setWindowTitle(title);
+    auto* all = new QVBoxLayout(this);
+    all->setSizeConstraint(QLayout::SetFixedSize);
+    all->setSpacing(14);
+    all->addLayout(Body);
+    all->addWidget(buttons);
+    buttons->addButton(ok, QDialogButtonBox::AcceptRole)->setDefault(true);
+    buttons->addButton(u"Отмена"_s, QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
+        if (!OnApply || Guarded(OnApply)) accept();
+    });
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void TDialogFrame::AddButton(const QString& caption, std::function<void()> run) {
+    QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, [this, run = std::move(run)] {
+        Guarded(run);
+        reject();
+    });
+}
+
+bool AskSearchText(QWidget* parent, TColumnData& column, QString& text, bool& caseSensitive) {
+    TDialogFrame dialog(parent, u"Поиск: "_s + column.Caption, u"Найти далее"_s);
+    QComboBox* box = NewTextBox(text, column.SearchStatus().History);
+    auto* check = new QCheckBox(u"С учетом регистра"_s);
+    dialog.Body->addWidget(new QLabel(u"Строка для поиска:"_s));
+    dialog.Body->addWidget(box);
+    const bool isText = column.DataType == cdtOwner || column.DataType == cdtString ||
+                        column.DataType == cdtLongString || (column.Options & coTextSearch);
+    if (isText) dialog.Body->addWidget(check);
+    check->setChecked(isText && caseSensitive);
+    box->setFocus();
+    const bool ok = dialog.exec() == QDialog::Accepted;
+    if (ok) text = box->currentText(), caseSensitive = check->isChecked();
+    if (!isText) delete check;
+    return ok;
+}
+
+bool AskGroupValue(QWidget* parent, const TColumnData& column, const QStringList& history, QString& text) {
+    TDialogFrame dialog(parent, u"Новое значение: "_s + column.Caption, u"Применить ко всем видимым"_s);
+    QComboBox* box = NewTextBox(text, history);
+    dialog.Body->addWidget(new QLabel(u"Новое значение"_s));
+    dialog.Body->addWidget(box);
+    box->setFocus();
+    if (dialog.exec() != QDialog::Accepted) return false;
+    text = box->currentText();
+    return true;
+}
+
+static TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
+    const auto setSuffix = [&](const QString& kind) {
+        const QString suffix = kind.section(u"(*."_s, 1).chopped(1);
+        if (suffix != u"*") dialog.setDefaultSuffix(suffix);
+    };
+    dialog.setNameFilters(kinds);
+    setSuffix(kinds.first());
+    QObject::connect(&dialog, &QFileDialog::filterSelected, setSuffix);
+    if (dialog.exec() != QDialog::Accepted) return {};
+    return {dialog.selectedFiles().value(0), std::max(0, int(kinds.indexOf(dialog.selectedNameFilter())))};
+}
+
+TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
+    QFileDialog dialog(parent, title, folder);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    TChosenFile file = AskFile(dialog, kinds);
+    // Qt takes the end of "Смена 26.12" for an extension, and the file would never be offered again.
+    bool isNumber = false;
+    QFileInfo(file.Name).suffix().toInt(&isNumber);
+    if (!isNumber) return file;
+    file.Name += u'.' + dialog.defaultSuffix();
+    const QString question = u"Файл %1 уже существует.\nЗаменить его?"_s.arg(file.Name);
+    return !QFile::exists(file.Name) || Ask(akConfirm, question, anYes | anNo) == anYes ? file : TChosenFile();
+}
+
+TChosenFile AskToOpen(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
+    QFileDialog dialog(parent, title, folder);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    return AskFile(dialog, kinds);
+}

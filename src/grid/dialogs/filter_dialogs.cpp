@@ -1,0 +1,227 @@
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QShortcut>
+#include <QToolButton>
+
+#include "grid/dialogs/dialog_frame.h"
+#include "grid/dialogs/dialogs.h"
+#include "grid/dialogs/lookup.h"
+#include "grid/model/filter.h"
+#include "widgets/date_edit.h"
+
+// ---- Two lists of values
+
+TValueLists::TValueLists(const QString& inCaption, const QString& outCaption, QWidget* parent) : QWidget(parent) {
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    in = NewList(inCaption);
+    auto* between = new QVBoxLayout;
+    row->addLayout(between);
+    out = NewList(outCaption);
+    const auto add = [&](const QString& caption, const QString& hint, auto run) {
+        auto* button = new QToolButton;
+        button->setText(caption);
+        button->setToolTip(hint);
+        button->setFixedWidth(36);
+        connect(button, &QToolButton::clicked, this, run);
+        between->addWidget(button);
+    };
+    between->addStretch();
+    add(u"<<"_s, u"Показать отмеченные"_s, [this] { Move(out, in); });
+    add(u">>"_s, u"Спрятать отмеченные"_s, [this] { Move(in, out); });
+    add(u"<->"_s, {}, [this] {
+        const std::vector<int> now = In();
+        in->selectAll();
+        Move(out, in, true);
+        in->clearSelection();
+        for (int i = 0; i < in->count(); ++i)
+            if (std::find(now.begin(), now.end(), in->item(i)->data(Qt::UserRole).toInt()) != now.end())
+                in->item(i)->setSelected(true);
+        Move(in, out);
+    });
+    between->addStretch();
+    setFocusProxy(out);  // where the choice begins
+    connect(in, &QListWidget::itemDoubleClicked, this, [this] { Move(in, out); });
+    connect(out, &QListWidget::itemDoubleClicked, this, [this] { Move(out, in); });
+}
+
+QListWidget* TValueLists::NewList(const QString& caption) {
+    auto* box = new QGroupBox(caption);
+    auto* list = new QListWidget;
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setMinimumSize(190, 220);
+    (new QVBoxLayout(box))->addWidget(list);
+    layout()->addWidget(box);
+    return list;
+}
+
+// Every value keeps its number, and both lists stand in the order of the numbers.
+void TValueLists::Move(QListWidget* from, QListWidget* to, bool all) {
+    to->clearSelection();
+    for (int i = from->count() - 1; i >= 0; --i) {
+        if (!all && !from->item(i)->isSelected()) continue;
+        QListWidgetItem* item = from->takeItem(i);
+        int at = to->count();
+        while (at > 0 && to->item(at - 1)->data(Qt::UserRole).toInt() > item->data(Qt::UserRole).toInt()) --at;
+        to->insertItem(at, item);
+        item->setSelected(true);
+    }
+}
+
+void TValueLists::SetValues(const QStringList& texts, const std::vector<int>& shown) {
+    in->clear();
+    out->clear();
+    for (int i = 0; i < texts.size(); ++i) {
+        const bool isIn = std::find(shown.begin(), shown.end(), i) != shown.end();
+        auto* item = new QListWidgetItem(texts[i], isIn ? in : out);
+        item->setData(Qt::UserRole, i);
+    }
+}
+
+std::vector<int> TValueLists::In() const {
+    std::vector<int> values;
+    for (int i = 0; i < in->count(); ++i) values.push_back(in->item(i)->data(Qt::UserRole).toInt());
+    return values;
+}
+
+bool TValueLists::NothingOut() const {
+    return out->count() == 0;
+}
+
+// ---- The dialogs
+
+namespace {
+
+QCheckBox* AddCheck(TDialogFrame& dialog, const QString& caption, bool on) {
+    auto* check = new QCheckBox(caption);
+    check->setChecked(on);
+    dialog.Body->addWidget(check);
+    return check;
+}
+
+QCheckBox* AddShowEmpty(TDialogFrame& dialog, const TGridFilter& filter) {
+    return AddCheck(dialog, u"Показывать пустые"_s, filter.ShowEmpty);
+}
+
+// Too many values for two lists: they are chosen in their own window, and Delete drops one.
+void FillLong(TDialogFrame& dialog, TGridEnumFilter& filter) {
+    auto* box = new QGroupBox(u"Показывать значения"_s);
+    auto* list = new QListWidget;
+    (new QVBoxLayout(box))->addWidget(list);
+    auto* choose = new QPushButton(u"Выбор значений..."_s);
+    auto* remove = new QShortcut(Qt::Key_Delete, list, nullptr, nullptr, Qt::WidgetShortcut);
+    dialog.Body->addWidget(box);
+    dialog.Body->addWidget(choose);
+    const auto values = std::make_shared<std::vector<int>>(filter.Values);
+    const auto show = [=, &filter] {
+        list->clear();
+        for (int value : *values) list->addItem(filter.Column.GetCellText({value, filter.Column.DataType}, {}));
+    };
+    show();
+    QObject::connect(choose, &QPushButton::clicked, list, [=, &filter] {
+        Guarded([&] {
+            TCellData none;
+            if (ShowLookupForm(filter.Column, none, values.get())) show();
+        });
+    });
+    QObject::connect(remove, &QShortcut::activated, list, [=] {
+        if (const int row = list->currentRow(); row >= 0) values->erase(values->begin() + row), show();
+    });
+    QCheckBox* empty = AddShowEmpty(dialog, filter);
+    dialog.OnApply = [=, &filter] { filter.Apply(*values, false, empty->isChecked()); };
+}
+
+void Fill(TDialogFrame& dialog, TGridEnumFilter& filter) {
+    if (filter.Column.DataType == cdtLongEnum && HasLookup(filter.Column)) return FillLong(dialog, filter);
+    QStringList texts;
+    for (int i = 0, n = filter.Column.EnumCount(); i < n; ++i) texts += filter.Column.EnumText(i);
+    std::vector<int> shown = filter.Values;
+    const bool zeroIsEmpty = filter.Column.Options & coZeroAsEmpty;
+    if (zeroIsEmpty && filter.ShowEmpty) shown.push_back(0);
+    auto* lists = new TValueLists(u"Показывать значения"_s, u"Спрятать значения"_s);
+    lists->SetValues(texts, shown);
+    dialog.Body->addWidget(lists);
+    lists->setFocus();
+    QCheckBox* empty = zeroIsEmpty ? nullptr : AddShowEmpty(dialog, filter);
+    dialog.OnApply = [=, &filter] {
+        const std::vector<int> in = lists->In();
+        filter.Apply(in, lists->NothingOut(), empty ? empty->isChecked() : !in.empty() && in.front() == 0);
+    };
+}
+
+void Fill(TDialogFrame& dialog, TGridRangeFilter& filter) {
+    auto* ranges = NewTextBox(filter.History.value(0), filter.History);
+    dialog.Body->addWidget(new QLabel(u"Укажите значения или диапазоны, разделенные запятыми"_s));
+    dialog.Body->addWidget(new QLabel(u"(например: "_s + filter.ExampleText() + u')'));
+    dialog.Body->addWidget(ranges);
+    QCheckBox* empty = AddShowEmpty(dialog, filter);
+    QCheckBox* invert = AddCheck(dialog, u"Инвертировать фильтр"_s, filter.InvertFilter);
+    ranges->setFocus();
+    dialog.OnApply = [=, &filter] { filter.Apply(ranges->currentText(), empty->isChecked(), invert->isChecked()); };
+}
+
+void Fill(TDialogFrame& dialog, TGridStringFilter& filter) {
+    auto* text = NewTextBox(filter.History.value(0), filter.History);
+    dialog.Body->addWidget(new QLabel(filter.HelpText()));
+    dialog.Body->addWidget(text);
+    QCheckBox* empty = AddShowEmpty(dialog, filter);
+    QCheckBox* rest = AddCheck(dialog, u"Показывать все непустые значения"_s, filter.ShowAllNotEmpty);
+    text->setFocus();
+    dialog.OnApply = [=, &filter] { filter.Apply(text->currentText(), empty->isChecked(), rest->isChecked()); };
+}
+
+void Fill(TDialogFrame& dialog, TGridDateTimeFilter& filter) {
+    const auto& interval = filter.Interval;
+    const bool withTime = filter.Column.DataType == cdtDateTime;
+    dialog.Body->addWidget(new QLabel(u"Укажите диапазон дат:"_s));
+    auto* grid = new QGridLayout;
+    dialog.Body->addLayout(grid);
+    struct TBound {
+        QCheckBox* Have;
+        TOrvDateEdit* At;
+    };
+    const auto add = [&](const QString& caption, bool have, TDateTime at) -> TBound {
+        const TBound bound{new QCheckBox(caption), new TOrvDateEdit(nullptr, withTime)};
+        if (have) bound.At->SetMoment(at);
+        bound.At->setEnabled(have);
+        bound.Have->setChecked(have);
+        QObject::connect(bound.Have, &QCheckBox::toggled, bound.At, &QWidget::setEnabled);
+        grid->addWidget(bound.Have, grid->rowCount(), 0);
+        grid->addWidget(bound.At, grid->rowCount() - 1, 1);
+        return bound;
+    };
+    const TBound from = add(u"от"_s, interval.HaveDateFrom, interval.DateFrom);
+    from.Have->setFocus();
+    const TBound to = add(u"до"_s, interval.HaveDateTo, interval.DateTo);
+    QCheckBox* empty = AddShowEmpty(dialog, filter);
+    dialog.OnApply = [=, &filter] {
+        TGridDateTimeFilter::TInterval next;
+        if ((next.HaveDateFrom = from.Have->isChecked())) next.DateFrom = from.At->Moment();
+        if ((next.HaveDateTo = to.Have->isChecked())) next.DateTo = to.At->Moment();
+        if (next.DateFrom > next.DateTo) throw EGridError(u"Время ДО должно быть не меньше, чем время ОТ"_s);
+        filter.Apply(next, empty->isChecked());
+    };
+}
+
+template <class T>
+bool FillIf(TDialogFrame& dialog, TGridFilter& filter) {
+    auto* own = dynamic_cast<T*>(&filter);
+    if (own) Fill(dialog, *own);
+    return own;
+}
+
+}  // namespace
+
+void EditFilter(QWidget* parent, TGridFilter& filter) {
+    filter.LoadSettings();
+    TDialogFrame dialog(parent, u"Редактирование фильтра: "_s + filter.Column.Caption, u"Установить"_s);
+    dialog.AddButton(u"Снять фильтр"_s, [&] { filter.SetActive(false); });
+    if (FillIf<TGridEnumFilter>(dialog, filter) || FillIf<TGridRangeFilter>(dialog, filter) ||
+        FillIf<TGridStringFilter>(dialog, filter) || FillIf<TGridDateTimeFilter>(dialog, filter))
+        dialog.exec();
+}

@@ -1,0 +1,17 @@
+// Rows as separated text, for spreadsheets and back. What is written is what the cells show. What comes back finds its
+// items by the key columns, changes only cells that read otherwise, and adds rows where the list allows it.
+#pragma once
+
+#include "base/csv.h"
+#include "grid/model/item_order.h"
+
+using TColumnList = std::vector<TColumnData*>;
+
+QStringList ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system);
+
+struct TImportRules {
+    bool MayEdit = false;
+    std::function<bool()> AddRow;  // appends an item; nothing when the list does not grow
+};
+void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, const QStringList& lines,
+                 const TLocale& system, const TImportRules& rules);

@@ -1,0 +1,361 @@
+#include "grid/model/item_order.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "base/ask.h"
+#include "base/format.h"
+#include "grid/model/filter.h"
+#include "grid/model/item_sort.h"
+
+// Brackets whatever moves rows, so that the views hear of the end even when an owner's handler throws.
+class TItemOrder::TChange {
+public:
+    TChange(TItemOrder& order, bool keepPosition) : order(order) {
+        if (order.Watcher) order.Watcher->BeginChange(keepPosition);
+    }
+    ~TChange() {
+        order.positions.clear();
+        if (order.Watcher) order.Watcher->EndChange();
+    }
+
+private:
+    TItemOrder& order;
+};
+
+TItemOrder::TItemOrder() = default;
+TItemOrder::~TItemOrder() = default;
+
+// ---- Columns
+
+TColumnData& TItemOrder::AddColumn(TCellDataType type, const QString& ident, const QString& caption, int width) {
+    auto column = std::make_unique<TColumnData>(*this);
+    column->DataType = type;
+    column->Ident = ident;
+    column->Caption = caption;
+    column->SetWidth(width);
+    if (Watcher) Watcher->BeginColumns(ColumnCount(), ColumnCount(), true);
+    columns.push_back(std::move(column));
+    if (Watcher) Watcher->EndColumns(true);
+    return *columns.back();
+}
+
+void TItemOrder::RemoveColumns(int from) {
+    if (from >= ColumnCount()) return;
+    for (int i = from; i < ColumnCount(); ++i) {
+        std::erase(activeFilters, columns[i].get());
+        for (TColumnData** known : {&sortColumn, &prevSortColumn, &clearedColumn, &clearedPrevColumn})
+            if (*known == columns[i].get()) *known = nullptr;
+    }
+    if (Watcher) Watcher->BeginColumns(from, ColumnCount() - 1, false);
+    columns.resize(from);
+    if (Watcher) Watcher->EndColumns(false);
+}
+
+TColumnData* TItemOrder::FindColumn(QStringView ident) const {
+    for (const auto& c : columns)
+        if (c->Ident == ident) return c.get();
+    return nullptr;
+}
+
+int TItemOrder::IndexOf(const TColumnData* column) const {
+    const auto it = std::find_if(columns.begin(), columns.end(), [&](const auto& c) { return c.get() == column; });
+    return it == columns.end() ? -1 : int(it - columns.begin());
+}
+
+void TItemOrder::ColumnChanged(const TColumnData& column) {
+    if (const int i = IndexOf(&column); i >= 0 && Watcher) Watcher->ColumnChanged(i);
+}
+
+// ---- Items
+
+void TItemOrder::SetItemCount(int n) {
+    if (OnIndexOfItem && !OnRecordObj)
+        throw EGridError(u"If OnIndexOfItem is defined, OnItemObj or OnRecordObj must be also defined"_s);
+    if (OnRecordObj && !OnIndexOfItem)
+        throw EGridError(u"If OnItemObj or OnRecordObj is defined, OnIndexOfItem must be also defined"_s);
+    if (Watcher) Watcher->ItemsChanged();
+    if (!std::exchange(sortChosen, true) && !sortColumn && (sortColumn = InitialSortColumn()))
+        sortColumn->Ascending = !(sortColumn->Options & coSortDescending);
+    const TChange change(*this, false);
+    itemCount = n;
+    Marks.SetItemCount(n);
+    Refilter();
+    SortShown(false);
+    RebuildRows();
+}
+
+void TItemOrder::AddItems(int n) {
+    if (n == 0) return;
+    if (Watcher) Watcher->ItemsChanged();
+    const int first = itemCount;
+    itemCount += n;
+    Marks.SetItemCount(itemCount);
+    std::vector<int> passed;
+    if (!ShowMarkedOnly())
+        for (int i = first; i < itemCount; ++i)
+            if (ItemPassesFilters(i)) passed.push_back(i);
+    if (passed.empty()) return;
+
+    std::vector<int> items, subRows;
+    for (int item : passed)
+        for (int r = 0, rows = RowsOfItem(item); r < rows; ++r) items.push_back(item), subRows.push_back(r);
+    if (items.size() > passed.size() && rowItems.empty()) {
+        rowItems = shown;
+        rowSubRows.assign(shown.size(), 0);
+    }
+    if (Watcher) Watcher->BeginAppend(RowCount(), RowCount() + int(items.size()) - 1);
+    if (!positions.empty()) {
+        positions.resize(itemCount, -1);
+        for (size_t i = 0; i < passed.size(); ++i) positions[passed[i]] = int(shown.size() + i);
+    }
+    shown.insert(shown.end(), passed.begin(), passed.end());
+    if (!rowItems.empty() || items.size() > passed.size()) {
+        rowItems.insert(rowItems.end(), items.begin(), items.end());
+        rowSubRows.insert(rowSubRows.end(), subRows.begin(), subRows.end());
+    }
+    if (Watcher) Watcher->EndAppend();
+}
+
+void TItemOrder::DeleteItems(const std::vector<int>& items) {
+    if (items.empty()) return;
+    Assert(int(items.size()) <= itemCount);
+    Marks.ItemsDeleted(items);
+    SetItemCount(itemCount - int(items.size()));
+}
+
+int TItemOrder::IndexOfObj(TGridData object) const {
+    const int item = OnIndexOfItem ? OnIndexOfItem(object) : int(object);
+    return item >= 0 && item < itemCount ? item : -1;
+}
+
+// ---- Rows
+
+int TItemOrder::ItemOfRow(int row) const {
+    const auto& items = rowItems.empty() ? shown : rowItems;
+    return row >= 0 && row < int(items.size()) ? items[row] : -1;
+}
+
+int TItemOrder::SubRowOfRow(int row) const {
+    return row >= 0 && row < int(rowSubRows.size()) ? rowSubRows[row] : 0;
+}
+
+int TItemOrder::PositionOf(int item) const {
+    Assert(item >= 0 && item < itemCount, u"no such item"_s);
+    if (positions.empty()) {
+        positions.assign(itemCount, -1);
+        for (size_t i = 0; i < shown.size(); ++i) positions[shown[i]] = int(i);
+    }
+    return positions[item];
+}
+
+int TItemOrder::RowOfPosition(int position) const {
+    if (rowItems.empty()) return position;
+    return int(std::find(rowItems.begin(), rowItems.end(), shown[position]) - rowItems.begin());
+}
+
+int TItemOrder::RowOfItem(int item, int subRow) const {
+    const int position = PositionOf(item);
+    return position < 0 ? -1 : RowOfPosition(position) + (rowItems.empty() ? 0 : subRow);
+}
+
+bool TItemOrder::Before(int item1, int item2) const {
+    for (const TColumnData* column : {sortColumn, prevSortColumn})
+        if (column)
+            if (const int order = column->CompareItems(item1, item2)) return order < 0;
+    return !sortColumn && item1 < item2;
+}
+
+int TItemOrder::NearestRowOfItem(int item) const {
+    if (shown.empty()) return -1;
+    if (const int row = RowOfItem(item); row >= 0) return row;
+    const auto it = std::partition_point(shown.begin(), shown.end(), [&](int other) { return Before(other, item); });
+    return RowOfPosition(int(std::min<size_t>(it - shown.begin(), shown.size() - 1)));
+}
+
+void TItemOrder::RebuildRows() {
+    rowItems.clear();
+    rowSubRows.clear();
+    if (!OnItemRows || std::all_of(shown.begin(), shown.end(), [&](int i) { return RowsOfItem(i) == 1; })) return;
+    for (int item : shown)
+        for (int r = 0, rows = RowsOfItem(item); r < rows; ++r) rowItems.push_back(item), rowSubRows.push_back(r);
+}
+
+void TItemOrder::Refresh(TRefresh mode, bool keepPosition) {
+    const TChange change(*this, keepPosition);
+    if (mode == rfFull) Refilter();
+    if (mode != rfRows) SortShown(mode == rfSort);
+    RebuildRows();
+}
+
+// ---- Sorting
+
+TColumnData* TItemOrder::InitialSortColumn() const {
+    for (const auto& c : columns)
+        if (c->Options & coInitialSort) return c.get();
+    return nullptr;
+}
+
+bool TItemOrder::MaySort(const TColumnData& column) {
+    const TCanDoResult may = OnCanSort ? OnCanSort(column) : cdrYes;
+    if (may == cdrNo && Watcher) Watcher->Beep();
+    if (may != cdrAsk) return may == cdrYes;
+    const QString question =
+        Format(u"Сортировка %d записей по колонке \"%s\" может занять значительное время.\r\nВыполнить сортировку?",
+               VisibleItemCount(), column.Caption);
+    return Ask(akConfirm, question, anYes | anCancel) == anYes;
+}
+
+void TItemOrder::SortByColumn(TColumnData& column, bool ascending) {
+    const bool isNew = &column != sortColumn;
+    if (isNew) {
+        if (!MaySort(column)) return;
+        prevSortColumn = &column == clearedColumn ? clearedPrevColumn : sortColumn;
+        sortColumn = &column;
+    }
+    clearedColumn = clearedPrevColumn = nullptr;
+    const bool turned = std::exchange(column.Ascending, ascending) != ascending;
+    if (isNew) {
+        Refresh(rfSort);
+    } else if (turned) {
+        const TChange change(*this, true);
+        std::reverse(shown.begin(), shown.end());
+        RebuildRows();
+    }
+}
+
+void TItemOrder::ClearSort(bool refresh) {
+    clearedColumn = std::exchange(sortColumn, nullptr);
+    clearedPrevColumn = std::exchange(prevSortColumn, nullptr);
+    if (refresh)
+        Refresh();
+    else if (clearedColumn)
+        ColumnChanged(*clearedColumn);
+}
+
+void TItemOrder::RestoreSort(TColumnData* first, TColumnData* second) {
+    sortChosen = true;
+    sortColumn = first;
+    prevSortColumn = first ? second : nullptr;
+}
+
+bool TItemOrder::IsInSortOrder(const TColumnData& column, int item) const {
+    if (&column != sortColumn) return true;
+    const int at = PositionOf(item);
+    if (at < 0) return true;
+    return (at == 0 || column.CompareItems(shown[at - 1], item) <= 0) &&
+           (at + 1 == VisibleItemCount() || column.CompareItems(item, shown[at + 1]) <= 0);
+}
+
+void TItemOrder::SortShown(bool force) {
+    if (!sortColumn || shown.empty()) return;
+    if (!(sortColumn->Options & coInitialSort)) return SortAll(force);
+    // The owner's own order is sorted by this column already.
+    if (force) Refilter();
+    const bool ownersWay = !(sortColumn->Options & coSortDescending);
+    if (sortColumn->Ascending == ownersWay) return;
+    if (sortColumn->Options & coAsymmetricSort)
+        SortAll(force);
+    else
+        std::reverse(shown.begin(), shown.end());
+}
+
+void TItemOrder::SortAll(bool force) {
+    if (force || MaySort(*sortColumn)) {
+        std::vector<int> sorted = shown;  // a value that cannot be read ends the sort and leaves the list whole
+        if (prevSortColumn) SortItems(sorted, *prevSortColumn);
+        SortItems(sorted, *sortColumn);
+        shown.swap(sorted);
+        return;
+    }
+    ClearSort(false);
+    if (TColumnData* initial = InitialSortColumn(); initial && !(initial->Options & coAsymmetricSort)) {
+        clearedColumn = clearedPrevColumn = nullptr;
+        sortColumn = initial;
+        SortShown(true);
+    }
+}
+
+// ---- Filters
+
+bool TItemOrder::ItemPassesFilters(int item) const {
+    if (OnFilterRecord && !OnFilterRecord(item)) return false;
+    return std::all_of(activeFilters.begin(), activeFilters.end(),
+                       [&](const TColumnData* column) { return column->FilterItem(item); });
+}
+
+void TItemOrder::Refilter() {
+    positions.clear();
+    if (OnRefilter) {
+        shown.clear();
+        return OnRefilter(shown, true);
+    }
+    if (ShowMarkedOnly() && !OnFilterMarked) {
+        shown = Marks.Items();
+    } else {
+        shown.resize(itemCount);
+        std::iota(shown.begin(), shown.end(), 0);
+        if (view != mvAll)
+            Narrow([&](int item) {
+                const bool show = Marks.IsItemMarked(item) == ShowMarkedOnly();
+                return OnFilterMarked ? OnFilterMarked(item, show) : show;
+            });
+    }
+    if (OnFilterRecord || !activeFilters.empty()) Narrow([&](int item) { return ItemPassesFilters(item); });
+}
+
+void TItemOrder::Narrow(const std::function<bool(int)>& keep) {
+    std::vector<int> kept;
+    kept.reserve(shown.size());
+    for (int item : shown)
+        if (keep(item)) kept.push_back(item);
+    shown.swap(kept);
+}
+
+void TItemOrder::FilterChanged(TColumnData& column, bool active) {
+    if (!active) {
+        std::erase(activeFilters, &column);
+        if (filterUpdates == 0) Refresh();
+    } else {
+        activeFilters.push_back(&column);
+        if (filterUpdates == 0) {
+            const TChange change(*this, true);
+            if (OnRefilter)
+                OnRefilter(shown, false);
+            else
+                Narrow([&](int item) { return column.FilterItem(item); });
+            RebuildRows();
+        }
+    }
+    ColumnChanged(column);
+}
+
+void TItemOrder::EndFilterUpdate() {
+    Assert(filterUpdates > 0);
+    if (--filterUpdates == 0) Refresh();
+}
+
+void TItemOrder::ClearAllFilters() {
+    BeginFilterUpdate();
+    view = mvAll;
+    while (!activeFilters.empty()) activeFilters.back()->Filter()->SetActive(false);
+    EndFilterUpdate();
+}
+
+bool TItemOrder::AddMark(int item, int column, int subRow) {
+    if (Marks.IndexOf(item, column, subRow) >= 0) return true;
+    if (OnItemClass && Marks.Count() > 0 && OnItemClass(item) != OnItemClass(Marks[0].Item)) return false;
+    Marks.Add({item, column, subRow, GetRecordObj(item)});
+    return true;
+}
+
+bool TItemOrder::ShowMarked(bool marked) {
+    if (Marks.Count() == 0) return false;
+    view = marked ? mvMarked : mvUnmarked;
+    if (filterUpdates == 0) Refresh();
+    return true;
+}
+
+void TItemOrder::ShowAll() {
+    if (std::exchange(view, mvAll) != mvAll && filterUpdates == 0) Refresh();
+}

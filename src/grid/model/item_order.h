@@ -1,0 +1,146 @@
+// Which of an owner's items a list shows, and in what order. The owner's items are numbers from 0; values stay with the
+// owner and are asked for through the columns. No windows here: the views follow through TOrderWatcher.
+//
+// People keep their place: new items are appended, an edit that breaks the order drops the sort instead of moving the
+// row, a filter going on only narrows, and only a wanted refresh sorts anew.
+#pragma once
+
+#include <optional>
+
+#include "base/settings.h"
+#include "grid/model/column.h"
+#include "grid/model/marks.h"
+
+enum TCanDoResult : quint8 { cdrYes, cdrNo, cdrAsk };
+
+class TOrderWatcher {
+public:
+    virtual void ItemsChanged() = 0;                  // the owner's list is another one
+    virtual void BeginChange(bool keepPosition) = 0;  // all rows may change
+    virtual void EndChange() = 0;
+    virtual void BeginAppend(int firstRow, int lastRow) = 0;
+    virtual void EndAppend() = 0;
+    virtual void ColumnChanged(int column) = 0;  // shown or hidden, wider or narrower, its caption coloured
+    virtual void BeginColumns(int first, int last, bool added) = 0;  // one comes to the end, or some go from there
+    virtual void EndColumns(bool added) = 0;
+    virtual void Beep() = 0;  // the wish was refused
+
+protected:
+    ~TOrderWatcher() = default;
+};
+
+class TItemOrder {
+public:
+    TItemOrder();
+    ~TItemOrder();
+    TItemOrder(const TItemOrder&) = delete;
+    TOrderWatcher* Watcher = nullptr;
+
+    // Columns
+    TColumnData& AddColumn(TCellDataType type, const QString& ident, const QString& caption, int width = 64);
+    void RemoveColumns(int from);  // this one and all after it
+    int ColumnCount() const { return int(columns.size()); }
+    TColumnData& Column(int i) const { return *columns.at(i); }
+    TColumnData* FindColumn(QStringView ident) const;
+    int IndexOf(const TColumnData* column) const;  // -1 for none
+    void ColumnChanged(const TColumnData& column);
+
+    // What the owner may say
+    std::function<bool(int item)> OnFilterRecord;             // False hides the item
+    std::function<bool(int item, bool show)> OnFilterMarked;  // decides in the views of marked and unmarked items
+    std::function<void(std::vector<int>& items, bool full)> OnRefilter;  // builds (full) or narrows the list itself
+    std::function<TCanDoResult(const TColumnData&)> OnCanSort;
+    std::function<int(int item)> OnItemRows;             // rows that an item takes, 1 unless told
+    std::function<TGridData(int item)> OnRecordObj;      // the object behind an item ...
+    std::function<int(TGridData object)> OnIndexOfItem;  // ... and back; -1 when it is gone
+
+    std::function<quintptr(int item)> OnItemClass;  // all marked items are of one class
+
+    // Mark files: which columns name an item there, and their values where the columns do not say.
+    using TKeyCells = std::vector<TCellData>;
+    std::function<void(std::vector<TColumnData*>&)> OnMarkKeyColumns;
+    std::function<void(const TMark&, const std::vector<TColumnData*>&, TKeyCells&)> OnGetMarkCellDatas;
+    std::function<void(int subRow, int column, const TKeyCells&)> OnSetMarkCellDatas;  // marks what the record means
+
+    // Lets the user choose a value, or several, for a column of a long enumeration.
+    std::function<bool(TColumnData&, TCellData& value, std::vector<int>* marked)> OnShowLookupForm;
+
+    // Where what was typed for a column is kept ("Filters", "Searchs", "GroupValue"), if anywhere.
+    std::function<std::optional<TSettings>(const TColumnData&, const QString& section)> OnGetHistoryIni;
+    std::optional<TSettings> HistoryOf(const TColumnData& column, const QString& section) const {
+        return OnGetHistoryIni ? OnGetHistoryIni(column, section) : std::nullopt;
+    }
+
+    // Items
+    int ItemCount() const { return itemCount; }
+    void SetItemCount(int n);  // the owner's list is another one now
+    void AddItems(int n);
+    void DeleteItems(const std::vector<int>& items);  // ascending; the owner has removed them already
+    TGridData GetRecordObj(int item) const { return OnRecordObj ? OnRecordObj(item) : TGridData(item); }
+    int IndexOfObj(TGridData object) const;
+
+    // Rows
+    int VisibleItemCount() const { return int(shown.size()); }
+    const std::vector<int>& VisibleItems() const { return shown; }
+    int RowCount() const { return rowItems.empty() ? VisibleItemCount() : int(rowItems.size()); }
+    int ItemOfRow(int row) const;                   // -1 outside
+    int SubRowOfRow(int row) const;                 // row inside its item
+    int RowOfItem(int item, int subRow = 0) const;  // -1 when not shown
+    int RowsOfItem(int item) const { return OnItemRows ? std::max(1, OnItemRows(item)) : 1; }
+    int PositionOf(int item) const;        // in VisibleItems, -1 when not shown
+    int NearestRowOfItem(int item) const;  // where it is or would stand; -1 in an empty list
+
+    enum TRefresh { rfFull, rfSort, rfRows };
+    void Refresh(TRefresh mode = rfFull, bool keepPosition = true);
+
+    // Sorting by one column, and by the one before it where the first finds no difference
+    TColumnData* SortColumn() const { return sortColumn; }
+    TColumnData* PrevSortColumn() const { return prevSortColumn; }
+    TColumnData* InitialSortColumn() const;
+    void SortByColumn(TColumnData& column, bool ascending);
+    void ClearSort(bool refresh);
+    void RestoreSort(TColumnData* first, TColumnData* second);  // from settings; the next refresh sorts
+    bool IsInSortOrder(const TColumnData& column, int item) const;
+
+    // Filters
+    TMarkList Marks;
+    bool AddMark(int item, int column, int subRow = 0);  // False when another class is marked
+    bool ShowMarkedOnly() const { return view == mvMarked; }
+    bool ShowUnmarkedOnly() const { return view == mvUnmarked; }
+    bool ShowMarked(bool marked);  // only these or only the others; needs a mark
+    void ShowAll();                // ends both views
+    bool IsFiltered() const { return view != mvAll || !activeFilters.empty(); }
+    bool HasActiveFilters() const { return !activeFilters.empty(); }
+    void ClearAllFilters();
+    bool ItemPassesFilters(int item) const;
+    void FilterChanged(TColumnData& column, bool active);  // called by the filter
+    void BeginFilterUpdate() { ++filterUpdates; }
+    void EndFilterUpdate();
+
+private:
+    enum TMarkedView : quint8 { mvAll, mvMarked, mvUnmarked };
+    class TChange;
+
+    void Refilter();
+    void Narrow(const std::function<bool(int item)>& keep);
+    void SortShown(bool force);
+    void SortAll(bool force);
+    bool MaySort(const TColumnData& column);
+    void RebuildRows();
+    int RowOfPosition(int position) const;
+    bool Before(int item1, int item2) const;
+
+    std::vector<std::unique_ptr<TColumnData>> columns;
+    int itemCount = 0;
+    std::vector<int> shown;
+    std::vector<int> rowItems;  // item of every row; only while one takes several
+    std::vector<quint16> rowSubRows;
+    mutable std::vector<int> positions;  // position of every item, made when first asked for
+
+    TColumnData *sortColumn = nullptr, *prevSortColumn = nullptr;
+    bool sortChosen = false;  // until then the owner's own order counts as the sort
+    TColumnData *clearedColumn = nullptr, *clearedPrevColumn = nullptr;
+    std::vector<TColumnData*> activeFilters;
+    int filterUpdates = 0;
+    TMarkedView view = mvAll;
+};

@@ -1,0 +1,137 @@
+#include "grid/pages/page_helper.h"
+
+#include <QDir>
+
+#include "base/ask.h"
+#include "base/folders.h"
+#include "grid/dialogs/dialogs.h"
+#include "grid/pages/action_module.h"
+#include "widgets/screen_locale.h"
+
+namespace {
+
+const QStringList markFiles{u"Файлы маркировки (*.mrk)"_s, u"Все файлы (*.*)"_s},
+    filterFiles{u"Условия фильтрации (*.flt)"_s, u"Все файлы (*.*)"_s};
+
+}  // namespace
+
+TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), Form(form), Grid(grid) {
+    if (!grid->Items.OnGetHistoryIni)
+        grid->Items.OnGetHistoryIni = [this](const TColumnData& column,
+                                             const QString& section) -> std::optional<TSettings> {
+            const auto kept = TActionModule::Get().History;
+            if (!IniStorage || kept == TActionModule::hsNone) return std::nullopt;
+            return Store().Sub(section + u'\\' + column.Ident);
+        };
+    TActionModule& module = TActionModule::Get();
+    module.AddTo(*form);
+    module.GridFontHolder.AddClient(grid, [grid](const QFont&) { grid->scrollTo(grid->currentIndex()); });
+    // A window with menus of its own puts them in their place.
+    if (!grid->PopupMenu) grid->PopupMenu = &module.MainGridPopup;
+    if (!grid->PopupMenuAux) grid->PopupMenuAux = &module.AuxGridPopup;
+    if (!grid->PopupMenuMark) grid->PopupMenuMark = &module.MarkGridPopup;
+}
+
+TPageHelper* TPageHelper::Of(QWidget* control) {
+    for (; control; control = control->parentWidget())
+        if (auto* helper = control->findChild<TPageHelper*>(QString(), Qt::FindDirectChildrenOnly)) return helper;
+    return nullptr;
+}
+
+// ---- Settings
+
+QString TPageHelper::GetSettingsSection() const {
+    if (TActionModule::Get().History == TActionModule::hsShared) return {};
+    if (!IniSection.isEmpty()) return IniSection;
+    const QString name = QString::fromLatin1(Form->metaObject()->className());
+    return name.startsWith(u'T') ? name.mid(1) : name;
+}
+
+void TPageHelper::LoadGridSettings() {
+    if (!IniStorage) return;
+    const TSettings store = Store();
+    Grid->LoadSettings(store, TActionModule::Get().GridSettings);
+    if (Grid->Items.RowCount() > 0) Grid->GotoCell(0, Grid->currentIndex().column());
+    if (OnLoadSettings) OnLoadSettings(store);
+}
+
+void TPageHelper::SaveGridSettings() {
+    Assert(IniStorage.has_value(), u"a window that keeps settings needs a store"_s);
+    TSettings store = Store();
+    Grid->SaveSettings(store, TActionModule::Get().GridSettings);
+    if (OnSaveSettings) OnSaveSettings(store);
+    store.Save();
+}
+
+void TPageHelper::ResetGridSettings() {
+    Assert(IniStorage.has_value(), u"a window that keeps settings needs a store"_s);
+    TSettings store = Store();
+    store.Erase();
+    if (OnLoadSettings) OnLoadSettings(store);
+    store.Save();
+}
+
+// ---- Mark and filter files
+
+QString TPageHelper::MarkFolder() const {
+    QString folder = MarkSaveSubdir;
+    if (OnGetMarkSaveSubdir) OnGetMarkSaveSubdir(folder);
+    if (folder.isEmpty()) return {};
+    const QString base = TActionModule::Get().MarkBaseFolder;
+    folder = ResolvePath(folder, base.isEmpty() ? DataFolders().value(0, SettingsFolder()) : base);
+    return QDir().mkpath(folder) ? folder : QString();
+}
+
+void TPageHelper::LoadMarks(QString fileName) {
+    if (fileName.isEmpty())
+        fileName = AskToOpen(Form, u"Прочитать список маркированных"_s, MarkFolder(), markFiles).Name;
+    if (fileName.isEmpty()) return;
+    Grid->LoadMarksFromFile(fileName);
+    const auto then = TActionModule::Get().MarkLoad;
+    if (then != TActionModule::mlNothing) Grid->ShowMarkedItems(then == TActionModule::mlShow);
+}
+
+void TPageHelper::SaveMarks() {
+    const QString name = AskToSave(Form, u"Сохранить список маркированных"_s, MarkFolder(), markFiles).Name;
+    if (!name.isEmpty()) Grid->SaveMarksToFile(name);
+}
+
+void TPageHelper::LoadFilters(QString fileName) {
+    if (fileName.isEmpty())
+        fileName = AskToOpen(Form, u"Загрузить условия фильтрации"_s, MarkFolder(), filterFiles).Name;
+    if (!fileName.isEmpty()) Grid->LoadSettings(IniFile(fileName, GetSettingsSection()), gsFilters);
+}
+
+void TPageHelper::SaveFilters() {
+    const QString name = AskToSave(Form, u"Сохранить условия фильтрации"_s, MarkFolder(), filterFiles).Name;
+    if (name.isEmpty()) return;
+    TSettings file = IniFile(name, GetSettingsSection(), ScreenLocale.Decimal);
+    Grid->SaveSettings(file, gsFilters);
+    file.Save();
+}
+
+// ---- What a command means
+
+std::vector<TGridData> TPageHelper::GetSelectedItems() const {
+    const int item = Grid->GetCurrentItem();
+    return item < 0 ? std::vector<TGridData>() : std::vector{Grid->Items.GetRecordObj(item)};
+}
+
+std::optional<std::vector<TGridData>> TPageHelper::GetMarkedItems() const {
+    std::vector<TGridData> objects;
+    if (OnQueryMarkList) {
+        OnQueryMarkList(objects);
+        return objects;
+    }
+    if (Grid->Items.Marks.Count() == 0) return GetSelectedItems();
+    if (!Grid->IsCurrentInMarks()) {
+        const TAnswer answer = Ask(akConfirm,
+                                   u"Текущая ячейка не маркирована. Выполнить операцию\n"
+                                   u"для маркированных ячеек или для текущей?"_s,
+                                   anForMarked | anCancel | (Grid->GetCurrentItem() >= 0 ? anForCurrent : 0));
+        if (answer == anForCurrent) return GetSelectedItems();
+        if (answer != anForMarked) return std::nullopt;
+    }
+    for (const TMark& mark : Grid->Items.Marks) objects.push_back(mark.Object);
+    return objects;
+}

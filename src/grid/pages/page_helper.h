@@ -1,0 +1,65 @@
+// What every window with a list has in common: its grid answers to the shared actions (grid/pages/action_module.h),
+// keeps its arrangement in the window's settings, has a folder for mark and filter files, and tells which items a
+// command means.
+//
+//   helper = new TPageHelper(this, Grid);
+//   helper->IniStorage = UserSettings(u"Software\\Velkor\\QX");
+//   helper->IniSection = u"QXFBGrid"_s;
+//   helper->LoadGridSettings();
+#pragma once
+
+#include <any>
+#include <optional>
+
+#include <QPointer>
+
+#include "grid/view/tab_list_grid.h"
+
+class TPageHelper : public QObject {
+    Q_OBJECT
+public:
+    TPageHelper(QWidget* form, TTabListGrid* grid);
+    static TPageHelper* Of(QWidget* control);  // of the control or what it stands in; nothing there: nullptr
+
+    QWidget* const Form;
+    const QPointer<TTabListGrid> Grid;
+
+    std::optional<TSettings> IniStorage;
+    QString IniSection;      // empty: the form's class name without its "T"
+    QString MarkSaveSubdir;  // folder of mark and filter files, below the program's data unless it is a whole path
+
+    void LoadGridSettings();
+    void SaveGridSettings();
+    void ResetGridSettings();
+    bool HasSettings() const { return IniStorage && Store().Exists(); }
+    QString GetSettingsSection() const;
+
+    // Mark and filter files; without a name they ask for one.
+    QString MarkFolder() const;  // made when missing; empty when there is none
+    void LoadMarks(QString fileName = {});
+    void SaveMarks();
+    void LoadFilters(QString fileName = {});
+    void SaveFilters();
+
+    // The objects that a command means: the marked ones, or the current one. When the current row is not among the
+    // marked the user is asked, and may say neither: nothing then.
+    std::vector<TGridData> GetSelectedItems() const;
+    std::optional<std::vector<TGridData>> GetMarkedItems() const;
+
+    // A window that is a page of a TOrvPageControl
+    std::function<void()> OnClosePage, OnClonePage;  // set where the page can be closed or cloned
+    std::function<void()> OnEnter, OnExit;
+    std::function<void(const std::any&)> OnSetData;
+    std::function<std::any()> OnGetData;  // for a clone
+    bool KeepTopPos = false;              // takes the place over from a page of the same kind
+
+    // Makes the window serve as a choice of values for another list's column; False refuses.
+    std::function<bool(const TColumnData&, int value, const std::vector<int>* marked)> OnSetLookup;
+    std::function<void(const TSettings&)> OnLoadSettings;
+    std::function<void(TSettings&)> OnSaveSettings;
+    std::function<void(QString& folder)> OnGetMarkSaveSubdir;
+    std::function<void(std::vector<TGridData>&)> OnQueryMarkList;
+
+private:
+    TSettings Store() const { return IniStorage->Sub(GetSettingsSection()); }
+};

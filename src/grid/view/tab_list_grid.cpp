@@ -1,0 +1,308 @@
+#include "grid/view/tab_list_grid.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMenu>
+#include <QStringDecoder>
+
+#include "base/ask.h"
+#include "base/disk_file.h"
+#include "base/format.h"
+#include "base/recent.h"
+#include "base/scoped.h"
+#include "base/text.h"
+#include "grid/dialogs/dialogs.h"
+#include "grid/view/cell_delegate.h"
+#include "grid/view/grid_header.h"
+#include "grid/view/indicator.h"
+#include "widgets/look.h"
+#include "widgets/screen_locale.h"
+
+TTabListGrid::TTabListGrid(QWidget* parent)
+    : TListGrid(parent), header(new TGridHeader(*this)), head(new TIndicatorHead(*this)) {
+    Items.Marks.WholeRows = true;
+    setHorizontalHeader(header);
+    setVerticalHeader(new TIndicator(*this));
+    header->show();
+    // Qt would select the column that is pressed, and leave the current row for it.
+    header->disconnect(SIGNAL(sectionPressed(int)), this);
+    header->disconnect(SIGNAL(sectionEntered(int)), this);
+    ConnectHeader();
+    setItemDelegate(NewDelegate());
+    connect(header, &QHeaderView::sectionClicked, this, [this](int i) {
+        TColumnData& column = Items.Column(i);
+        if (column.Options & coDisableSort) return;
+        const bool again = &column == Items.SortColumn();
+        Guarded([&] { Items.SortByColumn(column, again ? !column.Ascending : !(column.Options & coSortDescending)); });
+    });
+    connect(header, &QHeaderView::sectionHandleDoubleClicked, this, [this](int i) { AutoFitWidth(Items.Column(i)); });
+    connect(model(), &QAbstractItemModel::modelReset, head, qOverload<>(&QWidget::update));
+    connect(header, &TGridHeader::MenuWanted, this, &TTabListGrid::ShowColumnMenu);
+    SetOptions(goMarking | goMarkColumn);
+    AdjustRowHeight();
+}
+
+void TTabListGrid::SetOptions(TGridOptions value) {
+    verticalHeader()->setVisible(value & goMarkColumn);
+    TListGrid::SetOptions(value);
+    updateGeometries();
+}
+
+// ---- Sizes
+
+void TTabListGrid::SetDefaultRowHeight(int pixels) {
+    const int height = std::max(pixels, fontMetrics().height() + 2);
+    verticalHeader()->setDefaultSectionSize(height);
+    verticalHeader()->setFixedWidth(std::min(height, fontMetrics().height() + 6));
+    updateGeometries();
+}
+
+void TTabListGrid::AdjustRowHeight() {
+    SetDefaultRowHeight(int((fontMetrics().height() + std::max(2, fontMetrics().leading())) * DefaultRowLines) + 4);
+}
+
+void TTabListGrid::changeEvent(QEvent* e) {
+    TListGrid::changeEvent(e);
+    if (e->type() != QEvent::FontChange) return;
+    header->setFont(font());
+    AdjustRowHeight();
+}
+
+void TTabListGrid::updateGeometries() {
+    TListGrid::updateGeometries();
+    const QHeaderView* marks = verticalHeader();
+    head->setGeometry(marks->x(), header->y(), marks->width(), header->height());
+    head->setVisible(marks->isVisibleTo(this) && header->isVisibleTo(this));
+    head->raise();
+}
+
+void TTabListGrid::resizeEvent(QResizeEvent* e) {
+    TListGrid::resizeEvent(e);
+    FitColumns();
+}
+
+void TTabListGrid::FitColumns() {
+    if (fitting || viewport()->width() < 20) return;
+    const TScoped guard(fitting, true);
+    const int most = std::max(5, viewport()->width() - 5 - FixedWidth());
+    for (TColumnData* column : ShownColumns())
+        if (column->Width() > most && !IsFixed(Items.IndexOf(column))) column->SetWidth(most);
+}
+
+void TTabListGrid::AutoFitWidth(TColumnData& column, int most) {
+    int width = header->CaptionWidth(column);
+    for (int row = TopRow(), last = row + VisibleRowCount(); row <= last; ++row)
+        if (const int item = Items.ItemOfRow(row); item >= 0)
+            width = std::max(width, CellTextWidth(*this, column, item, column.GetDisplayText(item, ScreenLocale)));
+    column.SetWidth(most > 0 ? std::min(width, most) : width);
+    FitColumns();
+}
+
+void TTabListGrid::FixColumn(int column, bool fix) {
+    const std::vector<int> shown = ShownOrder();
+    const int fixed = FixedCols(), to = header->visualIndex(shown[fix ? fixed : fixed - 1]);
+    SetFixedCols(0);  // the header keeps others out of the fixed columns
+    header->moveSection(header->visualIndex(column), to);
+    SetFixedCols(fix ? fixed + 1 : fixed - 1);
+}
+
+// ---- Settings
+
+void TTabListGrid::SaveSettings(TSettings& to, int kinds) const {
+    if (kinds & gsLayout) {
+        QStringList order;
+        for (int i : ShownOrder()) order += QString::number(i);
+        to.SetStr(u"ColumnOrder", order.join(u','));
+        to.SetInt(u"FixedColCount", FixedCols());
+    }
+    TListGrid::SaveSettings(to, kinds);
+}
+
+void TTabListGrid::LoadSettings(const TSettings& from, int kinds) {
+    if (kinds & gsLayout) {
+        // What the list has and the settings lack comes behind, in its own order; what is hidden or gone is left out.
+        std::vector<int> left, order;
+        for (int i = 0; i < Items.ColumnCount(); ++i)
+            if (Items.Column(i).Visible()) left.push_back(i);
+        const auto take = [&](int i) {
+            if (std::erase(left, i) > 0) order.push_back(i);
+        };
+        if (from.Has(u"ColumnOrder")) {
+            for (const QString& s : from.GetStr(u"ColumnOrder").split(u',')) take(s.trimmed().toInt());
+            for (int i : std::vector<int>(left)) take(i);
+        }
+        const int fixed = from.GetInt(u"FixedColCount", FixedCols());
+        SetFixedCols(0);
+        for (size_t at = 0; at < order.size(); ++at) header->moveSection(header->visualIndex(order[at]), int(at));
+        SetFixedCols(fixed);
+    }
+    TListGrid::LoadSettings(from, kinds);
+    FitColumns();
+}
+
+// ---- Marks stand for whole rows
+
+void TTabListGrid::MarksChanged() {
+    verticalHeader()->viewport()->update();
+    head->update();
+    TListGrid::MarksChanged();
+}
+
+void TTabListGrid::SetRowMark(int row, bool on) {
+    const int item = Items.ItemOfRow(row);
+    if (item < 0) return;
+    if (IsItemVisible(item)) GotoCell(row, currentIndex().column());
+    if (IsRowMarked(row) == on) return;
+    const std::vector<int> shown = ShownOrder();
+    const int subRow = Items.SubRowOfRow(row);
+    if (on)
+        Items.AddMark(item, shown.empty() ? 0 : shown.front(), subRow);
+    else
+        Items.Marks.RemoveAt(Items.Marks.IndexOfRow(item, subRow));
+    MarksChanged();
+}
+
+void TTabListGrid::ToggleMark(int row, int) {
+    SetRowMark(row, !IsRowMarked(row));
+}
+
+void TTabListGrid::MarkVisible() {
+    const std::vector<int> shown = ShownOrder();
+    for (int item : Items.VisibleItems()) Items.AddMark(item, shown.empty() ? 0 : shown.front());
+    MarksChanged();
+}
+
+void TTabListGrid::UnmarkVisible() {
+    Items.Marks.RemoveIf(
+        [this](const TMark& m) { return !Items.HasActiveFilters() || Items.ItemPassesFilters(m.Item); });
+    MarksChanged();
+}
+
+void TTabListGrid::InvertMarks() {
+    const std::vector<int> marked = Items.Marks.Items();
+    Items.Marks.Clear();
+    for (int item = 0; item < ItemCount(); ++item)
+        if (!std::binary_search(marked.begin(), marked.end(), item)) Items.AddMark(item, 0);
+    if (Items.ShowMarkedOnly() || Items.ShowUnmarkedOnly()) RefreshItems();
+    MarksChanged();
+}
+
+// ---- Rows
+
+bool TTabListGrid::AppendRow() {
+    if (!(Options() & goRowAdding) || !OnAddRow || !OnAddRow()) return false;
+    Items.AddItems(1);
+    emit Modified();
+    return true;
+}
+
+bool TTabListGrid::AddRow() {
+    if (!AppendRow()) return false;
+    if (const int row = Items.RowOfItem(ItemCount() - 1); row >= 0) GotoCell(row, currentIndex().column());
+    return true;
+}
+
+void TTabListGrid::DeleteRows() {
+    if (!(Options() & goRowDeleting) || !OnDelete) return;
+    std::vector<int> items = Items.Marks.Items();
+    QString question = items.size() > 1 ? u"Удалить маркированные строки?"_s : u"Удалить маркированную строку?"_s;
+    if (items.empty() && GetCurrentItem() >= 0) {
+        items = {GetCurrentItem()};
+        question = u"Удалить текущую строку?"_s;
+    }
+    if (items.empty()) return;
+
+    TCanDoResult may = Options() & goEditing ? cdrAsk : cdrNo;
+    if (OnCanDelete)
+        may = OnCanDelete(items);
+    else if (may == cdrNo)
+        QApplication::beep();
+    if (may == cdrAsk && Ask(akConfirm, question, anOk | anCancel) == anOk) may = cdrYes;
+    if (may != cdrYes || items.empty()) return;
+
+    // The numbers behind the deleted items move down, so the place is named by its new one.
+    TListGridPosition place = SavePosition();
+    const auto after = std::lower_bound(items.begin(), items.end(), place.Item);
+    const bool keepPlace = after == items.end() || *after != place.Item;
+    place.Item -= int(after - items.begin());
+    const auto end = [&] {
+        if (OnAfterDelete) OnAfterDelete(items);
+    };
+    try {
+        OnDelete(items);
+        Items.DeleteItems(items);
+        if (keepPlace) RestorePosition(place);
+    } catch (...) {
+        end();
+        throw;
+    }
+    end();
+    MarksChanged();
+    emit Modified();
+}
+
+void TTabListGrid::ChangeAllVisible(TColumnData& column) {
+    std::vector<int> items;
+    for (int item : Items.VisibleItems())
+        if (column.CanEdit(item)) items.push_back(item);
+    if (items.empty()) {
+        Ask(akError, u"Все видимые значения в этой колонке нельзя изменять"_s, anCancel);
+        return;
+    }
+    auto store = Items.HistoryOf(column, u"GroupValue"_s);
+    QStringList history = store ? store->GetStrings(u"GroupValueHistory") : QStringList();
+    QString text = history.value(0);
+    if (!AskGroupValue(this, column, history, text)) return;
+    AddRecent(history, text);
+    if (store) store->SetStrings(u"GroupValueHistory", history);
+
+    const TLocale& locale = ScreenLocale;
+    bool changed = false;
+    Guarded([&] {
+        for (int item : items) {
+            const QString old = column.GetDisplayText(item, locale);
+            column.SetEditText(item, text, locale);
+            UndoStorage.Add(item, column, old, column.GetDisplayText(item, locale));
+            changed = true;
+        }
+    });
+    viewport()->update();
+    if (changed) emit Modified();
+}
+
+// ---- Spreadsheets
+
+void TTabListGrid::CopyCell() {
+    if (const int item = GetCurrentItem(); item >= 0)
+        QApplication::clipboard()->setText(CurrentColumn()->GetDisplayText(item, ScreenLocale));
+}
+
+void TTabListGrid::CopyVisibleRows() {
+    const QStringList lines = ExportLines(Items, ShownColumns(), ckTab, ScreenLocale);
+    QApplication::clipboard()->setText(lines.join(u"\r\n"_s) + u"\r\n"_s);
+}
+
+void TTabListGrid::SaveVisibleRows(const QString& fileName, TCsvKind kind) {
+    const QStringList lines = ExportLines(Items, ShownColumns(), kind, ScreenLocale);
+    WriteWholeFile(fileName, To1251(lines.join(u"\r\n"_s) + u"\r\n"_s));
+}
+
+void TTabListGrid::ImportText(QString text, TCsvKind kind) {
+    QStringList lines = text.replace(u"\r\n"_s, u"\n"_s).split(u'\n');
+    if (lines.last().isEmpty()) lines.removeLast();
+    TImportRules rules{Options().testFlag(goEditing), {}};
+    if ((Options() & goRowAdding) && OnAddRow) rules.AddRow = [this] { return AppendRow(); };
+    ImportLines(Items, ShownColumns(), kind, lines, ScreenLocale, rules);
+}
+
+void TTabListGrid::PasteRows() {
+    ImportText(QApplication::clipboard()->text(), ckTab);
+}
+
+void TTabListGrid::ImportFromFile(const QString& fileName, TCsvKind kind) {
+    // Spreadsheets here write UTF-8, those of the plant's old machines Windows-1251, whose letters are no valid UTF-8.
+    const QByteArray bytes = ReadWholeFile(fileName);
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = utf8(bytes);
+    ImportText(utf8.hasError() ? From1251(bytes) : text, kind);
+}

@@ -1,0 +1,3 @@
+#include "widgets/screen_locale.h"
+
+TLocale ScreenLocale;
