@@ -33,7 +33,7 @@ public:
 
     TFB* Member(int n) const { return n > 0 && n <= ChildCount() ? members[size_t(n - 1)].get() : nullptr; }
     void SetMember(int n, TFBPtr fb);  // destroys the one before
-    TFB* AddMember(TFBPtr fb);        // in a new last slot
+    TFB* AddMember(TFBPtr fb);         // in a new last slot
     TFB* MemberByName(QStringView name) const { return Member(MemberIndexByName(name)); }
     int MemberIndexByName(QStringView name) const;
     QString MemberName(int n) const;

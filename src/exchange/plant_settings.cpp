@@ -14,35 +14,34 @@ TPlantSettings PlantSettings;
 
 namespace {
 
-using T = TPlantSettings;
-
 struct TRow {
     QStringView Name;
-    std::variant<int T::*, bool T::*, QString T::*, quint8 T::*> Member;
+    std::variant<int TPlantSettings::*, bool TPlantSettings::*, QString TPlantSettings::*, quint8 TPlantSettings::*>
+        Member;
     bool OfAlerter = false;  // the program writes these too
 };
 
 const TRow rows[] = {
-    {u"PartnerPort", &T::PartnerPort},
-    {u"EnableCurrData", &T::EnableCurrData},
-    {u"RefreshInterval", &T::RefreshInterval},
-    {u"SearchAddress", &T::SearchAddress},
-    {u"PrjFileName", &T::PrjFileName},
-    {u"MenuPath", &T::MenuPath},
-    {u"MainKadr", &T::MainKadr},
-    {u"SQLInitStr", &T::SQLInitStr},
-    {u"ReserveSQLDB", &T::ReserveSQLDB},
-    {u"SysDbFileName", &T::SysDbFileName},
-    {u"ArcPath", &T::ArcPath},
-    {u"ShowAlerter", &T::ShowAlerter, true},
-    {u"ShowOnTop", &T::ShowOnTop, true},
-    {u"AutoPopup", &T::AutoPopup, true},
-    {u"SetNewPos", &T::SetNewPos, true},
-    {u"EnableBlink", &T::EnableBlink, true},
-    {u"FixedWndPos", &T::FixedWndPos, true},
-    {u"MsgShowMask", &T::MsgShowMask, true},
-    {u"MsgSoundMask", &T::MsgSoundMask, true},
-    {u"MsgLoopMask", &T::MsgLoopMask, true},
+    {u"PartnerPort", &TPlantSettings::PartnerPort},
+    {u"EnableCurrData", &TPlantSettings::EnableCurrData},
+    {u"RefreshInterval", &TPlantSettings::RefreshInterval},
+    {u"SearchAddress", &TPlantSettings::SearchAddress},
+    {u"PrjFileName", &TPlantSettings::PrjFileName},
+    {u"MenuPath", &TPlantSettings::MenuPath},
+    {u"MainKadr", &TPlantSettings::MainKadr},
+    {u"SQLInitStr", &TPlantSettings::SQLInitStr},
+    {u"ReserveSQLDB", &TPlantSettings::ReserveSQLDB},
+    {u"SysDbFileName", &TPlantSettings::SysDbFileName},
+    {u"ArcPath", &TPlantSettings::ArcPath},
+    {u"ShowAlerter", &TPlantSettings::ShowAlerter, true},
+    {u"ShowOnTop", &TPlantSettings::ShowOnTop, true},
+    {u"AutoPopup", &TPlantSettings::AutoPopup, true},
+    {u"SetNewPos", &TPlantSettings::SetNewPos, true},
+    {u"EnableBlink", &TPlantSettings::EnableBlink, true},
+    {u"FixedWndPos", &TPlantSettings::FixedWndPos, true},
+    {u"MsgShowMask", &TPlantSettings::MsgShowMask, true},
+    {u"MsgSoundMask", &TPlantSettings::MsgSoundMask, true},
+    {u"MsgLoopMask", &TPlantSettings::MsgLoopMask, true},
 };
 
 int Get(const TSettings& key, QStringView name, int v) {

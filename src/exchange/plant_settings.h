@@ -31,7 +31,7 @@ extern TPlantSettings PlantSettings;
 
 constexpr QStringView ProjectsKey = u"SOFTWARE\\Velkor\\QMV";
 bool FindDefaultProject(QStringList& names, int& index);
-QString GetDefaultProjectName();                // the one chosen for this run, else the default one
+QString GetDefaultProjectName();  // the one chosen for this run, else the default one
 void ChooseProjectForThisRun(const QString& name);
 
 // Reads PlantSettings. Without a default project it says so and returns false.

@@ -11,8 +11,12 @@ using TTestApplication = QCoreApplication;
 
 #include "support/paths.h"
 
-QString SourcePath(const QString& name) { return QStringLiteral(SOURCE_DIR "/") + name; }
-QString ProgramPath(const QString& name) { return QStringLiteral(BIN_DIR "/") + name; }
+QString SourcePath(const QString& name) {
+    return QStringLiteral(SOURCE_DIR "/") + name;
+}
+QString ProgramPath(const QString& name) {
+    return QStringLiteral(BIN_DIR "/") + name;
+}
 
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -3,5 +3,5 @@
 
 #include <QString>
 
-QString SourcePath(const QString& name);          // "demo/demo.plant"
-QString ProgramPath(const QString& name);         // "plant"
+QString SourcePath(const QString& name);   // "demo/demo.plant"
+QString ProgramPath(const QString& name);  // "plant"

@@ -78,27 +78,26 @@ void DrawDesignFrame(QPainter& p, const QRect& r) {
     p.restore();
 }
 
-using T = TControl;
-
-const TClassInfo T::Info = Published<T>("TControl", TComponent::Info,
-                                        {
-                                            P<&T::Left>("Left").Pixels().Always(),
-                                            P<&T::Top>("Top").Pixels().Always(),
-                                            P<&T::Width>("Width").Pixels().Always(),
-                                            P<&T::Height>("Height").Pixels().Always(),
-                                            P<&T::Cursor>("Cursor"),
-                                            P<&T::Hint>("Hint"),
-                                            P<&T::Align>("Align"),
-                                            P<&T::Anchors>("Anchors"),
-                                            P<&T::Color, &T::ColorSet>("Color").When<&T::OwnColor>(),
-                                            P<&T::Enabled>("Enabled"),
-                                            P<&T::Font, &T::FontSet>("Font").When<&T::OwnFont>(),
-                                            P<&T::ParentColor, &T::FollowParent>("ParentColor"),
-                                            P<&T::ParentFont, &T::FollowParent>("ParentFont"),
-                                            P<&T::ParentShowHint, &T::FollowParent>("ParentShowHint"),
-                                            P<&T::PopupMenu>("PopupMenu"),
-                                            P<&T::ShowHint, &T::ShowHintSet>("ShowHint").When<&T::OwnShowHint>(),
-                                            P<&T::Visible>("Visible"),
-                                        });
+const TClassInfo TControl::Info =
+    Published<TControl>("TControl", TComponent::Info,
+                        {
+                            P<&TControl::Left>("Left").Pixels().Always(),
+                            P<&TControl::Top>("Top").Pixels().Always(),
+                            P<&TControl::Width>("Width").Pixels().Always(),
+                            P<&TControl::Height>("Height").Pixels().Always(),
+                            P<&TControl::Cursor>("Cursor"),
+                            P<&TControl::Hint>("Hint"),
+                            P<&TControl::Align>("Align"),
+                            P<&TControl::Anchors>("Anchors"),
+                            P<&TControl::Color, &TControl::ColorSet>("Color").When<&TControl::OwnColor>(),
+                            P<&TControl::Enabled>("Enabled"),
+                            P<&TControl::Font, &TControl::FontSet>("Font").When<&TControl::OwnFont>(),
+                            P<&TControl::ParentColor, &TControl::FollowParent>("ParentColor"),
+                            P<&TControl::ParentFont, &TControl::FollowParent>("ParentFont"),
+                            P<&TControl::ParentShowHint, &TControl::FollowParent>("ParentShowHint"),
+                            P<&TControl::PopupMenu>("PopupMenu"),
+                            P<&TControl::ShowHint, &TControl::ShowHintSet>("ShowHint").When<&TControl::OwnShowHint>(),
+                            P<&TControl::Visible>("Visible"),
+                        });
 
 const TClassInfo TGraphicElem::Info = Published<TGraphicElem>("TGraphicElem", TControl::Info, {});

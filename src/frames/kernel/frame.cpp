@@ -35,34 +35,33 @@ QRect TFrame::WidgetRect() const {
     return {Widget()->pos(), ContentSize()};
 }
 
-using T = TFrame;
-
-const TClassInfo T::Info = Published<T>("TForm_ProtoTechKadr", TWindowElem::Info,
-                                        {
-                                            Hide("ParentColor"),
-                                            Hide("ParentFont"),
-                                            Hide("ParentShowHint"),
-                                            Hide("TabOrder"),
-                                            Hide("TabStop"),
-                                            P<&T::OuterWidth, &T::SetOuterWidth>("Width").Pixels().Old(),
-                                            P<&T::OuterHeight, &T::SetOuterHeight>("Height").Pixels().Old(),
-                                            P<&T::BorderIcons>("BorderIcons"),
-                                            P<&T::BorderStyle>("BorderStyle"),
-                                            P<&T::Caption>("Caption"),
-                                            P<&T::Height>("ClientHeight").Pixels().Always(),
-                                            P<&T::Width>("ClientWidth").Pixels().Always(),
-                                            P<&T::FormStyle>("FormStyle"),
-                                            P<&T::Position>("Position"),
-                                            P<&T::WindowState>("WindowState"),
-                                            P<&T::RefreshInterval>("RefreshInterval").Always(),
-                                            P<&T::AutoScroll>("AutoScroll"),
-                                            P<&T::HorzScrollBar>("HorzScrollBar"),
-                                            P<&T::VertScrollBar>("VertScrollBar"),
-                                            P<&T::BGPicture>("BGPicture"),
-                                            P<&T::AutoClose>("AutoClose"),
-                                            P<&T::DesignScreenWidth>("DesignScreenWidth").Always().Last(),
-                                            P<&T::DesignScreenHeight>("DesignScreenHeight").Always().Last(),
-                                        });
+const TClassInfo TFrame::Info =
+    Published<TFrame>("TForm_ProtoTechKadr", TWindowElem::Info,
+                      {
+                          Hide("ParentColor"),
+                          Hide("ParentFont"),
+                          Hide("ParentShowHint"),
+                          Hide("TabOrder"),
+                          Hide("TabStop"),
+                          P<&TFrame::OuterWidth, &TFrame::SetOuterWidth>("Width").Pixels().Old(),
+                          P<&TFrame::OuterHeight, &TFrame::SetOuterHeight>("Height").Pixels().Old(),
+                          P<&TFrame::BorderIcons>("BorderIcons"),
+                          P<&TFrame::BorderStyle>("BorderStyle"),
+                          P<&TFrame::Caption>("Caption"),
+                          P<&TFrame::Height>("ClientHeight").Pixels().Always(),
+                          P<&TFrame::Width>("ClientWidth").Pixels().Always(),
+                          P<&TFrame::FormStyle>("FormStyle"),
+                          P<&TFrame::Position>("Position"),
+                          P<&TFrame::WindowState>("WindowState"),
+                          P<&TFrame::RefreshInterval>("RefreshInterval").Always(),
+                          P<&TFrame::AutoScroll>("AutoScroll"),
+                          P<&TFrame::HorzScrollBar>("HorzScrollBar"),
+                          P<&TFrame::VertScrollBar>("VertScrollBar"),
+                          P<&TFrame::BGPicture>("BGPicture"),
+                          P<&TFrame::AutoClose>("AutoClose"),
+                          P<&TFrame::DesignScreenWidth>("DesignScreenWidth").Always().Last(),
+                          P<&TFrame::DesignScreenHeight>("DesignScreenHeight").Always().Last(),
+                      });
 
 using TBar = TFrameScrollBar;
 

@@ -1,9 +1,7 @@
 #include "frames/kernel/invisible_elem.h"
 
-using T = TInvisibleElem;
-
-const TClassInfo T::Info = Published<T>("TInvisibleElem", TComponent::Info,
-                                        {
-                                            P<&T::Left>("Left").Last(),
-                                            P<&T::Top>("Top").Last(),
-                                        });
+const TClassInfo TInvisibleElem::Info = Published<TInvisibleElem>("TInvisibleElem", TComponent::Info,
+                                                                  {
+                                                                      P<&TInvisibleElem::Left>("Left").Last(),
+                                                                      P<&TInvisibleElem::Top>("Top").Last(),
+                                                                  });

@@ -53,13 +53,12 @@ void TImageList::SetBitmap(const QByteArray& block) {
     stored = block;
 }
 
-using T = TImageList;
-
-const TClassInfo T::Info = Published<T>("TImageList", TInvisibleElem::Info,
-                                        {
-                                            P<&T::Height>("Height"),
-                                            P<&T::Width>("Width"),
-                                            P<&T::Bitmap, &T::SetBitmap>("Bitmap").Last(),
-                                        });
+const TClassInfo TImageList::Info =
+    Published<TImageList>("TImageList", TInvisibleElem::Info,
+                          {
+                              P<&TImageList::Height>("Height"),
+                              P<&TImageList::Width>("Width"),
+                              P<&TImageList::Bitmap, &TImageList::SetBitmap>("Bitmap").Last(),
+                          });
 
 const TClassInfo TQvImageList::Info = Published<TQvImageList>("TQvImageList", TImageList::Info, {});

@@ -74,24 +74,22 @@ void TFileMainMenu::Click(TMenuItem& item) {
     if (auto* stored = As<TStoredItem>(&item); stored && OnItemClick) OnItemClick(*stored);
 }
 
-using T = TMenuItem;
-
-const TClassInfo T::Info = Published<T>("TMenuItem", TComponent::Info,
-                                        {
-                                            P<&T::AutoCheck>("AutoCheck"),
-                                            P<&T::Bitmap>("Bitmap"),
-                                            P<&T::Break>("Break"),
-                                            P<&T::Caption>("Caption"),
-                                            P<&T::Checked>("Checked"),
-                                            P<&T::Default>("Default"),
-                                            P<&T::Enabled>("Enabled"),
-                                            P<&T::GroupIndex>("GroupIndex"),
-                                            P<&T::Hint>("Hint"),
-                                            P<&T::ImageIndex>("ImageIndex"),
-                                            P<&T::RadioItem>("RadioItem"),
-                                            P<&T::ShortCut>("ShortCut"),
-                                            P<&T::Visible>("Visible"),
-                                        });
+const TClassInfo TMenuItem::Info = Published<TMenuItem>("TMenuItem", TComponent::Info,
+                                                        {
+                                                            P<&TMenuItem::AutoCheck>("AutoCheck"),
+                                                            P<&TMenuItem::Bitmap>("Bitmap"),
+                                                            P<&TMenuItem::Break>("Break"),
+                                                            P<&TMenuItem::Caption>("Caption"),
+                                                            P<&TMenuItem::Checked>("Checked"),
+                                                            P<&TMenuItem::Default>("Default"),
+                                                            P<&TMenuItem::Enabled>("Enabled"),
+                                                            P<&TMenuItem::GroupIndex>("GroupIndex"),
+                                                            P<&TMenuItem::Hint>("Hint"),
+                                                            P<&TMenuItem::ImageIndex>("ImageIndex"),
+                                                            P<&TMenuItem::RadioItem>("RadioItem"),
+                                                            P<&TMenuItem::ShortCut>("ShortCut"),
+                                                            P<&TMenuItem::Visible>("Visible"),
+                                                        });
 
 const TClassInfo TStoredItem::Info = Published<TStoredItem>("TStoredItem", TMenuItem::Info,
                                                             {

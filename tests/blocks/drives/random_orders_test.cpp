@@ -14,9 +14,7 @@ namespace {
 constexpr int runs = 2000, servesInRun = 200, wires = 14;
 
 struct RandomOrders : testing::TestWithParam<int> {
-    static void SetUpTestSuite() {
-        RegisterBlocks();
-    }
+    static void SetUpTestSuite() { RegisterBlocks(); }
 
     RandomOrders() {
         TDevice& dev = project.AddDevice(1);

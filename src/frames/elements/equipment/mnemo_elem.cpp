@@ -95,12 +95,16 @@ void TProtoMnemoElem::ReadBitMapNames(const TValue& value) {
     for (qsizetype i = 0; i < names.size(); ++i) pictures[size_t(i)].Name = names[i];
 }
 
-using T = TProtoMnemoElem;
-
-const TClassInfo T::Info =
-    Published<T>("TProtoMnemoElem", TShape::Info,
-                 {
-                     P<&T::DefultPictures>("DefultPictures").Always().Last(),
-                     P<&T::BitMaps, &T::ReadBitMaps>("BitMaps").Always().Last().When<&T::HasPictures>(),
-                     P<&T::BitMapNames, &T::ReadBitMapNames>("BitMapNames").Always().Last().When<&T::HasPictures>(),
-                 });
+const TClassInfo TProtoMnemoElem::Info =
+    Published<TProtoMnemoElem>("TProtoMnemoElem", TShape::Info,
+                               {
+                                   P<&TProtoMnemoElem::DefultPictures>("DefultPictures").Always().Last(),
+                                   P<&TProtoMnemoElem::BitMaps, &TProtoMnemoElem::ReadBitMaps>("BitMaps")
+                                       .Always()
+                                       .Last()
+                                       .When<&TProtoMnemoElem::HasPictures>(),
+                                   P<&TProtoMnemoElem::BitMapNames, &TProtoMnemoElem::ReadBitMapNames>("BitMapNames")
+                                       .Always()
+                                       .Last()
+                                       .When<&TProtoMnemoElem::HasPictures>(),
+                               });

@@ -41,11 +41,9 @@ const TClassInfo TDataStatMotor::Info = Published<TDataStatMotor>("TDataStatMoto
 
 const TClassInfo TDrawMotor::Info = Published<TDrawMotor>("TDrawMotor", TProtoMnemoElem::Info, {});
 
-using T = TDataMotor;
-
-const TClassInfo T::Info = Published<T>("TDataMotor", TDrawMotor::Info,
-                                        {
-                                            P<&T::FbName>("FbName"),
-                                            P<&T::DetailFramePath>("DetailFramePath"),
-                                            P<&T::ForceShowDetail>("ForceShowDetail"),
-                                        });
+const TClassInfo TDataMotor::Info = Published<TDataMotor>("TDataMotor", TDrawMotor::Info,
+                                                          {
+                                                              P<&TDataMotor::FbName>("FbName"),
+                                                              P<&TDataMotor::DetailFramePath>("DetailFramePath"),
+                                                              P<&TDataMotor::ForceShowDetail>("ForceShowDetail"),
+                                                          });

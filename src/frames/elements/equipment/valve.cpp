@@ -51,17 +51,15 @@ std::vector<TLink> TDataPIDVLV::Links() {
 
 const TClassInfo TQvDrawValve::Info = Published<TQvDrawValve>("TQvDrawValve", TProtoMnemoElem::Info, {});
 
-using T = TDataValve;
-
-const TClassInfo T::Info = Published<T>("TDataValve", TQvDrawValve::Info,
-                                        {
-                                            P<&T::FbName>("FbName"),
-                                            P<&T::FbName2>("FbName2"),
-                                            P<&T::DetailFramePath>("DetailFramePath"),
-                                            P<&T::Vertical>("Vertical"),
-                                            P<&T::ForceShowDetail>("ForceShowDetail"),
-                                            P<&T::ShowMenu>("ShowMenu"),
-                                        });
+const TClassInfo TDataValve::Info = Published<TDataValve>("TDataValve", TQvDrawValve::Info,
+                                                          {
+                                                              P<&TDataValve::FbName>("FbName"),
+                                                              P<&TDataValve::FbName2>("FbName2"),
+                                                              P<&TDataValve::DetailFramePath>("DetailFramePath"),
+                                                              P<&TDataValve::Vertical>("Vertical"),
+                                                              P<&TDataValve::ForceShowDetail>("ForceShowDetail"),
+                                                              P<&TDataValve::ShowMenu>("ShowMenu"),
+                                                          });
 
 const TClassInfo TDataPIDVLV::Info =
     Published<TDataPIDVLV>("TDataPIDVLV", TProtoMnemoElem::Info, {P<&TDataPIDVLV::FbName>("FbName")});

@@ -69,12 +69,11 @@ const TClassInfo TBarGraph::Info =
                              P<&TBarGraph::ScalarFont>("ScalarFont"),
                          });
 
-using T = TDataBarGraph;
-
-const TClassInfo T::Info = Published<T>("TDataBarGraph", TBarGraph::Info,
-                                        {
-                                            P<&T::FbName, &T::SetFbName>("FbName"),
-                                            P<&T::FieldName, &T::FieldNameSet>("FieldName"),
-                                            P<&T::DetailFramePath>("DetailFramePath"),
-                                            P<&T::ForceShowDetail>("ForceShowDetail"),
-                                        });
+const TClassInfo TDataBarGraph::Info =
+    Published<TDataBarGraph>("TDataBarGraph", TBarGraph::Info,
+                             {
+                                 P<&TDataBarGraph::FbName, &TDataBarGraph::SetFbName>("FbName"),
+                                 P<&TDataBarGraph::FieldName, &TDataBarGraph::FieldNameSet>("FieldName"),
+                                 P<&TDataBarGraph::DetailFramePath>("DetailFramePath"),
+                                 P<&TDataBarGraph::ForceShowDetail>("ForceShowDetail"),
+                             });

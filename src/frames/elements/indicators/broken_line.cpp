@@ -76,16 +76,15 @@ const TClassInfo TLine::Info =
                          P<&TLine::StoredPoints, &TLine::ReadPoints>("Points").Always().Last(),
                      });
 
-using T = TDataBrokenLine;
-
-const TClassInfo T::Info = Published<T>("TDataBrokenLine", TBrokenLine::Info,
-                                        {
-                                            P<&T::LineColor>("LineColor"),
-                                            P<&T::FbName, &T::SetFbName>("FbName"),
-                                            P<&T::FieldName, &T::SetFieldName>("FieldName"),
-                                            P<&T::OnColor>("OnColor"),
-                                            P<&T::OffColor>("OffColor"),
-                                            P<&T::DetailFramePath>("DetailFramePath"),
-                                            P<&T::BindToField>("BindToField"),
-                                            P<&T::ForceShowDetail>("ForceShowDetail"),
-                                        });
+const TClassInfo TDataBrokenLine::Info =
+    Published<TDataBrokenLine>("TDataBrokenLine", TBrokenLine::Info,
+                               {
+                                   P<&TDataBrokenLine::LineColor>("LineColor"),
+                                   P<&TDataBrokenLine::FbName, &TDataBrokenLine::SetFbName>("FbName"),
+                                   P<&TDataBrokenLine::FieldName, &TDataBrokenLine::SetFieldName>("FieldName"),
+                                   P<&TDataBrokenLine::OnColor>("OnColor"),
+                                   P<&TDataBrokenLine::OffColor>("OffColor"),
+                                   P<&TDataBrokenLine::DetailFramePath>("DetailFramePath"),
+                                   P<&TDataBrokenLine::BindToField>("BindToField"),
+                                   P<&TDataBrokenLine::ForceShowDetail>("ForceShowDetail"),
+                               });

@@ -97,18 +97,17 @@ const TClassInfo TPainter::Info =
                             P<&TPainter::ValueFormat, &TPainter::SetValueFormat>("ValueFormat").Always(),
                         });
 
-using T = TDataLabel;
-
-const TClassInfo T::Info = Published<T>("TDataLabel", TQvDrawLabel::Info,
-                                        {
-                                            P<&T::FbName>("FbName"),
-                                            P<&T::BindToField, &T::BindToFieldSet>("BindToField").Always(),
-                                            P<&T::DetailFramePath>("DetailFramePath"),
-                                            P<&T::ShowEU>("ShowEU").Always(),
-                                            P<&T::DrawFrame, &T::DrawFrameSet>("DrawFrame").Always(),
-                                            P<&T::FrameColor>("FrameColor").Always(),
-                                            P<&T::HideIfNoAlarm>("HideIfNoAlarm"),
-                                            P<&T::ForceShowDetail>("ForceShowDetail"),
-                                            P<&T::ParentColor, &T::FollowParent>("ParentColor"),
-                                            P<&T::Transparent>("Transparent"),
-                                        });
+const TClassInfo TDataLabel::Info =
+    Published<TDataLabel>("TDataLabel", TQvDrawLabel::Info,
+                          {
+                              P<&TDataLabel::FbName>("FbName"),
+                              P<&TDataLabel::BindToField, &TDataLabel::BindToFieldSet>("BindToField").Always(),
+                              P<&TDataLabel::DetailFramePath>("DetailFramePath"),
+                              P<&TDataLabel::ShowEU>("ShowEU").Always(),
+                              P<&TDataLabel::DrawFrame, &TDataLabel::DrawFrameSet>("DrawFrame").Always(),
+                              P<&TDataLabel::FrameColor>("FrameColor").Always(),
+                              P<&TDataLabel::HideIfNoAlarm>("HideIfNoAlarm"),
+                              P<&TDataLabel::ForceShowDetail>("ForceShowDetail"),
+                              P<&TDataLabel::ParentColor, &TDataLabel::FollowParent>("ParentColor"),
+                              P<&TDataLabel::Transparent>("Transparent"),
+                          });

@@ -26,11 +26,9 @@ void TSoundGen::Switch(bool on) {
     player->AddMessage(message);
 }
 
-using T = TSoundGen;
-
-const TClassInfo T::Info = Published<T>("TSoundGen", TInvisibleElem::Info,
-                                        {
-                                            P<&T::FileName>("FileName"),
-                                            P<&T::PlayIFTrue>("PlayIFTrue"),
-                                            P<&T::DataLink>("DataLink"),
-                                        });
+const TClassInfo TSoundGen::Info = Published<TSoundGen>("TSoundGen", TInvisibleElem::Info,
+                                                        {
+                                                            P<&TSoundGen::FileName>("FileName"),
+                                                            P<&TSoundGen::PlayIFTrue>("PlayIFTrue"),
+                                                            P<&TSoundGen::DataLink>("DataLink"),
+                                                        });

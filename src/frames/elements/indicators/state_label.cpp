@@ -93,27 +93,25 @@ const TClassInfo TSmart::Info = Published<TSmart>("TDataSmartLabel", TStateLabel
                                                       P<&TSmart::AlarmAlg>("AlarmAlg"),
                                                   });
 
-using T = TDataAlarmViewer;
-
 // clang-format off
-const TClassInfo T::Info = Published<T>("TDataAlarmViewer", TStateLabel::Info,
+const TClassInfo TDataAlarmViewer::Info = Published<TDataAlarmViewer>("TDataAlarmViewer", TStateLabel::Info,
     {
-        P<&T::Text<0>, &T::SetText<0>>("TextWhen0"), P<&T::Color<0>, &T::SetColor<0>>("ColorWhen0"),
-        P<&T::Text<1>, &T::SetText<1>>("TextWhen1"), P<&T::Color<1>, &T::SetColor<1>>("ColorWhen1"),
-        P<&T::Text<2>, &T::SetText<2>>("TextWhen2"), P<&T::Color<2>, &T::SetColor<2>>("ColorWhen2"),
-        P<&T::Text<3>, &T::SetText<3>>("TextWhen3"), P<&T::Color<3>, &T::SetColor<3>>("ColorWhen3"),
-        P<&T::Text<4>, &T::SetText<4>>("TextWhen4"), P<&T::Color<4>, &T::SetColor<4>>("ColorWhen4"),
-        P<&T::Text<5>, &T::SetText<5>>("TextWhen5"), P<&T::Color<5>, &T::SetColor<5>>("ColorWhen5"),
-        P<&T::Text<6>, &T::SetText<6>>("TextWhen6"), P<&T::Color<6>, &T::SetColor<6>>("ColorWhen6"),
-        P<&T::Text<7>, &T::SetText<7>>("TextWhen7"), P<&T::Color<7>, &T::SetColor<7>>("ColorWhen7"),
-        P<&T::Text<8>, &T::SetText<8>>("TextWhen8"), P<&T::Color<8>, &T::SetColor<8>>("ColorWhen8"),
-        P<&T::Text<9>, &T::SetText<9>>("TextWhen9"), P<&T::Color<9>, &T::SetColor<9>>("ColorWhen9"),
-        P<&T::Text<10>, &T::SetText<10>>("TextWhen10"), P<&T::Color<10>, &T::SetColor<10>>("ColorWhen10"),
-        P<&T::Text<11>, &T::SetText<11>>("TextWhen11"), P<&T::Color<11>, &T::SetColor<11>>("ColorWhen11"),
-        P<&T::Text<12>, &T::SetText<12>>("TextWhen12"), P<&T::Color<12>, &T::SetColor<12>>("ColorWhen12"),
-        P<&T::Text<13>, &T::SetText<13>>("TextWhen13"), P<&T::Color<13>, &T::SetColor<13>>("ColorWhen13"),
-        P<&T::Text<14>, &T::SetText<14>>("TextWhen14"), P<&T::Color<14>, &T::SetColor<14>>("ColorWhen14"),
-        P<&T::Text<15>, &T::SetText<15>>("TextWhen15"), P<&T::Color<15>, &T::SetColor<15>>("ColorWhen15"),
-        P<&T::Text<T::Other>, &T::SetText<T::Other>>("TextWhenOther"), P<&T::Color<T::Other>, &T::SetColor<T::Other>>("ColorWhenOther"),
+        P<&TDataAlarmViewer::Text<0>, &TDataAlarmViewer::SetText<0>>("TextWhen0"), P<&TDataAlarmViewer::Color<0>, &TDataAlarmViewer::SetColor<0>>("ColorWhen0"),
+        P<&TDataAlarmViewer::Text<1>, &TDataAlarmViewer::SetText<1>>("TextWhen1"), P<&TDataAlarmViewer::Color<1>, &TDataAlarmViewer::SetColor<1>>("ColorWhen1"),
+        P<&TDataAlarmViewer::Text<2>, &TDataAlarmViewer::SetText<2>>("TextWhen2"), P<&TDataAlarmViewer::Color<2>, &TDataAlarmViewer::SetColor<2>>("ColorWhen2"),
+        P<&TDataAlarmViewer::Text<3>, &TDataAlarmViewer::SetText<3>>("TextWhen3"), P<&TDataAlarmViewer::Color<3>, &TDataAlarmViewer::SetColor<3>>("ColorWhen3"),
+        P<&TDataAlarmViewer::Text<4>, &TDataAlarmViewer::SetText<4>>("TextWhen4"), P<&TDataAlarmViewer::Color<4>, &TDataAlarmViewer::SetColor<4>>("ColorWhen4"),
+        P<&TDataAlarmViewer::Text<5>, &TDataAlarmViewer::SetText<5>>("TextWhen5"), P<&TDataAlarmViewer::Color<5>, &TDataAlarmViewer::SetColor<5>>("ColorWhen5"),
+        P<&TDataAlarmViewer::Text<6>, &TDataAlarmViewer::SetText<6>>("TextWhen6"), P<&TDataAlarmViewer::Color<6>, &TDataAlarmViewer::SetColor<6>>("ColorWhen6"),
+        P<&TDataAlarmViewer::Text<7>, &TDataAlarmViewer::SetText<7>>("TextWhen7"), P<&TDataAlarmViewer::Color<7>, &TDataAlarmViewer::SetColor<7>>("ColorWhen7"),
+        P<&TDataAlarmViewer::Text<8>, &TDataAlarmViewer::SetText<8>>("TextWhen8"), P<&TDataAlarmViewer::Color<8>, &TDataAlarmViewer::SetColor<8>>("ColorWhen8"),
+        P<&TDataAlarmViewer::Text<9>, &TDataAlarmViewer::SetText<9>>("TextWhen9"), P<&TDataAlarmViewer::Color<9>, &TDataAlarmViewer::SetColor<9>>("ColorWhen9"),
+        P<&TDataAlarmViewer::Text<10>, &TDataAlarmViewer::SetText<10>>("TextWhen10"), P<&TDataAlarmViewer::Color<10>, &TDataAlarmViewer::SetColor<10>>("ColorWhen10"),
+        P<&TDataAlarmViewer::Text<11>, &TDataAlarmViewer::SetText<11>>("TextWhen11"), P<&TDataAlarmViewer::Color<11>, &TDataAlarmViewer::SetColor<11>>("ColorWhen11"),
+        P<&TDataAlarmViewer::Text<12>, &TDataAlarmViewer::SetText<12>>("TextWhen12"), P<&TDataAlarmViewer::Color<12>, &TDataAlarmViewer::SetColor<12>>("ColorWhen12"),
+        P<&TDataAlarmViewer::Text<13>, &TDataAlarmViewer::SetText<13>>("TextWhen13"), P<&TDataAlarmViewer::Color<13>, &TDataAlarmViewer::SetColor<13>>("ColorWhen13"),
+        P<&TDataAlarmViewer::Text<14>, &TDataAlarmViewer::SetText<14>>("TextWhen14"), P<&TDataAlarmViewer::Color<14>, &TDataAlarmViewer::SetColor<14>>("ColorWhen14"),
+        P<&TDataAlarmViewer::Text<15>, &TDataAlarmViewer::SetText<15>>("TextWhen15"), P<&TDataAlarmViewer::Color<15>, &TDataAlarmViewer::SetColor<15>>("ColorWhen15"),
+        P<&TDataAlarmViewer::Text<TDataAlarmViewer::Other>, &TDataAlarmViewer::SetText<TDataAlarmViewer::Other>>("TextWhenOther"), P<&TDataAlarmViewer::Color<TDataAlarmViewer::Other>, &TDataAlarmViewer::SetColor<TDataAlarmViewer::Other>>("ColorWhenOther"),
     });
 // clang-format on

@@ -22,11 +22,9 @@ void TButton::ShowState() {
     button->setDefault(Default);
 }
 
-using T = TButton;
-
-const TClassInfo T::Info = Published<T>("TButton", TWindowElem::Info,
-                                        {
-                                            P<&T::Cancel>("Cancel"),
-                                            P<&T::Caption>("Caption"),
-                                            P<&T::Default>("Default"),
-                                        });
+const TClassInfo TButton::Info = Published<TButton>("TButton", TWindowElem::Info,
+                                                    {
+                                                        P<&TButton::Cancel>("Cancel"),
+                                                        P<&TButton::Caption>("Caption"),
+                                                        P<&TButton::Default>("Default"),
+                                                    });

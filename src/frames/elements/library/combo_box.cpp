@@ -90,14 +90,12 @@ void TComboBox::ShowState() {
     list->setPalette(colors);
 }
 
-using T = TComboBox;
-
-const TClassInfo T::Info = Published<T>("TComboBox", TWindowElem::Info,
-                                        {
-                                            P<&T::Style>("Style"),
-                                            P<&T::DropDownCount>("DropDownCount"),
-                                            P<&T::Items>("Items"),
-                                            P<&T::ItemIndex>("ItemIndex"),
-                                            P<&T::Sorted>("Sorted"),
-                                            P<&T::Text>("Text"),
-                                        });
+const TClassInfo TComboBox::Info = Published<TComboBox>("TComboBox", TWindowElem::Info,
+                                                        {
+                                                            P<&TComboBox::Style>("Style"),
+                                                            P<&TComboBox::DropDownCount>("DropDownCount"),
+                                                            P<&TComboBox::Items>("Items"),
+                                                            P<&TComboBox::ItemIndex>("ItemIndex"),
+                                                            P<&TComboBox::Sorted>("Sorted"),
+                                                            P<&TComboBox::Text>("Text"),
+                                                        });

@@ -102,13 +102,11 @@ void TEdit::ShowState() {
     }
 }
 
-using T = TEdit;
-
-const TClassInfo T::Info = Published<T>("TEdit", TWindowElem::Info,
-                                        {
-                                            P<&T::AutoSelect>("AutoSelect"),
-                                            P<&T::BorderStyle>("BorderStyle"),
-                                            P<&T::MaxLength>("MaxLength"),
-                                            P<&T::ReadOnly>("ReadOnly"),
-                                            P<&T::Text>("Text"),
-                                        });
+const TClassInfo TEdit::Info = Published<TEdit>("TEdit", TWindowElem::Info,
+                                                {
+                                                    P<&TEdit::AutoSelect>("AutoSelect"),
+                                                    P<&TEdit::BorderStyle>("BorderStyle"),
+                                                    P<&TEdit::MaxLength>("MaxLength"),
+                                                    P<&TEdit::ReadOnly>("ReadOnly"),
+                                                    P<&TEdit::Text>("Text"),
+                                                });

@@ -54,15 +54,13 @@ void TLabel::PaintText(QPainter& p, const QString& text, TColor paper, int margi
     DrawTextLine(p, r, Flags(), text);
 }
 
-using T = TLabel;
-
-const TClassInfo T::Info = Published<T>("TLabel", TGraphicElem::Info,
-                                        {
-                                            P<&T::Alignment>("Alignment"),
-                                            P<&T::AutoSize, &T::FitText>("AutoSize"),
-                                            P<&T::Caption, &T::SetCaption>("Caption"),
-                                            P<&T::Layout>("Layout"),
-                                            P<&T::ShowAccelChar, &T::FitText>("ShowAccelChar"),
-                                            P<&T::Transparent>("Transparent"),
-                                            P<&T::WordWrap, &T::FitText>("WordWrap"),
-                                        });
+const TClassInfo TLabel::Info = Published<TLabel>("TLabel", TGraphicElem::Info,
+                                                  {
+                                                      P<&TLabel::Alignment>("Alignment"),
+                                                      P<&TLabel::AutoSize, &TLabel::FitText>("AutoSize"),
+                                                      P<&TLabel::Caption, &TLabel::SetCaption>("Caption"),
+                                                      P<&TLabel::Layout>("Layout"),
+                                                      P<&TLabel::ShowAccelChar, &TLabel::FitText>("ShowAccelChar"),
+                                                      P<&TLabel::Transparent>("Transparent"),
+                                                      P<&TLabel::WordWrap, &TLabel::FitText>("WordWrap"),
+                                                  });

@@ -41,15 +41,13 @@ void TPanel::Paint(QPainter& p) {
     p.drawText(r, across[Alignment] | Qt::AlignVCenter | Qt::TextShowMnemonic, Caption);
 }
 
-using T = TPanel;
-
-const TClassInfo T::Info = Published<T>("TPanel", TWindowElem::Info,
-                                        {
-                                            P<&T::Alignment>("Alignment"),
-                                            P<&T::BevelInner>("BevelInner"),
-                                            P<&T::BevelOuter>("BevelOuter"),
-                                            P<&T::BevelWidth>("BevelWidth").Pixels(),
-                                            P<&T::BorderWidth>("BorderWidth").Pixels(),
-                                            P<&T::BorderStyle>("BorderStyle"),
-                                            P<&T::Caption>("Caption"),
-                                        });
+const TClassInfo TPanel::Info = Published<TPanel>("TPanel", TWindowElem::Info,
+                                                  {
+                                                      P<&TPanel::Alignment>("Alignment"),
+                                                      P<&TPanel::BevelInner>("BevelInner"),
+                                                      P<&TPanel::BevelOuter>("BevelOuter"),
+                                                      P<&TPanel::BevelWidth>("BevelWidth").Pixels(),
+                                                      P<&TPanel::BorderWidth>("BorderWidth").Pixels(),
+                                                      P<&TPanel::BorderStyle>("BorderStyle"),
+                                                      P<&TPanel::Caption>("Caption"),
+                                                  });

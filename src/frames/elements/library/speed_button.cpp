@@ -97,18 +97,17 @@ void TSpeedButton::DownSet() {
     }
 }
 
-using T = TSpeedButton;
-
-const TClassInfo T::Info = Published<T>("TSpeedButton", TGraphicElem::Info,
-                                        {
-                                            P<&T::AllowAllUp>("AllowAllUp"),
-                                            P<&T::GroupIndex>("GroupIndex"),
-                                            P<&T::Down, &T::DownSet>("Down"),
-                                            P<&T::Caption>("Caption"),
-                                            P<&T::Flat>("Flat"),
-                                            P<&T::Glyph>("Glyph"),
-                                            P<&T::Layout>("Layout"),
-                                            P<&T::Margin>("Margin").Pixels(),
-                                            P<&T::NumGlyphs>("NumGlyphs"),
-                                            P<&T::Spacing>("Spacing").Pixels(),
-                                        });
+const TClassInfo TSpeedButton::Info =
+    Published<TSpeedButton>("TSpeedButton", TGraphicElem::Info,
+                            {
+                                P<&TSpeedButton::AllowAllUp>("AllowAllUp"),
+                                P<&TSpeedButton::GroupIndex>("GroupIndex"),
+                                P<&TSpeedButton::Down, &TSpeedButton::DownSet>("Down"),
+                                P<&TSpeedButton::Caption>("Caption"),
+                                P<&TSpeedButton::Flat>("Flat"),
+                                P<&TSpeedButton::Glyph>("Glyph"),
+                                P<&TSpeedButton::Layout>("Layout"),
+                                P<&TSpeedButton::Margin>("Margin").Pixels(),
+                                P<&TSpeedButton::NumGlyphs>("NumGlyphs"),
+                                P<&TSpeedButton::Spacing>("Spacing").Pixels(),
+                            });

@@ -51,12 +51,10 @@ void TSwitch::Paint(QPainter& p) {
     }
 }
 
-using T = TSwitch;
-
-const TClassInfo T::Info = Published<T>("TSwitch", TWindowElem::Info,
-                                        {
-                                            P<&T::BorderStyle>("BorderStyle"),
-                                            P<&T::Caption>("Caption"),
-                                            P<&T::StateOn>("StateOn"),
-                                            P<&T::TextPosition>("TextPosition"),
-                                        });
+const TClassInfo TSwitch::Info = Published<TSwitch>("TSwitch", TWindowElem::Info,
+                                                    {
+                                                        P<&TSwitch::BorderStyle>("BorderStyle"),
+                                                        P<&TSwitch::Caption>("Caption"),
+                                                        P<&TSwitch::StateOn>("StateOn"),
+                                                        P<&TSwitch::TextPosition>("TextPosition"),
+                                                    });

@@ -79,14 +79,13 @@ void TQUEButton::FormShown() {
     for (int i = 0; i < 11; ++i) list->addItem(FormatDateTime(u"dd.mm.yyyy hh:nn:ss", Now()));
 }
 
-using T = TProtoFormButton;
-
-const TClassInfo T::Info = Published<T>("TProtoFormButton", TSpeedButton::Info,
-                                        {
-                                            P<&T::AppearenceAttributes>("AppearenceAttributes"),
-                                            P<&T::FormHeight>("FormHeight").Pixels(),
-                                            P<&T::AppearSide>("AppearSide"),
-                                        });
+const TClassInfo TProtoFormButton::Info =
+    Published<TProtoFormButton>("TProtoFormButton", TSpeedButton::Info,
+                                {
+                                    P<&TProtoFormButton::AppearenceAttributes>("AppearenceAttributes"),
+                                    P<&TProtoFormButton::FormHeight>("FormHeight").Pixels(),
+                                    P<&TProtoFormButton::AppearSide>("AppearSide"),
+                                });
 
 const TClassInfo TQUEButton::Info =
     Published<TQUEButton>("TQUEButton", TProtoFormButton::Info, {P<&TQUEButton::ListFont>("ListFont")});

@@ -21,15 +21,14 @@ void TFormButtonAccess::ValuesTaken() {
     if (!Enabled && AutoClose) opener.CloseForm();
 }
 
-using T = TFormButton;
-
-const TClassInfo T::Info = Published<T>("TFormButton", TSpeedButton::Info,
-                                        {
-                                            P<&T::FormName, &T::SetFormName>("FormName"),
-                                            P<&T::FullFormPath, &T::KeepFullFormPath>("FullFormPath").Never(),
-                                            P<&T::ClosesForm, &T::SetClosesForm>("CloseFormWhenDestroying"),
-                                            P<&T::BindToCursorPos, &T::SetBindToCursorPos>("BindToCursorPos"),
-                                        });
+const TClassInfo TFormButton::Info =
+    Published<TFormButton>("TFormButton", TSpeedButton::Info,
+                           {
+                               P<&TFormButton::FormName, &TFormButton::SetFormName>("FormName"),
+                               P<&TFormButton::FullFormPath, &TFormButton::KeepFullFormPath>("FullFormPath").Never(),
+                               P<&TFormButton::ClosesForm, &TFormButton::SetClosesForm>("CloseFormWhenDestroying"),
+                               P<&TFormButton::BindToCursorPos, &TFormButton::SetBindToCursorPos>("BindToCursorPos"),
+                           });
 
 const TClassInfo TFormButtonAccess::Info =
     Published<TFormButtonAccess>("TFormButtonAccess", TFormButton::Info,

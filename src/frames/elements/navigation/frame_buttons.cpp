@@ -44,18 +44,17 @@ TMenuRows TQvDrawFrameButtons::DesignRows() {
 const TClassInfo TQvDrawFrameButton::Info = Published<TQvDrawFrameButton>(
     "TQvDrawFrameButton", TSpeedButton::Info, {P<&TQvDrawFrameButton::FramePath>("FramePath")});
 
-using T = TQvDrawFrameButtons;
-
-const TClassInfo T::Info = Published<T>("TQvDrawFrameButtons", TPanel::Info,
-                                        {
-                                            Hide("Alignment"),
-                                            Hide("BevelInner"),
-                                            Hide("BevelOuter"),
-                                            Hide("BevelWidth"),
-                                            Hide("BorderStyle"),
-                                            Hide("BorderWidth"),
-                                            Hide("Caption"),
-                                            P<&T::ButtonsWidth, &T::ArrangeButtons>("ButtonsWidth").Pixels(),
-                                            P<&T::ButtonsHeight, &T::ArrangeButtons>("ButtonsHeight").Pixels(),
-                                            P<&T::StoredButtons, &T::ReadButtons>("Buttons").Last(),
-                                        });
+const TClassInfo TQvDrawFrameButtons::Info = Published<TQvDrawFrameButtons>(
+    "TQvDrawFrameButtons", TPanel::Info,
+    {
+        Hide("Alignment"),
+        Hide("BevelInner"),
+        Hide("BevelOuter"),
+        Hide("BevelWidth"),
+        Hide("BorderStyle"),
+        Hide("BorderWidth"),
+        Hide("Caption"),
+        P<&TQvDrawFrameButtons::ButtonsWidth, &TQvDrawFrameButtons::ArrangeButtons>("ButtonsWidth").Pixels(),
+        P<&TQvDrawFrameButtons::ButtonsHeight, &TQvDrawFrameButtons::ArrangeButtons>("ButtonsHeight").Pixels(),
+        P<&TQvDrawFrameButtons::StoredButtons, &TQvDrawFrameButtons::ReadButtons>("Buttons").Last(),
+    });

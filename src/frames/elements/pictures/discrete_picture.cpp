@@ -45,14 +45,13 @@ void TDiscretePicture::CheckDesign(QStringList& problems) {
     CheckField(FieldName, problems);
 }
 
-using T = TDiscreteImage;
-
-const TClassInfo TVOLQDVImage::Info = Published<TVOLQDVImage>("TVOLQDVImage", TMetaFileObj::Info,
-                                                              {
-                                                                  P<&T::FieldName>("FieldName"),
-                                                                  P<&T::Blink, &T::SetBlink>("Blink"),
-                                                                  P<&T::BlinkPeriod, &T::SetBlinkPeriod>("BlinkPeriod"),
-                                                              });
+const TClassInfo TVOLQDVImage::Info =
+    Published<TVOLQDVImage>("TVOLQDVImage", TMetaFileObj::Info,
+                            {
+                                P<&TDiscreteImage::FieldName>("FieldName"),
+                                P<&TDiscreteImage::Blink, &TDiscreteImage::SetBlink>("Blink"),
+                                P<&TDiscreteImage::BlinkPeriod, &TDiscreteImage::SetBlinkPeriod>("BlinkPeriod"),
+                            });
 
 using I = TDiscretePicture;
 
