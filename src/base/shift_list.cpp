@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr int day = 86'400'000;
+constexpr int msecPerDay = 86'400'000;
 
 // Times of day compare in whole milliseconds: a moment of the calendar carries too few bits for more.
 int TimeOfDay(double t) {
-    return int(std::llrint((t - std::floor(t)) * day) % day);
+    return int(std::llrint((t - std::floor(t)) * msecPerDay) % msecPerDay);
 }
 
 struct TBounds {
@@ -43,7 +43,7 @@ int TShiftList::IndexOfTime(TDateTime t) const {
 }
 
 int TShiftList::NearestShift(TDateTime t) const {
-    int best = day, nearest = -1;
+    int best = msecPerDay, nearest = -1;
     for (int i = 0; i < Count(); ++i) {
         const TBounds s(GetShift(i));
         for (const int edge : {s.Begin, s.End})
@@ -53,10 +53,10 @@ int TShiftList::NearestShift(TDateTime t) const {
 }
 
 int TShiftList::PreviousShiftIndex(TDateTime t) const {
-    int latest = -1, passed = day;
+    int latest = -1, passed = msecPerDay;
     for (int i = 0; i < Count(); ++i) {
         if (InShift(GetShift(i), t)) return i > 0 ? i - 1 : Count() - 1;
-        const int since = (TimeOfDay(t) - TBounds(GetShift(i)).End + day) % day;
+        const int since = (TimeOfDay(t) - TBounds(GetShift(i)).End + msecPerDay) % msecPerDay;
         if (since < passed) passed = since, latest = i;
     }
     return latest;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int fnAlarmNo = 14, urAMS0 = 10, urAMS1 = 11;
+constexpr int fnValveAlarmNo = 14, urAMS0 = 10, urAMS1 = 11;
 
 enum TValveAlarm : quint8 {
     vaStuckOpen = 2,
@@ -24,7 +24,7 @@ enum TValveAlarm : quint8 {
     vaTorqueOpening,
 };
 // Code 10 begins with a Latin letter; stored filters and reports know it so.
-const TValueNames alarms{
+const TValueNames gateValveAlarms{
     {u"Нет аварии"_s, u"Внутренняя авария клапана"_s, u"Нет сброса КВ1"_s, u"Нет сброса КВ0"_s, u"Нет включения КВ1"_s,
      u"Нет включения КВ0"_s, u"Нет переключения"_s, u"Самопроизвольный сход с КВ0"_s, u"Самопроизвольный сход с КВ1"_s,
      u"Включены оба КВ"_s, u"Cамопроизвольное переключение"_s, u"Установлено недоверие КВ1"_s,
@@ -43,7 +43,7 @@ TTypeDesc TVLV2::Describe() {
         fbLink,
         {Again<TUlu>(u"ADir").Names(ClosedOpen), Again<TUlu>(u"BaseSt").Names(ClosedOpen),
          Again<TUlu>(u"SSF").Names(ClosedOpen), Again<TUlu>(u"Dir").Names(ClosedOpen),
-         Again<TUlu>(u"ILP").Names(ClosedOpen), Again<TUlu>(u"AlarmNo").Names(alarms),
+         Again<TUlu>(u"ILP").Names(ClosedOpen), Again<TUlu>(u"AlarmNo").Names(gateValveAlarms),
          Again<TUlu>(u"State").Names(states), F<&TVLV2::TOff>(u"TOff"_s, u"Контрольное время схода с КВ"_s, dtTuning),
          F<&TVLV2::Ena1KB>(u"Ena1KB"_s, u"Автоустановка недоверия одному КВ"_s, dtEditor).Names(NoYes),
          F<&TVLV2::EnaRclk0>(u"EnaRclk0"_s, u"% отката при незакрытии"_s, dtTuning),
@@ -292,7 +292,7 @@ void TVLV2::SetAlarmNo(quint8 code) {
 }
 
 quint8 TVLV2::FieldAlarmState(int n) const {
-    return n == fnAlarmNo && AlarmNo == vaTorqueClosing && !Alm && RollsBack() ? 3 : TUlu::FieldAlarmState(n);
+    return n == fnValveAlarmNo && AlarmNo == vaTorqueClosing && !Alm && RollsBack() ? 3 : TUlu::FieldAlarmState(n);
 }
 
 // An end switch that stayed on although the gate has left it is no longer read, so that the valve remains usable.

@@ -3,16 +3,16 @@
 namespace {
 
 // Codes 2 and 3 begin with a Latin letter; stored filters and reports know them so.
-const TValueNames alarms{{u"Нет аварии"_s, u"Внутренняя авария"_s, u"Cамопроизвольный пуск"_s,
-                          u"Cамопроизвольный останов"_s, u"Нет пуска"_s, u"Нет останова"_s},
-                         {}};
+const TValueNames motorAlarms{{u"Нет аварии"_s, u"Внутренняя авария"_s, u"Cамопроизвольный пуск"_s,
+                               u"Cамопроизвольный останов"_s, u"Нет пуска"_s, u"Нет останова"_s},
+                              {}};
 
 }  // namespace
 
 TTypeDesc TMotor::Describe() {
     return {{fkUlu, 1},
             fbLink,
-            {Again<TUlu>(u"AlarmNo").Names(alarms),
+            {Again<TUlu>(u"AlarmNo").Names(motorAlarms),
              F<&TMotor::AutoBaseSt>(u"AutoBaseSt"_s, u"Автоматический перевод в базовое состояние"_s, dtTuning)},
             {R<&TMotor::S0In>(rkBoolIn, u"S0"_s, u"Резерв - не используется"_s, acUnused).Trusted().No(urS0),
              R<&TMotor::S1In>(rkBoolIn, u"S1"_s, u"Состояние УЛУ (останов/работа)"_s, acSimulated).Trusted().No(urS1)}};

@@ -15,7 +15,7 @@ enum TStarterAlarm : quint8 {
     saNotLeft,
 };
 // Codes 2 and 3 begin with a Latin letter, as those of the plain motor.
-const TValueNames alarms{
+const TValueNames starterAlarms{
     {u"Нет аварии"_s, u"Внутренняя авария мотора"_s, u"Cамопроизвольный пуск"_s, u"Cамопроизвольный останов"_s,
      u"Нет пуска"_s, u"Нет останова"_s, u"Самопроизвольный вход в режим"_s, u"Самопроизвольный ухода из режима"_s,
      u"Нет входа в режим"_s, u"Нет ухода из режима"_s},
@@ -24,7 +24,7 @@ const TValueNames alarms{
 }  // namespace
 
 TTypeDesc TStarterMotor::DescribeMotor(int type, std::vector<TFieldRow> fields, std::vector<TRefRow> refs) {
-    fields.push_back(Again<TUlu>(u"AlarmNo").Names(alarms));
+    fields.push_back(Again<TUlu>(u"AlarmNo").Names(starterAlarms));
     fields.push_back(F<&TMtr2::TAct>(u"TAct"_s, u"Контрольное время срабатывания пускателя"_s, dtTuning));
     fields.push_back(F<&TMtr2::TKB>(u"TKB"_s, u"Последнее срабатывания пускателя"_s, dtStatus));
     fields.push_back(F<&TMtr2::S0>(u"MotorON"_s, u"Мотор включён"_s, dtStatus).Names(OffOn));

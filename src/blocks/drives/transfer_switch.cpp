@@ -19,7 +19,7 @@ enum TTransferAlarm : quint8 {
     taNoneRuns,
 };
 // Codes 2 and 3 begin with a Latin letter, as those of the motors.
-const TValueNames alarms{
+const TValueNames transferAlarms{
     {u"Нет аварии"_s, u"Внутренняя авария"_s, u"Cамопроизвольный пуск"_s, u"Cамопроизвольный останов"_s, u"Нет пуска"_s,
      u"Нет останова"_s, u"Нет резерва"_s, u"Включены оба УЛУ"_s, u"Работают оба УЛУ"_s, u"Оба УЛУ стоят"_s},
     {}};
@@ -35,7 +35,7 @@ TTypeDesc TABP::Describe() {
     time.DataType = dtComputedBoth;
     return {{fkUlu, 9},
             fbLink,
-            {time, Again<TUlu>(u"AlarmNo").Names(alarms),
+            {time, Again<TUlu>(u"AlarmNo").Names(transferAlarms),
              F<&TABP::PriorLU>(u"PriorLU"_s, u"Приоритетное УЛУ"_s, dtSetPoint).Names(units),
              F<&TABP::TCircle>(u"TCircle"_s, u"Период регулярной работы обоих УЛУ"_s, dtSetPoint),
              F<&TABP::PriPrcnt>(u"PriPrcnt"_s, u"% работы приоритетного УЛУ"_s, dtSetPoint),

@@ -58,7 +58,7 @@ public:
     }
 };
 
-void Poly(TGdi& gdi, TEmf& r, bool isShort, void (*draw)(TGdi&, const QPolygonF&)) {
+void PolyRecord(TGdi& gdi, TEmf& r, bool isShort, void (*draw)(TGdi&, const QPolygonF&)) {
     r.Skip(16);
     draw(gdi, r.Points(r.U32(), isShort));
 }
@@ -154,16 +154,16 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
     const auto clip = [&](quint32 mode) { return mode == 1 ? Qt::IntersectClip : Qt::ReplaceClip; };
 
     switch (kind) {
-        case 2: return Poly(gdi, r, false, bezier);
-        case 3: return Poly(gdi, r, false, polygon);
-        case 4: return Poly(gdi, r, false, line);
-        case 5: return Poly(gdi, r, false, bezierTo);
-        case 6: return Poly(gdi, r, false, lineTo);
-        case 85: return Poly(gdi, r, true, bezier);
-        case 86: return Poly(gdi, r, true, polygon);
-        case 87: return Poly(gdi, r, true, line);
-        case 88: return Poly(gdi, r, true, bezierTo);
-        case 89: return Poly(gdi, r, true, lineTo);
+        case 2: return PolyRecord(gdi, r, false, bezier);
+        case 3: return PolyRecord(gdi, r, false, polygon);
+        case 4: return PolyRecord(gdi, r, false, line);
+        case 5: return PolyRecord(gdi, r, false, bezierTo);
+        case 6: return PolyRecord(gdi, r, false, lineTo);
+        case 85: return PolyRecord(gdi, r, true, bezier);
+        case 86: return PolyRecord(gdi, r, true, polygon);
+        case 87: return PolyRecord(gdi, r, true, line);
+        case 88: return PolyRecord(gdi, r, true, bezierTo);
+        case 89: return PolyRecord(gdi, r, true, lineTo);
         case 7: return Polys(gdi, r, false, false);
         case 8: return Polys(gdi, r, false, true);
         case 90: return Polys(gdi, r, true, false);

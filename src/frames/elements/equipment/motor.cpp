@@ -5,12 +5,12 @@ std::vector<int> TDrawMotor::Shown() const {
     std::vector<int> all{SSF ? mpStart : mpStop};
     if (GS) all.push_back(mpSwitch);
     switch (Mode) {
-        case umFaulty: all.push_back(mpNotReady); break;
-        case umLocal: all.push_back(mpLocal); break;
-        case umStart: all.push_back(mpStart); break;
-        case umAlarm: all.push_back(mpAlarm); break;
-        case umBlocked: all.push_back(mpBlock); break;
-        case umManual: all.push_back(mpManual); break;
+        case uvFaulty: all.push_back(mpNotReady); break;
+        case uvLocal: all.push_back(mpLocal); break;
+        case uvStart: all.push_back(mpStart); break;
+        case uvAlarm: all.push_back(mpAlarm); break;
+        case uvBlocked: all.push_back(mpBlock); break;
+        case uvManual: all.push_back(mpManual); break;
     }
     return all;
 }
@@ -21,7 +21,7 @@ std::vector<TLink> TDataMotor::Links() {
 
 // Until its block tells, nobody should take it for one that is ready.
 void TDataMotor::Loaded() {
-    if (!IsDesigning()) Mode = umFaulty;
+    if (!IsDesigning()) Mode = uvFaulty;
 }
 
 TMenuRows TDataMotor::MenuRows() {

@@ -26,14 +26,14 @@ protected:
 };
 
 // How a control unit is commanded, as its field Mode says.
-enum TUnitMode : quint8 { umFaulty, umLocal, umStart, umAlarm, umOverride, umBlocked, umManual, umAuto };
+enum TUnitView : quint8 { uvFaulty, uvLocal, uvStart, uvAlarm, uvOverride, uvBlocked, uvManual, uvAuto };
 
 class TDrawMotor : public TProtoMnemoElem {
 public:
     static const TClassInfo Info;
     TDrawMotor() : TProtoMnemoElem(u"MotorPix") {}
 
-    quint8 Mode = umAuto;
+    quint8 Mode = uvAuto;
     bool SSF = false;  // the state that it was last steady in: it runs
     bool GS = false;   // on its way to the other one
 

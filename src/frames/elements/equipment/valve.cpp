@@ -3,14 +3,14 @@
 std::vector<int> TQvDrawValve::Shown() const {
     enum { vpBase, vpStop, vpStart, vpSwitch, vpBlock, vpAlarm, vpNotReady, vpLocal, vpManual, vpCount };
     const int first = Vertical ? vpCount : 0;
-    if (Mode == umFaulty) return {first + vpBase};
+    if (Mode == uvFaulty) return {first + vpBase};
     std::vector<int> all{first + (SSF ? vpStart : vpStop)};
     if (GS) all.push_back(first + vpSwitch);
     switch (Mode) {
-        case umBlocked: all.push_back(first + vpBlock); break;
-        case umAlarm: all.push_back(first + vpAlarm); break;
-        case umManual: all.push_back(first + vpManual); break;
-        case umLocal: all.push_back(first + vpLocal); break;
+        case uvBlocked: all.push_back(first + vpBlock); break;
+        case uvAlarm: all.push_back(first + vpAlarm); break;
+        case uvManual: all.push_back(first + vpManual); break;
+        case uvLocal: all.push_back(first + vpLocal); break;
     }
     return all;
 }
@@ -21,7 +21,7 @@ std::vector<TLink> TDataValve::Links() {
 
 // Until its block tells, nobody should take it for one that is ready.
 void TDataValve::Loaded() {
-    if (!IsDesigning()) Mode = umFaulty;
+    if (!IsDesigning()) Mode = uvFaulty;
 }
 
 TMenuRows TDataValve::MenuRows() {

@@ -9,7 +9,7 @@ public:
     TQvDrawValve() : TProtoMnemoElem(u"VLVPics") {}
 
     bool Vertical = false;  // how the pipe runs
-    quint8 Mode = umAuto;
+    quint8 Mode = uvAuto;
     bool SSF = false;  // open when it last stood still
     bool GS = false;   // moving
 

@@ -63,8 +63,8 @@ void TProtoFBComp::CheckDesign(QStringList& problems) {
 }
 
 void TProtoFBComp::PaintGround(QPainter& p) const {
-    if (Mode == umLocal) p.fillRect(ClientRect(), Unit().LocalColor);
-    if (Mode == umManual) p.fillRect(ClientRect(), Unit().ManualColor);
+    if (Mode == uvLocal) p.fillRect(ClientRect(), Unit().LocalColor);
+    if (Mode == uvManual) p.fillRect(ClientRect(), Unit().ManualColor);
 }
 
 void TProtoFBComp::PaintMarks(QPainter& p, bool hasDot) const {
@@ -73,13 +73,13 @@ void TProtoFBComp::PaintMarks(QPainter& p, bool hasDot) const {
         p.setBrush(Qt::NoBrush);
         p.drawRect(2, 2, Width - 4, Height - 4);
     };
-    if (Mode == umBlocked && hasDot) {
+    if (Mode == uvBlocked && hasDot) {
         p.setRenderHint(QPainter::Antialiasing);
         p.setPen(Qt::NoPen);
         p.setBrush(Unit().BlockColor.Q());
         p.drawEllipse(QPointF(Width / 2.0, Height / 2.0), Width / 10.0, Width / 10.0);
         p.setRenderHint(QPainter::Antialiasing, false);
-    } else if (Mode == umBlocked) {
+    } else if (Mode == uvBlocked) {
         outline(Unit().BlockColor);
     }
     if (IsAlarm() && !Unit().UseAlarmPic) outline(Unit().AlarmColor);
@@ -118,7 +118,7 @@ void TUnitValve::UpdateState() {
     // By UnitState: closed, opening, open, closing, a set point being reached, reached.
     static constexpr int vertical[] = {1, 4, 2, 3, 7, 8}, horizontal[] = {9, 12, 10, 11, 15, 16};
     const bool upright = Options.Vertical;
-    if (Mode == umFaulty)
+    if (Mode == uvFaulty)
         SetState(upright ? notReady : 14);
     else if (Options.UseAlarmPic && IsAlarm())
         SetState(upright ? 5 : 13);
@@ -129,7 +129,7 @@ void TUnitValve::UpdateState() {
 void TUnitValve::Paint(QPainter& p) {
     PaintGround(p);
     DrawImage(p, State());
-    if (Mode == umFaulty && !IsDesigning()) DrawImage(p, notReady);
+    if (Mode == uvFaulty && !IsDesigning()) DrawImage(p, notReady);
     PaintMarks(p, Options.UseBlockPic);
 }
 

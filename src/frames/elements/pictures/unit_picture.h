@@ -29,7 +29,7 @@ public:
 
     TFbIdentity FbIdentity;
 
-    quint8 Mode = umFaulty, AlarmNo = 0;
+    quint8 Mode = uvFaulty, AlarmNo = 0;
     bool ExtAlarm = false, HasExtAlarm = false;
 
     TMenuRows MenuRows() override;

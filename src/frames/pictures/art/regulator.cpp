@@ -33,10 +33,10 @@ void Plate(QPainter& p, QRgb ground, QRgb ink, const char16_t* letter) {
     Fill(p, Rect(41.5, 3.5, 15, 15, 1), ground);
     Fill(p, Letter(letter, {49, 11}, 11), ink);
 }
-void Local(QPainter& p) {
+void RegulatorLocal(QPainter& p) {
     Plate(p, Ink, White, u"М");
 }
-void Manual(QPainter& p) {
+void RegulatorManual(QPainter& p) {
     Plate(p, White, Ink, u"Р");
 }
 void Forced(QPainter& p) {
@@ -44,8 +44,12 @@ void Forced(QPainter& p) {
     Line(p, {{42, 23}, {56, 23}}, Red.Base, 3);
 }
 
-constexpr TStatePicture valve[] = {{u"GreenPic", Fine},    {u"YellowPic", AtLimit}, {u"RedPic", OffPlace},
-                                   {u"BlackBGPic", Local}, {u"WhiteBGPic", Manual}, {u"YellowBGPic", Forced}};
+constexpr TStatePicture pidValve[] = {{u"GreenPic", Fine},
+                                      {u"YellowPic", AtLimit},
+                                      {u"RedPic", OffPlace},
+                                      {u"BlackBGPic", RegulatorLocal},
+                                      {u"WhiteBGPic", RegulatorManual},
+                                      {u"YellowBGPic", Forced}};
 
 // The faceplate: a measuring head above, the valve below, and between them a plate that bears the caption.
 void Faceplate(QPainter& p, TTone tone, const char16_t* sign) {
@@ -85,4 +89,4 @@ constexpr TStatePicture faceplate[] = {{u"GreenPic", Works}, {u"YellowPic", Warn
 
 }  // namespace
 
-const std::span<const TStatePicture> Art::PidValvePictures = valve, Art::PidPictures = faceplate;
+const std::span<const TStatePicture> Art::PidValvePictures = pidValve, Art::PidPictures = faceplate;

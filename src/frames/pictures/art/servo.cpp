@@ -4,19 +4,19 @@ using namespace Art;
 
 namespace {
 
-void Casing(QPainter& p, TTone tone) {
+void ServoCasing(QPainter& p, TTone tone) {
     Body(p, Circle(15, 15, 11), tone, 1.4, 0.3, 0.78);
 }
 void Up(QPainter& p) {
-    Casing(p, On);
+    ServoCasing(p, On);
     Fill(p, Poly({{15, 6.5}, {22, 15}, {17.5, 15}, {17.5, 23}, {12.5, 23}, {12.5, 15}, {8, 15}}), White);
 }
 void Down(QPainter& p) {
-    Casing(p, On);
+    ServoCasing(p, On);
     Fill(p, Poly({{15, 23.5}, {22, 15}, {17.5, 15}, {17.5, 7}, {12.5, 7}, {12.5, 15}, {8, 15}}), White);
 }
-void Stands(QPainter& p) {
-    Casing(p, Off);
+void ServoStands(QPainter& p) {
+    ServoCasing(p, Off);
     Fill(p, Rect(9, 10.5, 12, 3), Ink);
     Fill(p, Rect(9, 16.5, 12, 3), Ink);
 }
@@ -35,7 +35,7 @@ void NoWork(QPainter& p) {
     AlarmMark(p, {21.5, 21.5}, 7);
 }
 
-constexpr TStatePicture servo[] = {{u"StartPic", Up},     {u"StopPic", Down},     {u"DBPic", Stands},
+constexpr TStatePicture servo[] = {{u"StartPic", Up},     {u"StopPic", Down},     {u"DBPic", ServoStands},
                                    {u"NoStartPic", NoUp}, {u"NoStopPic", NoDown}, {u"NOWRKALRM", NoWork}};
 
 }  // namespace
