@@ -71,9 +71,9 @@ QString DefaultFBName(const TFB& fb) {
     return StripTypeName(entry ? entry->Name : u"PFB") + QString::number(fb.Kind == fkAggregate ? fb.AgrNo : fb.Index);
 }
 
-int FBRegistrationRefMode(const TFB& fb) {
+TRefMode FBRegistrationRefMode(const TFB& fb) {
     const TCatalogueEntry* entry = FindFBRegistration(fb);
-    return entry ? entry->RefMode : 2;
+    return entry ? entry->RefMode : rmLocked;
 }
 
 QString FBPropsForm(const TFB& fb) {

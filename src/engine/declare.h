@@ -6,11 +6,14 @@
 //         TBool Status;
 //         TOut<TBool> Output;
 //         static TTypeDesc Describe() {
-//             return {{2, 6}, fbLink,
+//             return {{fkPoint, 6}, fbLink,
 //                     {F<&TSetD::TImp>(u"TImp"_s, u"Время импульса"_s, dtTuning), …},
 //                     {R<&TSetD::Output>(rkBoolOut, u"DO1"_s, u"Дискретный выход"_s, acOptionalRW), …}};
 //         }
 //     };
+//
+// A row for a member that the base has declared takes the place of the base's row; any other row follows the last,
+// unless it says Before or InPlaceOf. Nobody counts rows: FieldNo<&TSetD::TImp>() and RefNo<&TSetD::Output>() ask them.
 #pragma once
 
 #include <type_traits>
@@ -38,13 +41,36 @@ struct TFieldInfo {
     const TValueNames* Values = nullptr;
 };
 
-struct TFieldRow : TFieldInfo {
+// Tells one member from all others. It is a hash of the member's full name, because an address may differ from library
+// to library.
+using TMemberId = quint64;
+template <auto M>
+consteval TMemberId MemberId() {
+    TMemberId hash = 0xCBF29CE484222325;
+    for (const char c : __PRETTY_FUNCTION__) hash = (hash ^ quint8(c)) * 0x100000001B3;
+    return hash;
+}
+
+// Which member a row declares, and where it wants to stand among the rows before it.
+template <class Row>
+struct TRowPlace {
+    TMemberId Member = 0, Replaced = 0, Next = 0;
+
+    template <auto M>
+    Row InPlaceOf() && {
+        Replaced = MemberId<M>();
+        return static_cast<Row&&>(*this);
+    }
+    template <auto M>
+    Row Before() && {
+        Next = MemberId<M>();
+        return static_cast<Row&&>(*this);
+    }
+};
+
+struct TFieldRow : TFieldInfo, TRowPlace<TFieldRow> {
     void* (*At)(TFB&) = nullptr;
 
-    TFieldRow No(int n) && {
-        Number = quint8(n);
-        return std::move(*this);
-    }  // takes the place of a base row
     TFieldRow Names(const TValueNames& names) && {
         Values = &names;
         return std::move(*this);
@@ -58,7 +84,7 @@ struct TFieldRow : TFieldInfo {
 struct TRefInfo {
     TRefKind Kind = rkNone;
     QString Name, Caption;
-    quint16 TargetKind = 0, TargetType = 0;  // 0: any; kind 20: the type group of that number
+    quint16 TargetKind = 0, TargetType = 0;  // 0: any; fkTypeGroup: TargetType is a TTypeGroup
     TRefAccess Access = acOptional;
     bool (*Check)(const TFB& candidate, QString& refusal) = nullptr;
 };
@@ -73,19 +99,17 @@ struct TTarget {
     bool IsConstant() const { return Value && !FB; }
 };
 
-struct TRefRow : TRefInfo {
+struct TRefRow : TRefInfo, TRowPlace<TRefRow> {
     void (*Bind)(TFB&, const TTarget&) = nullptr;
     bool ByMode = false;  // the trust mode may replace the value by False, True or nothing
     quint8 Number = 0;
 
-    TRefRow No(int n) && {
-        Number = quint8(n);
+    TRefRow Target(TFBKey key) && {
+        TargetKind = key.Kind, TargetType = key.Type;
         return std::move(*this);
     }
-    TRefRow Target(int kind, int type = 0) && {
-        TargetKind = quint16(kind), TargetType = quint16(type);
-        return std::move(*this);
-    }
+    TRefRow Target(TFBKind kind) && { return std::move(*this).Target({kind, 0}); }
+    TRefRow Target(TTypeGroup group) && { return std::move(*this).Target({fkTypeGroup, group}); }
     TRefRow Trusted() && {
         ByMode = true;
         return std::move(*this);
@@ -125,7 +149,8 @@ struct TTypeDesc {
     std::vector<TFieldRow> Fields = {};
     std::vector<TRefRow> Refs = {};
     std::vector<TCommandRow> Commands = {};
-    bool OwnRefsOnly = false;  // the base's references do not exist in this type
+    bool OwnRefsOnly = false;   // the base's references do not exist in this type
+    bool OutputModule = false;  // its channels are written on the upper level and sent down; heirs inherit it
 };
 
 // A type's rows joined with those of its base, numbered from 1; made once, shared by every block of the type.
@@ -133,6 +158,27 @@ struct TTypeInfo : TTypeDesc {
     static TTypeInfo Join(const TTypeInfo& base, TTypeDesc desc);
     const TFieldRow* Field(int n) const { return n > 0 && n <= int(Fields.size()) ? &Fields[size_t(n - 1)] : nullptr; }
     const TRefRow* Ref(int n) const { return n > 0 && n <= int(Refs.size()) ? &Refs[size_t(n - 1)] : nullptr; }
+
+    // The number of a member's row in this very type, which may have moved the rows of its base; 0: it has none.
+    template <auto M>
+    int FindField() const {
+        return NumberOf(Fields, MemberId<M>());
+    }
+    template <auto M>
+    int FindRef() const {
+        return NumberOf(Refs, MemberId<M>());
+    }
+    // For rows without a member. A name that no row has is a fault of the program: these throw.
+    int FieldNamed(QStringView name) const;
+    int RefNamed(QStringView name) const;
+
+private:
+    template <class Row>
+    static int NumberOf(const std::vector<Row>& rows, TMemberId member) {
+        for (const Row& row : rows)
+            if (row.Member == member) return row.Number;
+        return 0;
+    }
 };
 
 template <class T>
@@ -168,17 +214,33 @@ struct TMemberOf<V C::*> {
     using Value = V;
 };
 
+int DeclaredRow(int number);  // throws for 0
+
+// The number of a member's field or reference in type In; a cycle can afford it, the rows are asked only once. Inside a
+// type these names mean that type's own rows (TFBType). They need finished rows, so neither the type's own Describe nor
+// the initialiser of a global may call them.
+template <auto M, class In = typename TMemberOf<decltype(M)>::Class>
+int FieldNo() {
+    static const int n = DeclaredRow(In::StaticInfo().template FindField<M>());
+    return n;
+}
+template <auto M, class In = typename TMemberOf<decltype(M)>::Class>
+int RefNo() {
+    static const int n = DeclaredRow(In::StaticInfo().template FindRef<M>());
+    return n;
+}
+
 template <auto M>
 TFieldRow F(const QString& name, const QString& caption, TDataType type) {
     using O = TMemberOf<decltype(M)>;
-    TFieldRow row{{name, caption, 0, type, StorageOf<typename O::Value>()}};
+    TFieldRow row{{name, caption, 0, type, StorageOf<typename O::Value>()}, {MemberId<M>()}};
     row.At = [](TFB& fb) -> void* { return &(static_cast<typename O::Class&>(fb).*M); };
     return row;
 }
 // A field whose value is not a member: a process-wide flag, a value that lives in another block.
 inline TFieldRow FieldAt(const QString& name, const QString& caption, TDataType type, TStorage storage,
                          void* (*at)(TFB&)) {
-    TFieldRow row{{name, caption, 0, type, storage}};
+    TFieldRow row{{name, caption, 0, type, storage}, {}};
     row.At = at;
     return row;
 }
@@ -229,7 +291,7 @@ private:
 template <auto M>
 TRefRow R(TRefKind kind, const QString& name, const QString& caption, TRefAccess access) {
     using O = TMemberOf<decltype(M)>;
-    TRefRow row{{kind, name, caption, 0, 0, access}};
+    TRefRow row{{kind, name, caption, 0, 0, access}, {MemberId<M>()}};
     row.Bind = [](TFB& fb, const TTarget& target) {
         auto& slot = static_cast<typename O::Class&>(fb).*M;
         if constexpr (std::is_pointer_v<typename O::Value>)
@@ -241,5 +303,5 @@ TRefRow R(TRefKind kind, const QString& name, const QString& caption, TRefAccess
 }
 // A reference that its type resolves by itself.
 inline TRefRow Ref(TRefKind kind, const QString& name, const QString& caption, TRefAccess access) {
-    return TRefRow{{kind, name, caption, 0, 0, access}};
+    return TRefRow{{kind, name, caption, 0, 0, access}, {}};
 }

@@ -39,7 +39,7 @@ TTypeDesc TDevice::Describe() {
     return {
         {fkController, 0},
         fbLink,
-        {F<&TDevice::Command>(u"DevCmd"_s, u"Команда"_s, dtCommand).No(1),
+        {F<&TDevice::Command>(u"DevCmd"_s, u"Команда"_s, dtCommand),
          FieldAt(u"True"_s, u"Константа TRUE"_s, dtComputedBoth, fdtBool, [](TFB&) -> void* { return &constantTrue; }),
          FieldAt(u"False"_s, u"Константа FALSE"_s, dtComputedBoth, fdtBool,
                  [](TFB&) -> void* { return &constantFalse; }),

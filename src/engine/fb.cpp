@@ -288,12 +288,12 @@ void TFB::ResetTEPs() {
 bool TFB::FieldValueValid(const TFieldInfo* info) const {
     if ((dev && dev->IsSimulatedOnSU()) || FBOnlyOnMiddleLevel(this) || NodeRole == nrClient) return true;
 
-    const bool outputModule = Kind == fkModule && (Type == 2 || Type == 4 || Type == 6);
+    const bool outputModule = IsOutputModule();
     const bool lower = HasFlag(fbLowerOnly), link = HasFlag(fbLink), noLink = dev && dev->NotLink;
     const bool serving = NodeRole == nrRunner || NodeRole == nrServer;
     if (!info) {
         Assert(link);
-        return serving && ((Type == 1 && lower && !noLink) || (outputModule && !lower));
+        return serving && ((Is(kyBoolInputs) && lower && !noLink) || (outputModule && !lower));
     }
     const TDataType d = info->DataType;
     const bool valid = !(lower || outputModule) || HasProperty(d, dpReadOnSU) ||
@@ -305,8 +305,7 @@ bool TFB::CanOperatorSetField(int n) const {
     const bool serving = NodeRole == nrRunner || NodeRole == nrServer;
     const TFieldInfo* info = FldInfoByIndex(n);
     if (!info) {
-        const bool outputModule = Kind == fkModule && (Type == 2 || Type == 4 || Type == 6);
-        return serving && outputModule && ((dev && dev->IsSimulatedOnSU()) || !HasFlag(fbLowerOnly)) &&
+        return serving && IsOutputModule() && ((dev && dev->IsSimulatedOnSU()) || !HasFlag(fbLowerOnly)) &&
                FieldValueValid(nullptr);
     }
     const quint8 level =

@@ -87,6 +87,8 @@ public:
     quint16* StatusWordAddr(int i);
     static const TFieldInfo& StatusWordInfo(int i);
     const TTypeInfo& TypeInfo() const { return *type; }
+    bool IsOutputModule() const { return type->OutputModule; }
+    bool Is(TFBKey key) const { return Kind == key.Kind && Type == key.Type; }  // of any version
 
     // ── Fields
     int FieldCount() const { return OwnFieldCount + int(ext.size()); }
@@ -227,6 +229,23 @@ public:
         static const TTypeInfo info = TTypeInfo::Join(Base::StaticInfo(), T::Describe());
         return info;
     }
+
+    template <auto M>
+    static int FieldNo() {
+        return ::FieldNo<M, T>();
+    }
+    template <auto M>
+    static int RefNo() {
+        return ::RefNo<M, T>();
+    }
+    // Whether n is the field of one of these members.
+    template <auto... M>
+    static bool IsField(int n) {
+        return ((n == FieldNo<M>()) || ...);
+    }
+    // How many rows there are; what a project adds stands behind them.
+    static int FixedFields() { return int(StaticInfo().Fields.size()); }
+    static int FixedRefs() { return int(StaticInfo().Refs.size()); }
 };
 
 // A row of the base once more, so that a type changes only what differs: Again<TUlu>(u"AlarmNo").Names(alarms)
@@ -237,12 +256,12 @@ TFieldRow Again(QStringView name) {
     throw EAssert(u"У базового типа нет поля "_s + name.toString());
 }
 
-// The base of most types: field 1 takes commands.
+// The base of most types: the first field takes commands.
 class TFBObj : public TFBType<TFBObj, TFB> {
 public:
     qint32 Command = 0;
     static TTypeDesc Describe();
-    const TFieldInfo* CommandFieldInfo() const override { return FldInfoByIndex(1); }
+    const TFieldInfo* CommandFieldInfo() const override { return FldInfoByIndex(FieldNo<&TFBObj::Command>()); }
 };
 
 // Readers of a value by its storage kind, for texts and comparisons.

@@ -5,6 +5,7 @@
 #include <QString>
 
 #include "base/text.h"
+#include "engine/type_keys.h"
 
 class TFB;
 
@@ -152,29 +153,6 @@ extern const char16_t* const RefKindNames[RefKindCount];
 extern const char16_t* const RefKindPluralNames[RefKindCount];
 extern const char16_t* const RefKindIdents[RefKindCount];
 extern const char16_t* const RefAccessNames[RefAccessCount];
-
-// The key of a type: blocks are created by it, never by name.
-struct TFBKey {
-    quint16 Kind = 0, Type = 0, Version = 0;
-    auto operator<=>(const TFBKey&) const = default;
-};
-
-enum TFBKind : quint16 {
-    fkUlu = 1,
-    fkPoint = 2,
-    fkCalc = 5,
-    fkAggregate = 6,
-    fkController = 7,
-    fkModule = 9,
-    fkDispatcher = 10,
-    fkMonitor = 11,
-    fkLink = 12,
-    fkPort = 13,
-    fkVector = 18,
-    fkArchitecture = 19,
-    fkTypeGroup = 20,
-    fkParamVector = 21,
-};
 
 // Where a block or one of its fields stands in the project. Inside one controller: aggregate 1..63, member (0 the
 // aggregate itself), field (0 the block itself). Across controllers: aggregate 253 and the GlobalId for the member.

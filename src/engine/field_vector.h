@@ -6,7 +6,7 @@
 //     class TFBInvE final : public TFBVector<TFBInvE, TInverted> {
 //     public:
 //         static TVectorDesc Describe() {
-//             return {{18, 9}, fbLink, rkBool, u"Инвертируемый вход"_s,
+//             return {{fkVector, 9}, fbLink, rkBool, u"Инвертируемый вход"_s,
 //                     {E<&TInverted::Result>(u"INV_"_s, u"Инверсия от "_s, dtStatus)}};
 //         }
 //         void ServeElement(TInverted& e) { e.Result = !*e.Source; }
@@ -34,6 +34,7 @@ struct TInput : TVectorElement {
 
 // A field of an element; the name and caption of the host's field are appended to its own.
 struct TElementRow : TFieldInfo {
+    TMemberId Member = 0;
     void* (*At)(TVectorElement&) = nullptr;
 
     TElementRow Names(const TValueNames& names) && {
@@ -45,7 +46,7 @@ struct TElementRow : TFieldInfo {
 template <auto M>
 TElementRow E(const QString& name, const QString& caption, TDataType type) {
     using O = TMemberOf<decltype(M)>;
-    TElementRow row{{name, caption, 0, type, StorageOf<typename O::Value>()}};
+    TElementRow row{{name, caption, 0, type, StorageOf<typename O::Value>()}, MemberId<M>()};
     row.At = [](TVectorElement& e) -> void* { return &(static_cast<typename O::Class&>(e).*M); };
     return row;
 }
@@ -129,6 +130,11 @@ public:
 
 protected:
     Elem& Element(int e) const { return static_cast<Elem&>(*Elements[size_t(e - 1)]); }
+    // Whether this row (from 1) of an element is that of member M.
+    template <auto M>
+    static bool IsRow(int row) {
+        return Description().Fields[size_t(row - 1)].Member == MemberId<M>();
+    }
     // Calls fn for each element whose input has a value.
     template <class Fn>
     void ForEach(Fn&& fn) {

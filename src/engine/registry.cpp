@@ -60,8 +60,8 @@ TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key) {
     Assert(reg->NoKeyCheck || fb->Key() == key);
 
     if (!IsForLowerLevel(*fb)) fb->Flags |= fbMiddleOnly;
-    const bool outputModule = fb->Kind == fkModule && (fb->Type == 2 || fb->Type == 4 || fb->Type == 6);
-    if ((fb->Flags & (fbLink | fbLowerOnly | fbMiddleOnly)) == fbLink && !outputModule) fb->Flags |= fbLowerOnly;
+    if ((fb->Flags & (fbLink | fbLowerOnly | fbMiddleOnly)) == fbLink && !fb->IsOutputModule())
+        fb->Flags |= fbLowerOnly;
     return fb;
 }
 

@@ -2,6 +2,7 @@
 // explicit calls at program start, never by themselves: linkers drop what nobody calls.
 #pragma once
 
+#include "engine/catalogue.h"
 #include "engine/fb.h"
 
 struct TFBTypeReg {
@@ -20,6 +21,14 @@ template <class... T>
 void RegisterFBTypes() {
     (RegisterFBType<T>(), ...);
 }
+// A type that the standard catalogue does not name brings its entry; the key is the type's own.
+template <class T>
+void RegisterFBType(TCatalogueEntry entry) {
+    RegisterFBType<T>();
+    entry.Key = T::StaticInfo().Key;
+    static const TCatalogueEntry kept = entry;
+    RegisterCatalogue({&kept, 1});
+}
 // The same type under a second key, kept for the projects that hold it.
 template <class T>
 void RegisterFBAlias(TFBKey key) {
@@ -34,8 +43,8 @@ TFBPtr MakeSampleFB(const TFBTypeReg& reg);
 // A block at its place in a controller, with the marks that tell on which level it runs.
 TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key);
 
-// Type groups: a reference may ask for "any drive" instead of one type. Type 0 stands for every type of the kind.
+// Type groups (TTypeGroup). Type 0 stands for every type of the kind.
 void AddFBTypeToGroup(int kind, int type, int group);
-void AddFBTypeOrGroupToGroup(int kind, int type, int group);  // kind 20: the members that group `type` has now
+void AddFBTypeOrGroupToGroup(int kind, int type, int group);  // fkTypeGroup: the members that group `type` has now
 bool FBInTypeGroup(const TFB& fb, int group);
 bool FBMatchesKindType(const TFB& fb, int kind, int type);

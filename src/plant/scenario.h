@@ -7,9 +7,11 @@
 //     60    Mill.Level.XBL ~= 10          # floats, within 1e-4 of the larger value; < and > stand for themselves
 //     70    Mill.M1.AlarmNo shows "Нет пуска"   # what people read, and how grave it is
 //     70    Mill.M1.AlarmNo level 6
+//     70    Mill.M1.CTm editable False    # for whoever sits at the screen (SYSTEM.SecureMode)
+//     80    Mill.Valve.FB100 refuses 6554 # a write that must leave the field as it was
 //     80    message "Деление на ноль"     # the engine has told this since the last check of its kind
 //
-// A message that nobody expects is a failed check too.
+// A message that nobody expects is a failed check too. The steps are rows of a table: plant/scenario_steps.h.
 #pragma once
 
 #include <functional>

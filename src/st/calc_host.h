@@ -26,7 +26,7 @@ public:
 };
 
 inline bool IsSFCStep(const TFB& fb) {
-    return fb.Kind == 8 && fb.Type == 1;
+    return fb.Is(kySequenceStep);
 }
 inline bool IsCalcFB(const TFB& fb) {
     return dynamic_cast<const TCalcHost*>(&fb) && !IsSFCStep(fb);

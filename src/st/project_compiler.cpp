@@ -119,7 +119,7 @@ TProjectCompiler::TProjectCompiler(TFB& fb, TCalcHost& host)
       host(host),
       dev(*fb.Device()),
       // A library's descriptor only declares; nothing of it reaches a controller.
-      lowerLevel(!FBOnlyOnMiddleLevel(&fb) && !(fb.Kind == fkVector && fb.Type == 30)) {
+      lowerLevel(!FBOnlyOnMiddleLevel(&fb) && !fb.Is(kyDeclarator)) {
     for (const TFBAddr a : host.OwnParams()) params.push_back({a});
     written[0] = bool(params.at(0).Addr);
     for (int n = int(params.size()) - 1; n >= 0; --n) {

@@ -36,8 +36,9 @@ TTypeDesc TUluAgr::Describe() {
          FieldAt(u"SSF"_s, u"Состояние"_s, dtStatus, fdtBool, StateAt<&TUlu::SSF, &TUluAgr::SSFIn>).Names(OffOn),
          FieldAt(u"GS"_s, u"Идет переключение"_s, dtStatus, fdtBool, StateAt<&TUlu::GS, &TUluAgr::GSIn>).Names(NoYes),
          FieldAt(u"Mode"_s, u"Текущий режим работы"_s, dtStatus, fdtByte, ModeAt).Names(UluModes)},
-        {R<&TUluAgr::MasterUlu>(rkFB, u"MasterUlu"_s, u"Главное УЛУ"_s, acOptional).Target(fkTypeGroup, 2),
-         R<&TUluAgr::GroupMode>(rkFB, u"GroupMode"_s, u"IL OR - сумматор состояний ФБ"_s, acOptional).Target(fkCalc, 6),
+        {R<&TUluAgr::MasterUlu>(rkFB, u"MasterUlu"_s, u"Главное УЛУ"_s, acOptional).Target(grControlUnits),
+         R<&TUluAgr::GroupMode>(rkFB, u"GroupMode"_s, u"IL OR - сумматор состояний ФБ"_s, acOptional)
+             .Target(kyGroupMode),
          R<&TUluAgr::DirIn>(rkBool, u"Dir"_s, u"Текущая директива"_s, acOptional),
          R<&TUluAgr::SSFIn>(rkBool, u"SSF"_s, u"Состояние"_s, acOptional),
          R<&TUluAgr::GSIn>(rkBool, u"GS"_s, u"Идет переключение"_s, acOptional)},
@@ -59,11 +60,13 @@ void TUluAgr::Serve() {
 }
 
 void TUluAgr::ExecCommand(int n) {
-    if (n == 1 && MasterUlu) MasterUlu->SetFieldValue(n, &Command);  // which also sends it down, if it runs there
+    if (IsField<&TFBObj::Command>(n) && MasterUlu)
+        MasterUlu->SetFieldValue(n, &Command);  // which also sends it down, if it runs there
 }
 
 QString TUluAgr::CheckConfig() {
-    const bool master(RefAt(1)), others = std::any_of(Refs.begin() + 1, Refs.end(), [](TFBAddr a) { return bool(a); });
+    const bool master(RefAt(RefNo<&TUluAgr::MasterUlu>()));
+    const bool others = std::ranges::count_if(Refs, [](TFBAddr a) { return bool(a); }) > (master ? 1 : 0);
     if (master != others) return {};
     return Format(u"В %s должна быть назначена либо сcылка на УЛУ, либо все остальные ссылки.", DescribeFB(this));
 }

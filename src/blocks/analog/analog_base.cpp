@@ -6,7 +6,7 @@
 
 TTypeDesc TFBPAPT::Describe() {
     return {
-        {3, 0},
+        {fkAnalog, 0},
         fbNoFlags,
         {F<&TFBPAPT::XI>(u"XI"_s, u"Фильтрованное значение показаний АД (физ. ед.)"_s, dtStatus),
          F<&TFBPAPT::XT>(u"XT"_s, u"Текущее значение показаний АД (физ. ед.)"_s, dtStatus),
@@ -35,11 +35,10 @@ TTypeDesc TFBPAPT::Describe() {
 void TFBPAPT::InitFieldState(int n) {
     TFBObj::InitFieldState(n);
     TFieldState& s = States[size_t(n - 1)];
-    constexpr int format = 15;
     if (IsMeasured(n)) {
         s.Transfer = true;
-        if (n == 2) s.Archive = true;
-    } else if (n == format) {
+        if (IsField<&TFBPAPT::XI>(n)) s.Archive = true;
+    } else if (IsField<&TFBPAPT::FltFmt>(n)) {
         s.Archive = false;
         s.Transfer = true;
     } else if (HasProperty(FieldDataType(n), dpArchive)) {
@@ -57,8 +56,8 @@ QString TFBPAPT::ValueName(int n, const void* value) const {
 }
 
 void TFBPAPT::NotifyValueChanged() {
-    NotifyFieldChange(2);
-    NotifyFieldChange(3);
+    NotifyFieldChange(FieldNo<&TFBPAPT::XI>());
+    NotifyFieldChange(FieldNo<&TFBPAPT::XT>());
 }
 
 std::vector<TCommandRow> TFBPAPT::SimulationCommands() {
@@ -67,11 +66,12 @@ std::vector<TCommandRow> TFBPAPT::SimulationCommands() {
 
 void TFBPAPT::MoveSimulated(float& xSim) const {
     const double step = (double(XBmax) - double(XBmin)) / 20;
+    enum { toBottom = 1, down, up, toTop };
     switch (Command) {
-        case 1: xSim = XBmin; break;
-        case 2: xSim = ClampToRange(double(xSim) - step); break;
-        case 3: xSim = ClampToRange(double(xSim) + step); break;
-        case 4: xSim = XBmax; break;
+        case toBottom: xSim = XBmin; break;
+        case down: xSim = ClampToRange(double(xSim) - step); break;
+        case up: xSim = ClampToRange(double(xSim) + step); break;
+        case toTop: xSim = XBmax; break;
     }
 }
 
@@ -133,6 +133,6 @@ QString TFBPAPT::CheckRanges(bool invertible) const {
             text,
             Format(u"В %s минимум диапазона показаний АД (%d) должна быть МЕНЬШЕ максимума диапазона показаний АД (%d)",
                    me, ADMin, ADMax));
-    CheckModuleRange(*this, 1, ADMin, ADMax, text);
+    CheckModuleRange(*this, RefNo<&TFBPAPT::AIACP>(), ADMin, ADMax, text);
     return text;
 }

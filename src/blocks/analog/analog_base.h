@@ -20,7 +20,7 @@ public:
     QString ValueName(int n, const void* value) const override;
 
 protected:
-    static bool IsMeasured(int n) { return n >= 2 && n <= 4; }
+    static bool IsMeasured(int n) { return IsField<&TFBPAPT::XI, &TFBPAPT::XT, &TFBPAPT::DXT>(n); }
     void NotifyValueChanged();  // the archive may take XI and XT now
     float ClampToRange(double x) const {
         return float(std::clamp(x, double(std::min(XBmin, XBmax)), double(std::max(XBmin, XBmax))));

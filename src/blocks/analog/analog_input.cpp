@@ -10,38 +10,23 @@
 
 namespace {
 
+enum TAnalogFilter : quint8 { afNone, afJumpingMedian, afSlidingMedian, afFirstOrder };
 const TValueNames filterNames{
     {u"Нет фильтра"_s, u"Скачущая медиана"_s, u"Скользящая медиана"_s, u"Фильтр 1-ого порядка"_s}, {}};
-
-enum TFieldNo {
-    fnADMin = 5,
-    fnXBmax = 8,
-    fnXdBH = 13,
-    fnXTep = 26,
-    fnWBL,
-    fnWBHH = 30,
-    fnWDBL,
-    fnWDBH,
-    fnFDBL = 35,
-    fnSimF = 38,
-    fnSimACP = 40,
-    fnPong = 43,
-    fnTepSum,
-    fnFHist = 46,
-    fnWHist
-};
 
 }  // namespace
 
 TTypeDesc TIAPoint::Describe() {
     // On the lower level this point lives in codes, so the fields of the base travel by other channels than usual.
     std::vector<TFieldRow> fields(TFBPAPT::StaticInfo().Fields);
-    for (TFieldRow& row : fields)
-        row.DataType = row.Number == 1        ? dtCommandSU
-                       : row.Number < fnADMin ? dtStatusSU
-                       : row.Number <= 6      ? dtTuning
-                       : row.Number <= 15     ? dtTuningSU
-                                              : dtAlarm;
+    for (TFieldRow& row : fields) {
+        if (row.DataType == dtCommand)
+            row.DataType = dtCommandSU;
+        else if (row.DataType == dtStatus)
+            row.DataType = dtStatusSU;
+        else if (row.DataType != dtAlarm)
+            row.DataType = TFBPAPT::IsField<&TFBPAPT::ADMin, &TFBPAPT::ADMax>(row.Number) ? dtTuning : dtTuningSU;
+    }
     for (const TFieldRow& row : std::initializer_list<TFieldRow>{
              F<&TIAPoint::ACP>(u"ACP"_s, u"Текущее значение АЦП"_s, dtStatus),
              F<&TIAPoint::ACPf>(u"ACPf"_s, u"Среднее значение кода АЦП за время между передачами на СУ"_s, dtStatus),
@@ -70,7 +55,7 @@ TTypeDesc TIAPoint::Describe() {
              F<&TIAPoint::fHist>(u"fHist"_s, u"Гистерезис"_s, dtTuningSU),
              F<&TIAPoint::wHist>(u"wHist"_s, u"Гистерезис в кодах АЦП"_s, dtAutoTuning)})
         fields.push_back(row);
-    return {{3, 6}, fbLink, std::move(fields), {}, SimulationCommands()};
+    return {{fkAnalog, 6}, fbLink, std::move(fields), {}, SimulationCommands()};
 }
 
 TIAPoint::TIAPoint() {
@@ -88,17 +73,17 @@ void TIAPoint::InitFieldState(int n) {
     TFieldState& s = States[size_t(n - 1)];
     const TDataType d = FieldDataType(n);
     if (d == dtStatus || (d == dtTuning && FieldStorageKind(n) == fdtWord)) s.Archive = false;
-    if (n == 4 || n == fnPong) s.Transfer = false;
-    if (n == fnSimACP || n == fnTepSum) s.Archive = s.Transfer = false;
+    if (IsField<&TIAPoint::DXT, &TIAPoint::Pong>(n)) s.Transfer = false;
+    if (IsField<&TIAPoint::SimACP, &TIAPoint::TepSum>(n)) s.Archive = s.Transfer = false;
 }
 
 quint32 TIAPoint::ExtFieldProperty(int n) const {
-    return n == fnXTep ? 2 : TFBPAPT::ExtFieldProperty(n);
+    return IsField<&TIAPoint::XTep>(n) ? 2 : TFBPAPT::ExtFieldProperty(n);
 }
 
 QString TIAPoint::ValueName(int n, const void* value) const {
-    return n == fnSimF ? FormatFloat(u"0.00000", double(*static_cast<const float*>(value)))
-                       : TFBPAPT::ValueName(n, value);
+    return IsField<&TIAPoint::SimF>(n) ? FormatFloat(u"0.00000", double(*static_cast<const float*>(value)))
+                                       : TFBPAPT::ValueName(n, value);
 }
 
 // ── Units and codes ─────────────────────────────────────────────────────────────────────────────────────────────────
@@ -150,19 +135,22 @@ void TIAPoint::SimFToCode() {
 
 bool TIAPoint::SetFieldValue(int n, const void* value) {
     const bool answer = TFBPAPT::SetFieldValue(n, value);
-    if (n >= fnADMin && n <= fnXBmax) ResetFilter();
-    if ((n >= fnADMin && n <= fnXdBH) || n == fnFDBL || n == fnFHist)
+    const bool range = IsField<&TIAPoint::ADMin, &TIAPoint::ADMax, &TIAPoint::XBmin, &TIAPoint::XBmax>(n);
+    if (range) ResetFilter();
+    if (range || IsField<&TIAPoint::XBLL, &TIAPoint::XBL, &TIAPoint::XBH, &TIAPoint::XBHH, &TIAPoint::XdBH,
+                         &TIAPoint::fDBL, &TIAPoint::fHist>(n))
         ValuesToCodes();
-    else if ((n >= fnWBL && n <= fnWDBH) || n == fnWHist)
+    else if (IsField<&TIAPoint::wBL, &TIAPoint::wBLL, &TIAPoint::wBH, &TIAPoint::wBHH, &TIAPoint::wDBL, &TIAPoint::wDBH,
+                     &TIAPoint::wHist>(n))
         CodesToValues();
-    else if (n == fnSimF)
+    else if (IsField<&TIAPoint::SimF>(n))
         SimFToCode();
     return answer;
 }
 
 void TIAPoint::ExecCommand(int n) {
-    if (n == fnSimACP) simStep = 0;
-    if (n != 1) return;
+    if (IsField<&TIAPoint::SimACP>(n)) simStep = 0;
+    if (!IsField<&TFBObj::Command>(n)) return;
     MoveSimulated(XSim);
     Command = 0;
 }
@@ -271,7 +259,7 @@ void TIAPoint::Average() {
 
 void TIAPoint::UpdateAlarms() {
     const auto fastChange = [this](bool fast) {
-        if (bool(XADH) != fast) NotifyFieldChange(4);
+        if (bool(XADH) != fast) NotifyFieldChange(FieldNo<&TIAPoint::DXT>());
         SetAlarm(XADH, fast);
     };
     if (IlAlm && *IlAlm) {
@@ -337,8 +325,8 @@ void TIAPoint::Filter() {
     if (averages == averagesSeen && filterTimer.Elapsed() < 2 * (quint32(TimH) + quint32(Tim1H))) return;
     if (samples.size() != MidPts) ResetFilter();
     switch (FilterType) {
-        case 0: filtered = ACPf2; break;
-        case 1:  // a new value only once every MidPts averages
+        case afNone: filtered = ACPf2; break;
+        case afJumpingMedian:  // a new value only once every MidPts averages
             if (MidPts <= 2) {
                 filtered = ACPf2;
             } else {
@@ -350,7 +338,7 @@ void TIAPoint::Filter() {
                 }
             }
             break;
-        case 2:
+        case afSlidingMedian:
             if (MidPts <= 2) {
                 filtered = ACPf2;
             } else {
@@ -365,7 +353,7 @@ void TIAPoint::Filter() {
                 }
             }
             break;
-        case 3:
+        case afFirstOrder:
             if (MidPts == 0) {
                 filtered = ACPf2;
             } else {
@@ -392,9 +380,9 @@ void TIAPoint::AccumulateTEP() {
 }
 
 void TIAPoint::ResetTEPField(int n) {
-    if (n == fnXTep)
+    if (IsField<&TIAPoint::XTep>(n))
         XTep = 0;
-    else if (n == fnTepSum)
+    else if (IsField<&TIAPoint::TepSum>(n))
         TepSum = 0;
     else
         return;

@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "engine/device.h"
 #include "engine/naming.h"
+#include "engine/registry.h"
 
 TAnalogScale TAnalogScale::Of(quint16& adMin, quint16& adMax, float& xbMin, float& xbMax) {
     if (adMin == adMax) adMax = Narrow<quint16>(adMin + 1);
@@ -21,14 +22,11 @@ std::optional<TModuleRange> ModuleRangeOf(const TFB& fb, int reference) {
     Assert(dev);
     TFBAddr a = fb.RefAt(reference);
     const TFB* target = dev->FBByAddr(a);
-    const auto linksFields = [](int type) {
-        return (type >= 18 && type <= 20) || type == 22 || type == 23 || (type >= 27 && type <= 30);
-    };
-    if (target && target->Kind == fkVector && linksFields(target->Type)) {
+    if (target && FBInTypeGroup(*target, grLinkedContainers)) {
         a = target->RefAt(int(a.Field));
         target = dev->FBByAddr(a);
     }
-    if (!target || target->Kind != fkModule || (target->Type != 3 && target->Type != 4)) return {};
+    if (!target || !(target->Is(kyCodeInputs) || target->Is(kyCodeOutputs))) return {};
     const auto code = [target](QStringView name) {
         return int(IntegerValue(target->FieldAddr(target->FieldNumberByName(name)), fdtWord));
     };

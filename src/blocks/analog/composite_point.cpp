@@ -6,10 +6,10 @@
 #include "engine/naming.h"
 
 TTypeDesc TSAPoint::Describe() {
-    TFieldRow command = TFBPAPT::StaticInfo().Fields[0];
+    TFieldRow command = Again<TFBPAPT>(u"Command");
     command.DataType = dtCommandSU;
     return {
-        {3, 9},
+        {fkAnalog, 9},
         fbLink,
         {command, F<&TSAPoint::CfXI>(u"CfXI"_s, u"Коэффициент фильтрации показаний АД"_s, dtTuning),
          F<&TSAPoint::THold>(u"THold"_s, u"Время удержания аномального состояния выхода за границы L, H"_s, dtTuning),
@@ -21,14 +21,13 @@ TTypeDesc TSAPoint::Describe() {
 }
 
 void TSAPoint::ExecCommand(int n) {
-    if (n != 1) return;
+    if (!IsField<&TFBObj::Command>(n)) return;
     MoveSimulated(XSim);
     Command = 0;
 }
 
 QString TSAPoint::ValueName(int n, const void* value) const {
-    constexpr int fnCfXI = 22;
-    return n == fnCfXI ? QString() : TFBPAPT::ValueName(n, value);
+    return IsField<&TSAPoint::CfXI>(n) ? QString() : TFBPAPT::ValueName(n, value);
 }
 
 void TSAPoint::Start() {
@@ -140,7 +139,7 @@ QString TSAPoint::CheckConfig() {
 // ── The output ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTypeDesc TIAOut::Describe() {
-    return {{3, 11},
+    return {{fkAnalog, 11},
             fbLink,
             {F<&TIAOut::Cmd>(u"Cmd"_s, u"Задание в кодах АЦП"_s, dtSavedDirective),
              F<&TIAOut::Step>(u"Step"_s, u"Max измннение за 10 мсек"_s, dtAutoProject),

@@ -6,7 +6,7 @@
 
 TTypeDesc TDerAP::Describe() {
     return {
-        {3, 10},
+        {fkAnalog, 10},
         fbNoFlags,
         {F<&TDerAP::XI>(u"XI"_s, u"Значение производной,ед\\мс"_s, dtStatus),
          F<&TDerAP::XBMin>(u"XBMin"_s, u"Нижняя критическая граница производной"_s, dtTuning),

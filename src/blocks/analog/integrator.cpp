@@ -3,6 +3,8 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "blocks/analog/analog_input.h"
+#include "blocks/calc/calculator.h"
+#include "blocks/operator/inputs.h"
 
 namespace {
 
@@ -43,22 +45,23 @@ TTypeDesc TAIntegr::Describe() {
         F<&TAIntegr::AutoReset>(u"AutoReset"_s, u"Автосброс условия \"новое данное\""_s, dtTuning),
         F<&TAIntegr::CurAV>(u"CurAV"_s, u"Последнее введенное данное"_s, dtTEP)};
     AddHistoryRows(fields, std::make_index_sequence<HistorySize>());
-    return {{3, 7},
+    return {{fkAnalog, 7},
             fbMiddleOnly,
             std::move(fields),
             {R<&TAIntegr::XP>(rkFloat, u"XP"_s, u"Значение \"массы\", к которой относится значение XT"_s, acOptional),
              R<&TAIntegr::New>(rkBool, u"New"_s, u"Ссылка на условие \"новое данное\""_s, acRequired),
-             R<&TAIntegr::AVsrc>(rkFB, u"AVsrc"_s, u"Ссылка на источник данных"_s, acOptional).Target(fkTypeGroup, 7)},
+             R<&TAIntegr::AVsrc>(rkFB, u"AVsrc"_s, u"Ссылка на источник данных"_s, acOptional).Target(grAnalogSources)},
             {{u"Показать/скрыть историю"_s}, {u"Откат"_s}, {u"Очистить"_s}}};
 }
 
 void TAIntegr::ExecCommand(int n) {
-    if (n != 1) return;
-    if (Command == 1)
+    if (!IsField<&TFBObj::Command>(n)) return;
+    enum { showHistory = 1, stepBack, clear };
+    if (Command == showHistory)
         VisHist = !VisHist;
-    else if (Command == 2)
+    else if (Command == stepBack)
         Back = true;
-    else if (Command == 3)
+    else if (Command == clear)
         Clr = true;
     Command = 0;
 }
@@ -81,9 +84,6 @@ void TAIntegr::Serve() {
 }
 
 void TAIntegr::TakeSource() {
-    const auto number = [this](QStringView name) {
-        return float(NumberValue(AVsrc->FieldAddr(AVsrc->FieldNumberByName(name)), fdtFloat));
-    };
     const auto take = [this](float value, float min, float max, float low, float high) {
         CurAV = value, RangeMin = min, RangeMax = max, XBL = low, XBH = high;
     };
@@ -95,12 +95,10 @@ void TAIntegr::TakeSource() {
     } else if (const auto* other = dynamic_cast<TAIntegr*>(AVsrc)) {
         take(other->XS, other->RangeMin, other->RangeMax, other->XBL, other->XBH);
         EU = other->EU, FltFmt = other->FltFmt;
-    } else if (AVsrc && AVsrc->Key() == TFBKey{fkCalc, 2}) {
-        take(number(u"XT"), RangeMin, RangeMax, number(u"XBLL"), number(u"XBHH"));
-    } else if (AVsrc && AVsrc->Key() == TFBKey{16, 4}) {
-        float v[5];
-        for (int i = 0; i < 5; ++i) v[i] = float(NumberValue(AVsrc->FieldAddr(5 + i), AVsrc->FieldStorageKind(5 + i)));
-        take(v[0], v[1], v[2], v[3], v[4]);
+    } else if (const auto* calc = dynamic_cast<TACV*>(AVsrc)) {
+        take(calc->XT, RangeMin, RangeMax, calc->XBLL, calc->XBHH);
+    } else if (const auto* entered = dynamic_cast<TFBInpFP*>(AVsrc)) {
+        take(entered->EdVal, entered->XBmin, entered->XBmax, entered->XBL, entered->XBH);
     } else {
         throw EAssert(u"Источник данных интегратора не аналоговый"_s);
     }

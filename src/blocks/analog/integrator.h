@@ -23,7 +23,9 @@ public:
     TFB* AVsrc = nullptr;
 
     static TTypeDesc Describe();
-    quint32 ExtFieldProperty(int n) const override { return n == 2 || n == 18 ? 2 : TFBObj::ExtFieldProperty(n); }
+    quint32 ExtFieldProperty(int n) const override {
+        return IsField<&TAIntegr::XS, &TAIntegr::CurAV>(n) ? 2 : TFBObj::ExtFieldProperty(n);
+    }
     QString CommandList(int mode) const override {
         return mode == 1 ? TFBObj::CommandList(0) : TFBObj::CommandList(mode);
     }

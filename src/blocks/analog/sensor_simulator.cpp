@@ -8,7 +8,7 @@
 #include "engine/naming.h"
 
 TTypeDesc TSimAP::Describe() {
-    return {{3, 12},
+    return {{fkAnalog, 12},
             fbLink,
             {F<&TSimAP::XT>(u"XT"_s, u"Текущее значение без щума (физ. ед.)"_s, dtWorkData),
              F<&TSimAP::Out>(u"Out"_s, u"Выход с шумом (физ. ед)"_s, dtStatusSU),
@@ -28,8 +28,7 @@ TTypeDesc TSimAP::Describe() {
 }
 
 QString TSimAP::ValueName(int n, const void* value) const {
-    constexpr int fnDev = 13;
-    return FieldStorageKind(n) == fdtFloat && n != fnDev
+    return FieldStorageKind(n) == fdtFloat && !IsField<&TSimAP::Dev>(n)
                ? FormatFloat(FltFmt, double(*static_cast<const float*>(value)))
                : TFB::ValueName(n, value);
 }
@@ -74,6 +73,6 @@ QString TSimAP::CheckConfig() {
             text,
             Format(u"В %s минимум диапазона показаний АД (%s) должна быть БОЛБШЕ максимуму диапазона показаний АД (%s)",
                    me, QString::number(ADMin), QString::number(ADMax)));
-    CheckModuleRange(*this, 1, ADMin, ADMax, text);
+    CheckModuleRange(*this, RefNo<&TSimAP::AIACP>(), ADMin, ADMax, text);
     return text;
 }

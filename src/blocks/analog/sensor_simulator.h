@@ -12,7 +12,7 @@ public:
 
     static TTypeDesc Describe();
     quint32 ExtFieldProperty(int n) const override {
-        return n == 1 || n == 2 || n == 12 ? 1 : TFB::ExtFieldProperty(n);
+        return IsField<&TSimAP::XT, &TSimAP::Out, &TSimAP::E>(n) ? 1 : TFB::ExtFieldProperty(n);
     }
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;

@@ -3,7 +3,7 @@
 #include "base/arithmetic.h"
 
 TTypeDesc TAsp::Describe() {
-    return {{3, 4},
+    return {{fkAnalog, 4},
             fbNoFlags,
             {F<&TAsp::Follow>(u"Follow"_s, u"TRUE - Режим фильтрации SP (FALSE - пила)"_s, dtEditor),
              F<&TAsp::SP>(u"SP"_s, u"Уставка задатчика"_s, dtSetPoint),
@@ -16,11 +16,11 @@ TTypeDesc TAsp::Describe() {
 // While the output follows the set point, the program may lead it too.
 const TFieldInfo* TAsp::OwnFieldInfo(int n) const {
     static const TFieldInfo led = [] {
-        TFieldInfo info = *StaticInfo().Field(2);
+        TFieldInfo info = *StaticInfo().Field(FieldNo<&TAsp::SP>());
         info.DataType = dtWorkData;
         return info;
     }();
-    return n == 2 && Follow ? &led : TFB::OwnFieldInfo(n);
+    return IsField<&TAsp::SP>(n) && Follow ? &led : TFB::OwnFieldInfo(n);
 }
 
 void TAsp::Serve() {

@@ -83,8 +83,8 @@ void TFBAlm::Done() {
 }
 
 void TFBAlm::SetChildCount(int n) {
-    Assert(n >= 2, u"У модификатора алармов не меньше двух ссылок"_s);
-    watched = n - 2;
+    Assert(n >= FixedRefs(), u"У модификатора алармов не меньше двух ссылок"_s);
+    watched = n - FixedRefs();
     if (n != RefCount()) SetNRefs(n);
 }
 
@@ -95,7 +95,7 @@ void TFBAlm::SetNRefs(int n) {
 
 const TRefInfo* TFBAlm::RefInfo(int n) const {
     static const TRefInfo alarm{rkByte, u"ByteAlarm"_s, u"Перечислимый аларм"_s, 0, 0, acRequiredNoValue};
-    if (n <= 2) return TFB::RefInfo(n);
+    if (n <= FixedRefs()) return TFB::RefInfo(n);
     return n <= ChildCount() ? &alarm : TFBCalc::RefInfo(n);
 }
 
@@ -103,8 +103,8 @@ void TFBAlm::Watch(bool on) {
     const std::lock_guard lock(busy);
     watches.removeIf([this](const auto& entry) { return entry.value().Modifier == this; });
     for (int i = 1; on && InProject() && i <= watched; ++i)
-        if (const TFB* fb = RefTarget(2 + i).FB; fb && fb->Device() == Device())
-            watches[{Project(), quint32(fb->GlobalId()) << 8 | RefAt(2 + i).Field}] = {this, i};
+        if (const TFB* fb = RefTarget(FixedRefs() + i).FB; fb && fb->Device() == Device())
+            watches[{Project(), quint32(fb->GlobalId()) << 8 | RefAt(FixedRefs() + i).Field}] = {this, i};
     anyWatch = !watches.isEmpty();
 }
 
@@ -169,7 +169,7 @@ void TFBAlm::Define(const QString& what, const QString& text) {
 // ── Mirrored alarm ──────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTypeDesc TEnumAlm::Describe() {
-    return {{14, 30},
+    return {{fkService, 30},
             fbNoFlags,
             {F<&TEnumAlm::Alm>(u"Alm"_s, u"Перечислимый аларм"_s, dtAlarmSU)},
             {Ref(rkAny, u"AlmSrc"_s, u"Перечислимое поле (логическое или байтовое)"_s, acRequired),
@@ -179,7 +179,7 @@ TTypeDesc TEnumAlm::Describe() {
 
 void TEnumAlm::InitRefs() {
     TFB::InitRefs();
-    source = RefTarget(1);
+    source = RefTarget(SourceRef());
     if (source.Storage != fdtBool && source.Storage != fdtByte) source = {};
 }
 
@@ -188,22 +188,22 @@ void TEnumAlm::Serve() {
 }
 
 quint8 TEnumAlm::FieldAlarmState(int n) const {
-    if (n != 1) return TFB::FieldAlarmState(n);
+    if (!IsField<&TEnumAlm::Alm>(n)) return TFB::FieldAlarmState(n);
     if (const quint8* level = ElementFor<quint8>(Levels, Alm)) return *level;
-    const int field = int(RefAt(1).Field);
+    const int field = int(RefAt(SourceRef()).Field);
     const bool isAlarm = source.Value && HasProperty(source.FB->FieldDataType(field), dpAlarm);
     return isAlarm ? source.FB->FieldAlarmState(field) : quint8(0);
 }
 
 QString TEnumAlm::ValueName(int n, const void* value) const {
-    if (n != 1) return TFB::ValueName(n, value);
+    if (!IsField<&TEnumAlm::Alm>(n)) return TFB::ValueName(n, value);
     if (const QString* name = ElementFor<QString>(Names, *static_cast<const quint8*>(value))) return *name;
-    return source.Value ? source.FB->ValueNameHooked(int(RefAt(1).Field), value) : TFB::ValueName(n, value);
+    return source.Value ? source.FB->ValueNameHooked(int(RefAt(SourceRef()).Field), value) : TFB::ValueName(n, value);
 }
 
 QString TEnumAlm::CheckConfig() {
-    const TTarget target = RefTarget(1);
-    const bool fits = !RefAt(1).Field || target.Storage == fdtBool || target.Storage == fdtByte;
+    const TTarget target = RefTarget(SourceRef());
+    const bool fits = !RefAt(SourceRef()).Field || target.Storage == fdtBool || target.Storage == fdtByte;
     return fits ? QString()
                 : Format(u"В %s ссылка AlmSrc должна указывать на ЛОГИЧЕСКОЕ или БАЙТОВОЕ поле.", DescribeFB(this));
 }

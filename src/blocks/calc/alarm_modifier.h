@@ -18,11 +18,11 @@ public:
     TFBVectorBase *StrVect = nullptr, *LevVect = nullptr;
 
     static TTypeDesc Describe();
-    void Constructed() override { SetNRefs(2); }
+    void Constructed() override { SetNRefs(FixedRefs()); }
     void Done() override;
 
     // The two vectors and the watched fields, in the order of the references; those of the program follow.
-    int ChildCount() const override { return 2 + watched; }
+    int ChildCount() const override { return FixedRefs() + watched; }
     void SetChildCount(int n) override;
     void SetNRefs(int n) override;
     const TRefInfo* RefInfo(int n) const override;
@@ -59,5 +59,7 @@ public:
     QString CheckConfig() override;
 
 private:
+    static int SourceRef() { return StaticInfo().RefNamed(u"AlmSrc"); }
+
     TTarget source;  // empty unless it is a Boolean or a byte
 };

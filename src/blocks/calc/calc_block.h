@@ -15,7 +15,7 @@ public:
     std::vector<TStProgram> Programs() override { return {{&Calc, ProgramKind()}}; }
     TSTType ResultType() const override { return ProgramKind(); }
     std::vector<TFBAddr> OwnParams() override {
-        std::vector<TFBAddr> own{ProgramKind() == stFB ? TFBAddr() : TFBAddr(this->AgrNo, this->Index, 1)};
+        std::vector<TFBAddr> own{ResultField() ? TFBAddr(this->AgrNo, this->Index, ResultField()) : TFBAddr()};
         for (int n = 1; n <= this->ChildCount(); ++n) own.push_back(this->RefAt(n));
         return own;
     }
@@ -29,7 +29,7 @@ public:
     const TRefInfo* RefInfo(int n) const override { return n > 0 ? Calc.ParamInfo(n, this->Refs) : nullptr; }
     void InitRefs() override {
         Base::InitRefs();
-        Calc.Params[0] = ProgramKind() == stFB ? TTarget() : this->Field(1);
+        Calc.Params[0] = ResultField() ? this->Field(ResultField()) : TTarget();
         for (int n = 1; n <= this->RefCount(); ++n) Calc.Params[size_t(n)] = this->RefTarget(n);
         if (this->GetCalc() == &Calc) Calc.Link();
     }
@@ -62,6 +62,7 @@ public:
 
 protected:
     virtual TSTType ProgramKind() const { return stFB; }
+    virtual int ResultField() const { return 0; }  // takes the value of a program that yields one
     virtual QString CheckPrograms() { return CheckProgramsOf(*this); }
     // A fault switches the calculator off until it is compiled again; the plant goes on.
     void RunProgram(QStringView where) {

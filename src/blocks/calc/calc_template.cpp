@@ -55,7 +55,7 @@ QString TFBParamCalc::FieldText(int n) const {
 namespace {
 
 TRefInfo ClassRef(TRefAccess access) {
-    return {rkFB, u"Class"_s, u"Шаблон калькулятора"_s, fkVector, 28, access};
+    return {rkFB, u"Class"_s, u"Шаблон калькулятора"_s, kyCalcTemplate.Kind, kyCalcTemplate.Type, access};
 }
 
 }  // namespace
@@ -71,8 +71,8 @@ void TDataClass::ForEachInstance(Fn&& fn) {
 void TDataClass::Constructed() {
     TFBParamCalc::Constructed();
     Calc.Flags |= cfRelativeRefs;
-    SetNFields(1);
-    DefineField(1, u"__Class__"_s, u"Ссылка на шаблон"_s, dtNone, fdtUnknown);
+    SetNFields(ClassSlot);
+    DefineField(ClassSlot, u"__Class__"_s, u"Ссылка на шаблон"_s, dtNone, fdtUnknown);
 }
 
 void TDataClass::Done() {
@@ -82,7 +82,7 @@ void TDataClass::Done() {
 
 const TRefInfo* TDataClass::RefInfo(int n) const {
     static const TRefInfo unused = ClassRef(acUnused);
-    return n == 1 ? &unused : TFBParamCalc::RefInfo(n);
+    return n == ClassSlot ? &unused : TFBParamCalc::RefInfo(n);
 }
 
 void TDataClass::SetInstanceField(int n, bool on) {
@@ -170,7 +170,7 @@ std::vector<TStProgram> TDataExample::Programs() {
 
 const TRefInfo* TDataExample::RefInfo(int n) const {
     static const TRefInfo required = ClassRef(acRequired);
-    if (n == 1) return &required;
+    if (n == ClassSlot) return &required;
     const TScoped role(NodeRole, quint8(nrServer2));  // the template knows the kinds, also on a workstation
     return TFBParamCalc::RefInfo(n);
 }
@@ -183,8 +183,8 @@ const TFieldInfo* TDataExample::OwnFieldInfo(int n) const {
 }
 
 void TDataExample::ResolveTemplate() {
-    TFB* fb = Device() ? Device()->FBByAddr(RefAt(1)) : nullptr;
-    tmpl = fb && fb->Type == 28 ? dynamic_cast<TDataClass*>(fb) : nullptr;
+    TFB* fb = Device() ? Device()->FBByAddr(RefAt(ClassSlot)) : nullptr;
+    tmpl = fb && fb->Is(kyCalcTemplate) ? dynamic_cast<TDataClass*>(fb) : nullptr;
     if (tmpl && !tmpl->RefsReady) return;  // its turn comes later in this pass
     if (tmpl != synced) SyncWithClass(false);
 }
@@ -217,7 +217,7 @@ void TDataExample::RebuildFromTemplate() {
     for (size_t n = 0; n < instanceFields.size(); ++n) instanceFields[n] = tmpl->IsInstanceField(int(n));
     if (OwnFieldCount != tmpl->OwnFieldCount) SetNFields(tmpl->OwnFieldCount);
     if (RefCount() != tmpl->RefCount()) SetNRefs(tmpl->RefCount());
-    for (int n = 2; n <= RefCount(); ++n) {
+    for (int n = ClassSlot + 1; n <= RefCount(); ++n) {
         TFBAddr& ref = Refs[size_t(n - 1)];
         if (n > OwnFieldCount) {
             ref = FromTemplate(tmpl->RefAt(n));
@@ -239,7 +239,7 @@ void TDataExample::SyncWithClass(bool copyValues) {
     synced = tmpl;
     if (!tmpl) {
         if (RefCount() != OwnFieldCount) SetNRefs(OwnFieldCount);
-        for (int n = 2; n <= RefCount(); ++n) {
+        for (int n = ClassSlot + 1; n <= RefCount(); ++n) {
             if (IsInstanceField(n) || !RefAt(n)) continue;
             Refs[size_t(n - 1)] = {};
             Project()->MarkRefChanged(*this, n);
@@ -271,7 +271,7 @@ void TDataExample::SyncWithClass(bool copyValues) {
         }
     }
     if (copyValues) {
-        for (int n = 2; n <= OwnFieldCount; ++n) {
+        for (int n = ClassSlot + 1; n <= OwnFieldCount; ++n) {
             const TTarget value = tmpl->Field(n);
             FieldDef(n) = *value.Info;
             ClearFieldValue(n);
@@ -334,8 +334,8 @@ void TDataExample::Define(const QString& what, const QString& text) {
     if (what != u"class") return TDataClass::Define(what, text);
     const TFBAddr a = Project()->TextToFBRef(Device(), text);
     tmpl = dynamic_cast<TDataClass*>(Device()->FBByAddr(a));
-    Assert(tmpl && tmpl->Type == 28, u"Нет такого шаблона: "_s + text);
-    Refs[0] = a;
+    Assert(tmpl && tmpl->Is(kyCalcTemplate), u"Нет такого шаблона: "_s + text);
+    Refs[ClassSlot - 1] = a;
     SyncWithClass(false);
 }
 

@@ -31,11 +31,12 @@ class TDataExample;
 
 class TDataClass : public TFBType<TDataClass, TFBParamCalc> {
 public:
-    static TTypeDesc Describe() { return {{fkVector, 28}, fbLink | fbInitRefsOnData}; }
+    static TTypeDesc Describe() { return {kyCalcTemplate, fbLink | fbInitRefsOnData}; }
     void Constructed() override;
     void Done() override;
 
-    // Field 1 and reference 1 lead an instance to its template.
+    // The field and the reference of this number lead an instance to its template; the project defines the rest.
+    static constexpr int ClassSlot = 1;
     int FirstDataField() const override { return 1; }
     int DataFieldOffset() const override { return 1; }
     const TRefInfo* RefInfo(int n) const override;

@@ -18,11 +18,12 @@ public:
     static TTypeDesc Describe();
     void Start() override;
     void Serve() override;
-    quint32 ExtFieldProperty(int n) const override { return n == 1 ? 1 : TFBCalc::ExtFieldProperty(n); }
+    quint32 ExtFieldProperty(int n) const override { return IsField<&TACV::XT>(n) ? 1 : TFBCalc::ExtFieldProperty(n); }
     void SetChildCount(int n) override { Assert(n == 0 || n == 1); }  // old projects say 1
 
 protected:
     TSTType ProgramKind() const override { return stFloat; }
+    int ResultField() const override { return FieldNo<&TACV::XT>(); }
 
 private:
     void Watch();
@@ -38,6 +39,7 @@ public:
 
 protected:
     TSTType ProgramKind() const override { return stBoolean; }
+    int ResultField() const override { return FieldNo<&TDCV::XT>(); }
 };
 
 // A list of statements.

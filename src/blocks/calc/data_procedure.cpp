@@ -71,18 +71,20 @@ void TFBDataProc::Start() {
 }
 
 void RegisterDataProcedures() {
-    RegisterSt(
-        {{.Slot = slData,
-          .Name = u"ExecProc"_s,
-          .Module = module,
-          .Help = u"Выполнить процедуру данных"_s,
-          .Params =
-              {{.Kind = rkFB, .Name = u"DataProc"_s, .Text = u"Процедура данных"_s, .FBKind = fkVector, .FBType = 27}},
-          .Run = [](TStCall& call) {
-              if (auto* proc = dynamic_cast<TFBDataProc*>(call.FB(1)))
-                  Guarded(u"STExecDataProc Calc Exec. Калькулятор отключен до перекомпиляции.", proc,
-                          [&] { proc->Calc.Exec(); });
-          }}});
+    RegisterSt({{.Slot = slData,
+                 .Name = u"ExecProc"_s,
+                 .Module = module,
+                 .Help = u"Выполнить процедуру данных"_s,
+                 .Params = {{.Kind = rkFB,
+                             .Name = u"DataProc"_s,
+                             .Text = u"Процедура данных"_s,
+                             .FBKind = kyDataProcedure.Kind,
+                             .FBType = kyDataProcedure.Type}},
+                 .Run = [](TStCall& call) {
+                     if (auto* proc = dynamic_cast<TFBDataProc*>(call.FB(1)))
+                         Guarded(u"STExecDataProc Calc Exec. Калькулятор отключен до перекомпиляции.", proc,
+                                 [&] { proc->Calc.Exec(); });
+                 }}});
     Assert(!StProcFindHook);
     // The context is the number of the controller whose program calls; 0 finds the procedures of all.
     StProcFindHook = [](QStringView name, quint32 context) -> const TStRow* {

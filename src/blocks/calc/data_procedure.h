@@ -10,7 +10,7 @@ extern const char16_t* const ArgKindNames[ArgKindCount];
 
 class TFBDataProc final : public TFBType<TFBDataProc, TFBDataCalc> {
 public:
-    static TTypeDesc Describe() { return {{fkVector, 27}, fbLink | fbInitRefsOnData}; }
+    static TTypeDesc Describe() { return {kyDataProcedure, fbLink | fbInitRefsOnData}; }
     void Constructed() override;
     void Done() override;
 

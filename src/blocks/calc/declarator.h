@@ -6,7 +6,7 @@
 // which lead out of it. Its program has a branch for attaching the library and one that checks the project.
 class TDeclare final : public TFBType<TDeclare, TFBParamCalc> {
 public:
-    static TTypeDesc Describe() { return {{fkVector, 30}, fbLink | fbInitRefsOnData}; }
+    static TTypeDesc Describe() { return {kyDeclarator, fbLink | fbInitRefsOnData}; }
     void Constructed() override;
     const TRefInfo* RefInfo(int n) const override;
     void SetInstanceField(int n, bool outside) override;

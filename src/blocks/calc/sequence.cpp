@@ -22,17 +22,17 @@ void TSFCBlock::RequestStep(qint32 word) {
     }
 }
 
-int TSFCBlock::ReadStepRef(const TFB& owner, int n) {
-    const TFBAddr a = owner.RefAt(n);
+int TSFCBlock::ReadStepRef(const TFB& owner, QStringView refName) {
+    const TFBAddr a = owner.RefAt(owner.TypeInfo().RefNamed(refName));
     Assert(a.Agr == 0 || a.Agr == owner.AgrNo, u"Шаг SFC в другом агрегате"_s);
     return a && owner.Device()->FBByAddr(a) ? int(a.Index) : 0;
 }
 
-void TSFCBlock::InitRefs(TFB& owner, int firstRef) {
+void TSFCBlock::InitRefs(TFB& owner) {
     agr = owner.Index == 0 ? dynamic_cast<TAgr*>(&owner) : owner.Aggregate();
     Assert(agr);
-    initialStep = ReadStepRef(owner, firstRef);
-    blockingStep = ReadStepRef(owner, firstRef + 1);
+    initialStep = ReadStepRef(owner, u"StartStep");
+    blockingStep = ReadStepRef(owner, u"ILStep");
 }
 
 void TSFCBlock::Reset() {
@@ -99,18 +99,18 @@ QString TSFCBlock::CheckStepRef(const TFB& owner, int index, const QString& what
 // ── Manager ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTypeDesc TFBSFCBlk::Describe() {
-    return {{8, 2},
+    return {kySequenceManager,
             fbLink,
             SequenceFields<TFBSFCBlk>(),
-            {Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(8, 1),
-             Ref(rkFB, u"ILStep"_s, u"Шаг SFC при срабатывании блокировок"_s, acOptional).Target(8, 1),
+            {Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(kySequenceStep),
+             Ref(rkFB, u"ILStep"_s, u"Шаг SFC при срабатывании блокировок"_s, acOptional).Target(kySequenceStep),
              Ref(rkBool, u"ILCond"_s, u"Признак работы блокировки"_s, acTrusted)}};
 }
 
 void TFBSFCBlk::InitRefs() {
     TFBObj::InitRefs();
-    Block.InitRefs(*this, 1);
-    Block.ILCond.Bind(RefTargetByMode(3));
+    Block.InitRefs(*this);
+    Block.ILCond.Bind(RefTargetByMode(TypeInfo().RefNamed(u"ILCond")));
 }
 
 void TFBSFCBlk::Serve() {
@@ -121,9 +121,10 @@ void TFBSFCBlk::Serve() {
 }
 
 void TFBSFCBlk::ExecCommand(int n) {
-    if (n == 1) Block.RequestStep(Command);
+    if (IsField<&TFBObj::Command>(n)) Block.RequestStep(Command);
 }
 
 QString TFBSFCBlk::ValueName(int n, const void* value) const {
-    return n == 2 ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord))) : TFBObj::ValueName(n, value);
+    return n == TypeInfo().FieldNamed(u"Step") ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord)))
+                                               : TFBObj::ValueName(n, value);
 }

@@ -15,7 +15,7 @@ public:
     // What a step's command field says: which step asks, and either for another step or for a new mode of one of its
     // conditions.
     void RequestStep(qint32 word);
-    void InitRefs(TFB& owner, int firstRef);  // start step, interlock step
+    void InitRefs(TFB& owner);  // which has the references StartStep and ILStep
     void Reset();
     void Serve();
     void FinishStepCommand();  // alone, where the steps run elsewhere
@@ -23,7 +23,7 @@ public:
     void ActivateInitialStep() { ActivateStep(initialStep); }
     int BlockingStep() const { return blockingStep; }
 
-    static int ReadStepRef(const TFB& owner, int n);
+    static int ReadStepRef(const TFB& owner, QStringView refName);
     QString CheckConfig(const TFB& owner) const;
     QString CheckStepRef(const TFB& owner, int index, const QString& what) const;
 

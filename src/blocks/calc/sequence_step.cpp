@@ -29,7 +29,7 @@ TTypeDesc TFBSfc::Describe() {
         step.noStep = 0;
         return step.block ? &step.block->Step : &step.noStep;
     };
-    return {{8, 1},
+    return {kySequenceStep,
             fbLink,
             {F<&TFBSfc::Active>(u"Active"_s, u"Шаг активен"_s, dtStatus),
              F<&TFBSfc::WaitMan>(u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus),
@@ -38,19 +38,21 @@ TTypeDesc TFBSfc::Describe() {
              F<&TFBSfc::AL_Timer>(u"AL_Timer"_s, u"Переход по таймеру"_s, dtAlarm),
              F<&TFBSfc::AL_Cond>(u"AL_Cond"_s, u"Переход по условию"_s, dtAlarm),
              FieldAt(u"CurStep"_s, u"Номер текущего шага SFC"_s, dtComputedBoth, fdtWord, current)},
-            {Ref(rkFB, u"Blk"_s, u"Менеджер для этого шага SFC"_s, acRequired).Target(fkTypeGroup, 5),
-             Ref(rkFB, u"SubMgr"_s, u"Менеджер подчинённой SFC-последовательности"_s, acOptional).Target(8, 2)}};
+            {Ref(rkFB, u"Blk"_s, u"Менеджер для этого шага SFC"_s, acRequired).Target(grSequenceManagers),
+             Ref(rkFB, u"SubMgr"_s, u"Менеджер подчинённой SFC-последовательности"_s, acOptional)
+                 .Target(kySequenceManager)}};
 }
 
 // The manager is usually the first one that stands in the aggregate.
 void TFBSfc::Constructed() {
     TFBObj::Constructed();
-    SetNRefs(2);
+    SetNRefs(FixedRefs());
     TAgr* agr = Aggregate();
     if (!agr) return;
-    if (BlockOf(agr)) Refs[0] = {AgrNo, 0};
-    for (int m = 1; m <= agr->ChildCount() && !Refs[0]; ++m)
-        if (BlockOf(agr->Member(m))) Refs[0] = {AgrNo, m};
+    TFBAddr& manager = Refs[size_t(ManagerRef() - 1)];
+    if (BlockOf(agr)) manager = {AgrNo, 0};
+    for (int m = 1; m <= agr->ChildCount() && !manager; ++m)
+        if (BlockOf(agr->Member(m))) manager = {AgrNo, m};
 }
 
 template <class Fn>
@@ -63,7 +65,7 @@ void TFBSfc::ForEachCalc(Fn&& fn) {
 
 void TFBSfc::SetConditionCount(int n) {
     const int old = ChildCount();
-    Assert(n >= 0 && StepFields + CondFields * n < 256, u"Слишком много условий в шаге "_s + Name());
+    Assert(n >= 0 && FixedFields() + CondFields * n < 256, u"Слишком много условий в шаге "_s + Name());
     conditions.resize(size_t(n));
     for (int i = old + 1; i <= n; ++i) {
         TCondition& c = conditions[size_t(i - 1)];
@@ -86,13 +88,13 @@ void TFBSfc::SetConditionCount(int n) {
         for (int k = 0; k < CondFields; ++k)
             c.Fields[k] = {Format(u"Cond%.3d.%s", i, rows[k].Name),
                            rows[k].Caption,
-                           quint8(StepFields + CondFields * (i - 1) + k + 1),
+                           quint8(FixedFields() + CondFields * (i - 1) + k + 1),
                            rows[k].Type,
                            rows[k].Storage,
                            0,
                            rows[k].Values};
     }
-    SetOwnFieldCount(StepFields + CondFields * n);
+    SetOwnFieldCount(FixedFields() + CondFields * n);
 }
 
 void TFBSfc::SetChildCount(int n) {
@@ -102,23 +104,23 @@ void TFBSfc::SetChildCount(int n) {
 }
 
 TFBSfc::TCondition& TFBSfc::FieldCondition(int n, int& part) {
-    const int k = n - StepFields - 1;
+    const int k = n - FixedFields() - 1;
     Assert(k >= 0 && k / CondFields < ChildCount());
     part = k % CondFields;
     return conditions[size_t(k / CondFields)];
 }
 
 const TFieldInfo* TFBSfc::OwnFieldInfo(int n) const {
-    if (n <= StepFields) return TFBObj::OwnFieldInfo(n);
+    if (n <= FixedFields()) return TFBObj::OwnFieldInfo(n);
     int part = 0;
     return &const_cast<TFBSfc*>(this)->FieldCondition(n, part).Fields[part];
 }
 
 void* TFBSfc::OwnFieldAddr(int n) {
-    if (n <= StepFields) return TFBObj::OwnFieldAddr(n);
+    if (n <= FixedFields()) return TFBObj::OwnFieldAddr(n);
     int part = 0;
     TCondition& c = FieldCondition(n, part);
-    if (part == 0) {
+    if (part == cpName) {
         const TFB* target = c.Step && Aggregate() ? Aggregate()->Member(c.Step) : nullptr;
         c.Name = target ? target->Name() : QString();
     }
@@ -128,7 +130,7 @@ void* TFBSfc::OwnFieldAddr(int n) {
 
 void TFBSfc::InitFieldState(int n) {
     TFBObj::InitFieldState(n);
-    if (n > StepFields && (n - StepFields - 1) % CondFields == 1) States[size_t(n - 1)].Transfer = true;
+    if (n > FixedFields() && (n - FixedFields() - 1) % CondFields == cpGoOn) States[size_t(n - 1)].Transfer = true;
 }
 
 // ── References: manager, subordinate manager, a step for each condition, then what the programs name ────────────────
@@ -140,21 +142,21 @@ void TFBSfc::SetNRefs(int n) {
 }
 
 const TRefInfo* TFBSfc::RefInfo(int n) const {
-    static const TRefInfo step{rkFB, {}, u"Шаг SFC"_s, 8, 1, acRequired};
-    if (n <= 2) return TFBObj::RefInfo(n);
-    return n <= ChildCount() + 2 ? &step : action.ParamInfo(n, Refs);
+    static const TRefInfo step{rkFB, {}, u"Шаг SFC"_s, kySequenceStep.Kind, kySequenceStep.Type, acRequired};
+    if (n <= FixedRefs()) return TFBObj::RefInfo(n);
+    return n <= ChildCount() + FixedRefs() ? &step : action.ParamInfo(n, Refs);
 }
 
 void TFBSfc::InitRefs() {
     TFBObj::InitRefs();
-    TFB* manager = Device()->FBByAddr(RefAt(1));
-    block = BlockOf(RefAt(1) && manager ? manager : Aggregate());
-    Assert(block || !RefAt(1) || !manager, u"Шагом SFC управляет не менеджер: "_s + Name());
-    TFB* sub = RefAt(2) ? Device()->FBByAddr(RefAt(2)) : nullptr;
+    TFB* manager = Device()->FBByAddr(RefAt(ManagerRef()));
+    block = BlockOf(RefAt(ManagerRef()) && manager ? manager : Aggregate());
+    Assert(block || !RefAt(ManagerRef()) || !manager, u"Шагом SFC управляет не менеджер: "_s + Name());
+    TFB* sub = RefAt(SubManagerRef()) ? Device()->FBByAddr(RefAt(SubManagerRef())) : nullptr;
     subBlock = BlockOf(sub);
     Assert(!sub || subBlock || dynamic_cast<TFBSfc*>(sub), u"Это не менеджер SFC: "_s + Name());
-    for (int n = 1; n <= ChildCount() && n + 2 <= RefCount(); ++n)
-        conditions[size_t(n - 1)].Step = quint16(RefAt(n + 2).Index);
+    for (int n = 1; n <= ChildCount() && n + FixedRefs() <= RefCount(); ++n)
+        conditions[size_t(n - 1)].Step = quint16(RefAt(n + FixedRefs()).Index);
 
     std::vector<TTarget> params{{this, nullptr, &result, fdtBool}};
     for (int n = 1; n <= RefCount(); ++n) params.push_back(RefAt(n) ? RefTarget(n) : TTarget());
@@ -175,7 +177,7 @@ std::vector<TStProgram> TFBSfc::Programs() {
 }
 
 std::vector<TFBAddr> TFBSfc::OwnParams() {
-    std::vector<TFBAddr> own{{}, RefAt(1), RefAt(2)};
+    std::vector<TFBAddr> own{{}, RefAt(ManagerRef()), RefAt(SubManagerRef())};
     for (const TCondition& c : conditions) own.push_back(c.Step ? TFBAddr(AgrNo, c.Step) : TFBAddr());
     return own;
 }
@@ -216,15 +218,15 @@ void TFBSfc::SetGoOn(int condition, bool allowed) {
 }
 
 void TFBSfc::Start() {
-    if (conditions.empty() && RefCount() <= 2) SetConditionCount(2);  // nobody has filled it in yet
+    if (conditions.empty() && RefCount() <= FixedRefs()) SetConditionCount(2);  // nobody has filled it in yet
     ResetState();
-    for (int n = 3; n <= ChildCount() + 2 && n <= RefCount(); ++n)
+    for (int n = FixedRefs() + 1; n <= ChildCount() + FixedRefs() && n <= RefCount(); ++n)
         Assert(RefAt(n).Field == 0 && (RefAt(n).Agr == 0 || RefAt(n).Agr == AgrNo),
                u"Шаг SFC ведёт в другой агрегат: "_s + Name());
 }
 
 void TFBSfc::ExecCommand(int n) {
-    if (n == 1 && block) block->RequestStep(Command);
+    if (IsField<&TFBObj::Command>(n) && block) block->RequestStep(Command);
 }
 
 void TFBSfc::RunProgram(TCalc& calc, const QString& what) {
@@ -349,7 +351,7 @@ void TFBSfc::Define(const QString& what, const QString& text) {
     Assert(step, u"Непонятное условие: "_s + text);
     SetConditionCount(ChildCount() + 1);
     const std::vector<TFBAddr> refs = Refs;
-    SetNRefs(ChildCount() + 2);
+    SetNRefs(ChildCount() + FixedRefs());
     std::ranges::copy(refs, Refs.begin());
     Refs.back() = {AgrNo, step};
     TCondition& c = conditions.back();
@@ -363,9 +365,10 @@ void TFBSfc::Define(const QString& what, const QString& text) {
 // ── Texts ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TFBSfc::ValueName(int n, const void* value) const {
-    const bool condition = n > StepFields && n <= OwnFieldCount;
-    const int part = condition ? (n - StepFields - 1) % CondFields : 0;
-    if (n == StepFields || part == 3) return Aggregate()->MemberName(int(IntegerValue(value, fdtWord)));
+    const bool condition = n > FixedFields() && n <= OwnFieldCount;
+    const int part = condition ? (n - FixedFields() - 1) % CondFields : 0;
+    if (n == TypeInfo().FieldNamed(u"CurStep") || part == cpStep)
+        return Aggregate()->MemberName(int(IntegerValue(value, fdtWord)));
     return TFBObj::ValueName(n, value);
 }
 

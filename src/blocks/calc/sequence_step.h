@@ -11,7 +11,7 @@ enum TSFCGoOn : quint8 { goAlways, goNever, goCanForbid, goCanAllow };  // wheth
 
 class TFBSfc final : public TFBType<TFBSfc, TFBObj>, public TCalcHost {
 public:
-    static constexpr int StepFields = 8, CondFields = 4;  // of the step, and of each condition behind them
+    enum TCondPart { cpName, cpGoOn, cpWaitMan, cpStep, CondFields };  // of each condition, behind the step's own
     struct TCondition {
         TFieldInfo Fields[CondFields];
         QString Name;  // of the step that it leads to
@@ -64,6 +64,8 @@ protected:
     void* OwnFieldAddr(int n) override;
 
 private:
+    static int ManagerRef() { return StaticInfo().RefNamed(u"Blk"); }
+    static int SubManagerRef() { return StaticInfo().RefNamed(u"SubMgr"); }
     void SetConditionCount(int n);
     void ResetState();
     TCondition& FieldCondition(int n, int& part);

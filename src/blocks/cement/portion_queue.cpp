@@ -4,7 +4,7 @@
 
 TTypeDesc TFBPortion::Describe() {
     return {
-        {14, 28},
+        {fkService, 28},
         fbNoFlags,
         {F<&TFBPortion::NSamples>(u"NSamples"_s, u"Количество необработанных порций"_s, dtSavedStatus),
          F<&TFBPortion::NPrecGB>(
@@ -44,23 +44,24 @@ void TFBPortion::Serve() {
 }
 
 void TFBPortion::ExecCommand(int n) {
-    if (n != 1 || Command <= 0) return;
+    if (!IsField<&TFBObj::Command>(n) || Command <= 0) return;
     Assert(Vector, u"Нет вектора-результата у "_s + DescribeFB(this));
     NSamples = std::min(NSamples, MaxPortions);
     NPrecGB = std::min(NPrecGB, NSamples);
+    enum { push = 1, pushAndMark, pop, sumUnmarked, join, sumMarked, clear, showFirst };
     switch (Command) {
-        case 1: Push(); break;
-        case 2:
+        case push: Push(); break;
+        case pushAndMark:
             Push();
             NPrecGB = NSamples;
             break;
-        case 3: Pop(); break;
-        case 4: Show(Sum(NPrecGB, NSamples)); break;
-        case 5: JoinLastTwo(); break;
-        case 6: Show(Sum(0, NPrecGB)); break;
-        case 7: Clear(); break;
+        case pop: Pop(); break;
+        case sumUnmarked: Show(Sum(NPrecGB, NSamples)); break;
+        case join: JoinLastTwo(); break;
+        case sumMarked: Show(Sum(0, NPrecGB)); break;
+        case clear: Clear(); break;
         default:
-            if (Command <= 7 + MaxPortions) Show(portions[size_t(Command - 8)]);
+            if (Command < showFirst + MaxPortions) Show(portions[size_t(Command - showFirst)]);
     }
 }
 

@@ -5,15 +5,17 @@ TTypeDesc TCopier::Describe() {
 }
 
 TTypeDesc TFBCopy::Describe() {
-    return {{14, 6}, fbNoFlags, {}, {R<&TCopier::Cond>(rkBool, u"Cond"_s, u"Условие копирования"_s, acOptional).No(1)}};
+    return {
+        {fkService, 6}, fbNoFlags, {}, {R<&TCopier::Cond>(rkBool, u"Cond"_s, u"Условие копирования"_s, acOptional)}};
 }
 
 TTypeDesc TFBICopy::Describe() {
-    return {{14, 7}};
+    return {{fkService, 7}};
 }
 
 void TCopier::SetNRefs(int n) {
-    Assert(n > 0 && n <= 255 && (n - 1) % GroupSize() == 0, u"Неполная группа ссылок у копировщика"_s);
+    Assert(n >= FixedRefs() && n <= 255 && (n - FixedRefs()) % GroupSize() == 0,
+           u"Неполная группа ссылок у копировщика"_s);
     Refs.resize(size_t(n));
 }
 
@@ -21,13 +23,13 @@ const TRefInfo* TCopier::RefInfo(int n) const {
     static const TRefInfo group[] = {{rkAny, {}, u"Копируемое значение"_s, 0, 0, acRequired},
                                      {rkAny, {}, u"Куда копируем значение"_s, 0, 0, acRequiredRW},
                                      {rkBool, {}, u"Условие копирования"_s, 0, 0, acOptional}};
-    return n <= 1 || n > RefCount() ? TFB::RefInfo(n) : &group[(n - 2) % GroupSize()];
+    return n <= FixedRefs() || n > RefCount() ? TFB::RefInfo(n) : &group[(n - FixedRefs() - 1) % GroupSize()];
 }
 
 void TCopier::InitRefs() {
     TFB::InitRefs();
     groups.clear();
-    for (int n = 2; n <= RefCount(); n += GroupSize()) {
+    for (int n = FixedRefs() + 1; n <= RefCount(); n += GroupSize()) {
         const TTarget source = RefTarget(n), target = RefTarget(n + 1);
         TGroup group;
         if (source.Value && target.Value && source.Storage == target.Storage)

@@ -14,7 +14,7 @@ const TValueNames kinds = [] {
 }  // namespace
 
 TTypeDesc TFBDataInp::Describe() {
-    return {{16, 8},
+    return {{fkOperator, 8},
             fbLink,
             {F<&TFBDataInp::DataType>(u"DataType"_s, u"Тип данных"_s, dtEditor).Names(kinds),
              FieldAt(u"XT"_s, u"Последнее введенное значение"_s, dtCommand, fdtFloat,
@@ -29,7 +29,8 @@ TTypeDesc TFBDataInp::Describe() {
 
 const TFieldInfo* TFBDataInp::OwnFieldInfo(int n) const {
     const TFieldInfo* info = TFB::OwnFieldInfo(n);
-    if (n != 2) return info;
+    static const int xt = StaticInfo().FieldNamed(u"XT");
+    if (n != xt) return info;
     value = *info;
     value.Storage = Kind();
     return &value;

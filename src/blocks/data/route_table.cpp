@@ -19,7 +19,7 @@ void TMarshTab::SetNRefs(int n) {
 }
 
 const TRefInfo* TMarshTab::RefInfo(int n) const {
-    static const TRefInfo unit{rkFB, {}, u"УЛУ"_s, fkTypeGroup, 2, acOptional};
+    static const TRefInfo unit{rkFB, {}, u"УЛУ"_s, fkTypeGroup, grControlUnits, acOptional};
     return n >= 1 && n <= RefCount() ? &unit : nullptr;
 }
 

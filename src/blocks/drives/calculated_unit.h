@@ -13,7 +13,6 @@ public:
     qint32 TempLong = 0;
 
     static TTypeDesc Describe();
-    int RefOf(TUluRef) const override { return 0; }
     void InitRefs() override;
     void Serve() override;
     void ServeStartMode() override;

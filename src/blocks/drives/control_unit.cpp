@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int fnOutTyp = 5, fnAlm = 13, fnAlarmNo = 14, fnBaseMode = 16, fnSaveMode = 17;
-
 const TValueNames baseModes{{u"Только автомат"_s, u"Только ручное"_s, u"Преимущественно автомат"_s,
                              u"Преимущественно ручное"_s, u"Только местное"_s, u"Местное + блокировки"_s},
                             {u"OnlyAuto"_s, u"OnlyMan"_s, u"PriorAuto"_s, u"PriorMan"_s, u"OnlyLoc"_s, u"LocIL"_s}};
@@ -18,9 +16,6 @@ enum TSaveMode : quint8 { svUnknown, svPreferAutoManual, svPreferAutoAuto, svPre
 const TValueNames saveModes{
     {u"Неизвестно"_s, u"Ручное, но лучше автомат"_s, u"Автомат"_s, u"Ручное"_s, u"Автомат, но лучше ручное"_s},
     {u"Unknown"_s, u"PrAu_Man"_s, u"PrAu_Auto"_s, u"PrMan_Man"_s, u"PrMan_Auto"_s}};
-
-const TValueNames states{{u"Стоянка"_s, u"Запуск"_s, u"Работа"_s, u"Останов"_s, u"Регулирование"_s, u"Рег.пауза"_s},
-                         {u"Stand"_s, u"Started"_s, u"Run"_s, u"Stoped"_s, u"RegGo"_s, u"RegStop"_s}};
 
 }  // namespace
 
@@ -70,21 +65,22 @@ TTypeDesc TUlu::Describe() {
 // A unit that can only be run from its local panel needs no outputs, and many drives have but one.
 const TRefInfo* TUlu::RefInfo(int n) const {
     const TRefInfo* info = TDoFB::RefInfo(n);
-    if (n > 2 || !info) return info;
+    const int first = RefNo<&TUlu::DO0>(), second = RefNo<&TUlu::DO1>();
+    if ((n != first && n != second) || !info) return info;
     static const auto changed = [](int ref, TRefAccess access, const QString& caption) {
         TRefInfo other = *StaticInfo().Ref(ref);
         other.Access = access;
         if (!caption.isEmpty()) other.Caption = caption;
         return other;
     };
-    static const TRefInfo optional[] = {changed(1, acOptionalRW, {}), changed(2, acOptionalRW, {})};
-    static const TRefInfo unused = changed(2, acUnused, u"Неиспользуемый выход 1"_s);
+    static const TRefInfo optional0 = changed(first, acOptionalRW, {}), optional1 = changed(second, acOptionalRW, {});
+    static const TRefInfo unused = changed(second, acUnused, u"Неиспользуемый выход 1"_s);
 
-    if (n == 2 && !HasTwoOutputs()) return &unused;
+    if (n == second && !HasTwoOutputs()) return &unused;
     const auto forced = [this](int ref, TTrustMode mode) { return RefTrustMode(ref) == mode && MaskBitClear(ref); };
-    const bool remote =
-        BaseMode != bmOnlyLocal && !forced(urLS, tmTrue) && !forced(urRS, tmFalse) && !forced(urAL_IN, tmTrue);
-    return remote ? info : &optional[n - 1];
+    const bool remote = BaseMode != bmOnlyLocal && !forced(LocalKeyRef(), tmTrue) && !forced(ReadyRef(), tmFalse) &&
+                        !forced(RefNo<&TUlu::ALIn>(), tmTrue);
+    return remote ? info : n == first ? &optional0 : &optional1;
 }
 
 void TUlu::InitRefs() {
@@ -95,8 +91,15 @@ void TUlu::InitRefs() {
     if (!ALIn) ALIn.BindTo(no);
 }
 
-void TUlu::ChangeTrust(TUluRef ref, TTrustMode from, TTrustMode to) {
-    if (RefOf(ref) && RefTrustMode(RefOf(ref)) == from) SetRefTrustMode(RefOf(ref), to);
+void TUlu::ChangeTrust(int ref, TTrustMode from, TTrustMode to) {
+    if (ref && RefTrustMode(ref) == from) SetRefTrustMode(ref, to);
+}
+
+quint32 TUlu::SimulatedTrust() {
+    static const quint32 modes = Trust(RefNo<&TUlu::LSIn>(), tmFalse) | Trust(RefNo<&TUlu::RSIn>(), tmTrue) |
+                                 Trust(RefNo<&TUlu::ALIn>(), tmFalse) | Trust(RefNo<&TUlu::S0In>(), tmNone) |
+                                 Trust(RefNo<&TUlu::S1In>(), tmNone);
+    return modes;
 }
 
 // While simulation runs, Sim keeps the trust modes of the real sensors above its two flags.
@@ -161,7 +164,7 @@ void TUlu::SetMode(quint8 mode) {
     if (prefers && (mode == umManual || mode == umAuto)) {
         const quint8 chosen = BaseMode == bmPreferAuto ? (mode == umAuto ? svPreferAutoAuto : svPreferAutoManual)
                                                        : (mode == umAuto ? svPreferManualAuto : svPreferManualManual);
-        if (SaveMode != chosen) SetFieldValue(fnSaveMode, &chosen);
+        if (SaveMode != chosen) SetFieldValue(FieldNo<&TUlu::SaveMode>(), &chosen);
     }
     switch (mode) {
         case umAuto: ADir = Dir; break;
@@ -217,9 +220,9 @@ void TUlu::MoveEstimate(qint64 step) {
 }
 
 // Both at once, or one switch wired to both inputs: only the direction that the drive was forced in counts.
-TUlu::TTorque TUlu::ReadTorque(TTorque switches, int closing, std::optional<bool> tripped) const {
+TUlu::TTorque TUlu::ReadTorque(TTorque switches, bool oneWire, std::optional<bool> tripped) const {
     if (!switches.Closing || !switches.Opening) return switches;
-    const bool byMove = Switching() && (RefAt(closing) != RefAt(closing + 1) || !tripped);
+    const bool byMove = Switching() && (!oneWire || !tripped);
     const bool opening = byMove ? lastDirective == drSet1 : tripped.value_or(false);
     return {!opening, opening};
 }
@@ -227,26 +230,27 @@ TUlu::TTorque TUlu::ReadTorque(TTorque switches, int closing, std::optional<bool
 // ── What people are told ────────────────────────────────────────────────────────────────────────────────────────────
 
 quint8 TUlu::FieldAlarmState(int n) const {
-    if (n == fnAlm) return Alm ? 6 : 1;
-    if (n == fnAlarmNo) return AlarmNo == 0 ? 1 : Alm ? 6 : 4;
+    if (IsField<&TUlu::Alm>(n)) return Alm ? 6 : 1;
+    if (IsField<&TUlu::AlarmNo>(n)) return AlarmNo == 0 ? 1 : Alm ? 6 : 4;
     return TDoFB::FieldAlarmState(n);
 }
 
 QString TUlu::AlarmText() const {
-    QString text = Alm ? FieldHint(fnAlm) : QString();
+    QString text = Alm ? FieldHint(FieldNo<&TUlu::Alm>()) : QString();
     if (AlarmNo != 0)
-        AddLine(text, AlarmLevels.Text(FieldAlarmState(fnAlarmNo)) + u": "_s + ValueNameHooked(fnAlarmNo, &AlarmNo));
+        AddLine(text, AlarmLevels.Text(FieldAlarmState(FieldNo<&TUlu::AlarmNo>())) + u": "_s +
+                          ValueNameHooked(FieldNo<&TUlu::AlarmNo>(), &AlarmNo));
     return text;
 }
 
 QString TUlu::CheckConfig() {
     if (!EnaForce || BaseMode != bmLocalInterlock) return {};
     return Format(u"В %s разрешено преодоление блокировок, что несовместимо с ограничением режима <%s>",
-                  DescribeFB(this), ValueName(fnBaseMode, &BaseMode));
+                  DescribeFB(this), ValueName(FieldNo<&TUlu::BaseMode>(), &BaseMode));
 }
 
 QString TUlu::OutTypText(quint8 type) const {
-    return ValueName(fnOutTyp, &type);
+    return ValueName(FieldNo<&TUlu::OutTyp>(), &type);
 }
 
 QString TUlu::CheckAutoBaseSt(bool autoBaseSt) const {

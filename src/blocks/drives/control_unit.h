@@ -25,9 +25,6 @@ enum TUluCommand : quint8 {
 };
 extern const TValueNames UluModes, UluStates;
 
-// References that the logic also knows by their trust modes.
-enum TUluRef : quint8 { urLS = 3, urRS, urAL_IN, urS0, urS1 };
-
 constexpr quint8 anInnerFault = 1;  // the alarm that AL_IN raises in every unit
 
 class TUlu : public TFBType<TUlu, TDoFB> {
@@ -60,7 +57,7 @@ public:
     // ── What the types replace
     virtual QString AlarmText() const;
     virtual void ServeStartMode() = 0;  // finds the initial state, then leaves the start mode by ApplyModeDirective
-    virtual void SwitchSimulation() { SwitchSimulationTo(simulatedTrust); }
+    virtual void SwitchSimulation() { SwitchSimulationTo(SimulatedTrust()); }
     virtual void SetState(bool stable, bool moving);
     virtual void StopSwitching();
     virtual void SetDirection(bool dir, bool force);
@@ -69,7 +66,10 @@ public:
     virtual void ClearAlarm();
     virtual void SetAlarmNo(quint8 code);
     virtual bool DirectionDiffers(bool dir) const { return dir != Dir; }
-    virtual int RefOf(TUluRef ref) const { return ref; }  // its number in this type; 0: the type has none
+
+    // The references that the logic also knows by their trust modes; 0 in a type that has none.
+    int LocalKeyRef() const { return TypeInfo().FindRef<&TUlu::LSIn>(); }
+    int ReadyRef() const { return TypeInfo().FindRef<&TUlu::RSIn>(); }
 
 protected:
     virtual void EstimateState() {}                       // S0 and S1, before the modes are served
@@ -78,7 +78,7 @@ protected:
     virtual qint64 TravelSpeed(bool) const { return 1; }  // of the estimate towards state 0 or 1
 
     // Outputs as wired; LS and AL_IN read False, RS True; no end sensors.
-    static constexpr quint32 simulatedTrust = 0x16E0;
+    static quint32 SimulatedTrust();
     static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
     void ServeLogic();  // everything but the status
@@ -93,14 +93,14 @@ protected:
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
-    void ChangeTrust(TUluRef ref, TTrustMode from, TTrustMode to);
+    void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
 
-    // The torque switches of a valve, at references "closing" and the next. "tripped": the direction whose torque was
-    // the alarm of the last cycle.
+    // The torque switches of a valve. "oneWire": both references name the same signal. "tripped": the direction whose
+    // torque was the alarm of the last cycle.
     struct TTorque {
         bool Closing, Opening;
     };
-    TTorque ReadTorque(TTorque switches, int closing, std::optional<bool> tripped) const;
+    TTorque ReadTorque(TTorque switches, bool oneWire, std::optional<bool> tripped) const;
     bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
 
     TTickTimer travelTimer;

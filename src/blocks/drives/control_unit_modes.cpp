@@ -61,14 +61,14 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
         command = ucNone;
     } else if (isOne(command, ucToRepair, ucFromRepair)) {
         if (command == ucToRepair)
-            ChangeTrust(urRS, tmTrue, tmFalse);
+            ChangeTrust(ReadyRef(), tmTrue, tmFalse);
         else
-            ChangeTrust(urRS, tmFalse, tmTrue);
+            ChangeTrust(ReadyRef(), tmFalse, tmTrue);
         command = ucNone;
     } else if (!ready) {
         SetMode(umNotReady);
     } else if (command == ucFromLocal) {
-        ChangeTrust(urLS, tmTrue, tmFalse);
+        ChangeTrust(LocalKeyRef(), tmTrue, tmFalse);
         command = ucNone;
     } else if (il.On && BaseMode == bmLocalInterlock) {
         SetMode(umInterlock);
@@ -130,11 +130,11 @@ void TUlu::UpdateStatusFlags() {
     const auto bit = [](bool offered, TUluCommand command) { return offered ? 1 << (command - 1) : 0; };
     const bool alarm = Mode == umAlarm, manual = Mode == umManual, automatic = Mode == umAuto;
     const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel == smTuning);
-    const int repair = RefTrustMode(RefOf(urRS));
+    const int repair = RefTrustMode(ReadyRef());
     MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
                        bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) | bit(move, ucStop) |
                        bit(repair == tmTrue, ucToRepair) | bit(repair == tmFalse, ucFromRepair) |
-                       bit(Mode != umNotReady && RefTrustMode(RefOf(urLS)) == tmTrue, ucFromLocal) |
+                       bit(Mode != umNotReady && RefTrustMode(LocalKeyRef()) == tmTrue, ucFromLocal) |
                        bit(alarm || AlarmNo != 0, ucClearAlarms));
 
     // Against an interlock only the order that defies it asks for confirmation.
@@ -153,12 +153,12 @@ void TUlu::WithdrawCommand(TUluCommand command) {
 // The lower level will execute the command; its part that concerns the sensors is done here as well, since trust modes
 // are kept on both levels.
 void TUlu::CommandToNU(int n) {
-    if (SimulateOnSU || !HasFlag(fbLowerOnly) || n != 1 || AlarmNo == anInnerFault) return;
+    if (SimulateOnSU || !HasFlag(fbLowerOnly) || !IsField<&TFBObj::Command>(n) || AlarmNo == anInnerFault) return;
     switch (Command) {
-        case ucToRepair: ChangeTrust(urRS, tmTrue, tmFalse); break;
-        case ucFromRepair: ChangeTrust(urRS, tmFalse, tmTrue); break;
+        case ucToRepair: ChangeTrust(ReadyRef(), tmTrue, tmFalse); break;
+        case ucFromRepair: ChangeTrust(ReadyRef(), tmFalse, tmTrue); break;
         case ucFromLocal:
-            if (Mode != umNotReady) ChangeTrust(urLS, tmTrue, tmFalse);
+            if (Mode != umNotReady) ChangeTrust(LocalKeyRef(), tmTrue, tmFalse);
             break;
     }
 }

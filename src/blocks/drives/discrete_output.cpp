@@ -2,8 +2,6 @@
 
 namespace {
 
-constexpr int fnSim = 2, fnImpulsTime = 6;
-
 const TValueNames outTypes{
     {u"соленоид"_s, u"2 вых. с О.С."_s, u"имп. 2вых."_s, u"имп. 1вых."_s, u"1вых. с О.С."_s, u"Бернард"_s}, {}};
 
@@ -20,9 +18,9 @@ TTypeDesc TDoFB::Describe() {
 }
 
 const TFieldInfo* TDoFB::OwnFieldInfo(int n) const {
-    if (n != fnImpulsTime || OutTyp < otReversing || OutTyp > otOnePulse) return TFBObj::OwnFieldInfo(n);
+    if (!IsField<&TDoFB::ImpulsTime>(n) || OutTyp < otReversing || OutTyp > otOnePulse) return TFBObj::OwnFieldInfo(n);
     static const auto captioned = [](const QString& caption) {
-        TFieldInfo info = *StaticInfo().Field(fnImpulsTime);
+        TFieldInfo info = *StaticInfo().Field(FieldNo<&TDoFB::ImpulsTime>());
         info.Caption = caption;
         return info;
     };
@@ -35,7 +33,7 @@ const TFieldInfo* TDoFB::OwnFieldInfo(int n) const {
 // The upper bits of Sim hold the trust modes of the real sensors while simulation runs: whoever switches it off by
 // writing 0 must not lose them. A workstation only mirrors the value.
 bool TDoFB::SetFieldValue(int n, const void* value) {
-    if (n != fnSim || NodeRole == nrClient) return TFBObj::SetFieldValue(n, value);
+    if (!IsField<&TDoFB::Sim>(n) || NodeRole == nrClient) return TFBObj::SetFieldValue(n, value);
     const qint32 merged = (Sim & ~1) | (qint32(IntegerValue(value, fdtLong)) & 1);
     return TFBObj::SetFieldValue(n, &merged);
 }

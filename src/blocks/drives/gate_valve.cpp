@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int fnValveAlarmNo = 14, urAMS0 = 10, urAMS1 = 11;
-
 enum TValveAlarm : quint8 {
     vaStuckOpen = 2,
     vaStuckClosed,
@@ -50,10 +48,10 @@ TTypeDesc TVLV2::Describe() {
          F<&TVLV2::TKB>(u"TKB"_s, u"Последнее время схода с конечника"_s, dtStatus),
          F<&TVLV2::TMB>(u"TMB"_s, u"Контрольное время перевода в безопасное положение"_s, dtTuning),
          F<&TVLV2::AutoBaseSt>(u"AutoBaseSt"_s, u"Автоматический перевод в базовое состояние"_s, dtTuning)},
-        {R<&TVLV2::S0In>(rkBoolIn, u"S0"_s, u"Состояние КВ0"_s, acSimulated).Trusted().No(urS0),
-         R<&TVLV2::S1In>(rkBoolIn, u"S1"_s, u"Состояние КВ1"_s, acSimulated).Trusted().No(urS1),
-         R<&TVLV2::AMS0In>(rkBoolIn, u"AMS0"_s, u"Момент закрытия"_s, acTrusted).Trusted().No(urAMS0),
-         R<&TVLV2::AMS1In>(rkBoolIn, u"AMS1"_s, u"Момент открытия"_s, acTrusted).Trusted().No(urAMS1)},
+        {R<&TVLV2::S0In>(rkBoolIn, u"S0"_s, u"Состояние КВ0"_s, acSimulated).Trusted(),
+         R<&TVLV2::S1In>(rkBoolIn, u"S1"_s, u"Состояние КВ1"_s, acSimulated).Trusted(),
+         R<&TVLV2::AMS0In>(rkBoolIn, u"AMS0"_s, u"Момент закрытия"_s, acTrusted).Trusted(),
+         R<&TVLV2::AMS1In>(rkBoolIn, u"AMS1"_s, u"Момент открытия"_s, acTrusted).Trusted()},
         std::move(commands)};
 }
 
@@ -64,10 +62,11 @@ const TRefInfo* TVLV2::RefInfo(int n) const {
         info.Caption = caption;
         return info;
     };
-    static const TRefInfo unused0 = unused(urAMS0, u"Неиспользуемый момент закрытия"_s),
-                          unused1 = unused(urAMS1, u"Неиспользуемый момент открытия"_s);
-    if (n < urAMS0 || HasTwoOutputs()) return TUlu::RefInfo(n);
-    return n == urAMS0 ? &unused0 : n == urAMS1 ? &unused1 : nullptr;
+    static const TRefInfo unused0 = unused(RefNo<&TVLV2::AMS0In>(), u"Неиспользуемый момент закрытия"_s),
+                          unused1 = unused(RefNo<&TVLV2::AMS1In>(), u"Неиспользуемый момент открытия"_s);
+    if (n == RefNo<&TVLV2::AMS0In>() && !HasTwoOutputs()) return &unused0;
+    if (n == RefNo<&TVLV2::AMS1In>() && !HasTwoOutputs()) return &unused1;
+    return TUlu::RefInfo(n);
 }
 
 void TVLV2::InitRefs() {
@@ -76,7 +75,8 @@ void TVLV2::InitRefs() {
 }
 
 void TVLV2::SwitchSimulation() {
-    SwitchSimulationTo(simulatedTrust | Trust(urAMS0, tmFalse) | Trust(urAMS1, tmFalse));
+    SwitchSimulationTo(SimulatedTrust() | Trust(RefNo<&TVLV2::AMS0In>(), tmFalse) |
+                       Trust(RefNo<&TVLV2::AMS1In>(), tmFalse));
 }
 
 void TVLV2::Start() {
@@ -91,7 +91,7 @@ void TVLV2::Serve() {
     if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Opening, true, vaTorqueOpening);
     DistrustStuckSwitch();
     // Somebody moved the gate by hand, so the unit is local whatever its key was made to say.
-    if (AlarmNo == vaMovedUnasked) ChangeTrust(urLS, tmFalse, tmTrue);
+    if (AlarmNo == vaMovedUnasked) ChangeTrust(LocalKeyRef(), tmFalse, tmTrue);
 
     UpdateStatusFlags();
     if (AlarmNo == vaTorqueClosing) WithdrawCommand(ucStop);
@@ -113,7 +113,8 @@ void TVLV2::EstimateState() {
     std::optional<bool> tripped;
     if (previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening)
         tripped = previousAlarm == vaTorqueOpening;
-    torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, urAMS0, tripped);
+    const bool oneWire = RefAt(RefNo<&TVLV2::AMS0In>()) == RefAt(RefNo<&TVLV2::AMS1In>());
+    torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, oneWire, tripped);
     if (AlarmNo != anInnerFault && torque.Closing != (AlarmNo == vaTorqueClosing))
         TorqueEvent(torque.Closing, false, vaTorqueClosing);
     if (AlarmNo != anInnerFault && torque.Opening != (AlarmNo == vaTorqueOpening))
@@ -275,14 +276,18 @@ bool TVLV2::TorqueAlarm() const {
     return AlarmNo == vaTorqueClosing || AlarmNo == vaTorqueOpening;
 }
 
+bool TVLV2::TrustsBothEnds() const {
+    return RefTrustMode(RefNo<&TVLV2::S0In>()) == tmReal && RefTrustMode(RefNo<&TVLV2::S1In>()) == tmReal;
+}
+
 void TVLV2::SetAlarmNo(quint8 code) {
     if (code == AlarmNo) return;
     AlarmNo = code;
     switch (code) {
         case 0: Alm = false; break;
         case vaStuckOpen:
-        case vaStuckClosed: Alm = !(Ena1KB && RefTrustMode(urS0) == tmReal && RefTrustMode(urS1) == tmReal); break;
-        case vaMovedUnasked: Alm = RefTrustMode(urLS) == tmReal; break;
+        case vaStuckClosed: Alm = !(Ena1KB && TrustsBothEnds()); break;
+        case vaMovedUnasked: Alm = RefTrustMode(LocalKeyRef()) == tmReal; break;
         case vaDistrustOpen:
         case vaDistrustClosed: Alm = !Ena1KB; break;
         case vaTorqueClosing: Alm = lastDirective != drSet1 && !RollsBack(); break;
@@ -292,18 +297,19 @@ void TVLV2::SetAlarmNo(quint8 code) {
 }
 
 quint8 TVLV2::FieldAlarmState(int n) const {
-    return n == fnValveAlarmNo && AlarmNo == vaTorqueClosing && !Alm && RollsBack() ? 3 : TUlu::FieldAlarmState(n);
+    return IsField<&TVLV2::AlarmNo>(n) && AlarmNo == vaTorqueClosing && !Alm && RollsBack() ? 3
+                                                                                            : TUlu::FieldAlarmState(n);
 }
 
 // An end switch that stayed on although the gate has left it is no longer read, so that the valve remains usable.
 void TVLV2::DistrustStuckSwitch() {
     const bool stuck = AlarmNo == vaStuckOpen || AlarmNo == vaStuckClosed;
-    if (Ena1KB && !GS && S0 && S1 && stuck && RefTrustMode(urS0) == tmReal && RefTrustMode(urS1) == tmReal) {
+    if (Ena1KB && !GS && S0 && S1 && stuck && TrustsBothEnds()) {
         const bool open = AlarmNo == vaStuckOpen;
-        SetRefTrustMode(open ? urS1 : urS0, tmNone);
+        SetRefTrustMode(open ? RefNo<&TVLV2::S1In>() : RefNo<&TVLV2::S0In>(), tmNone);
         SetAlarmNo(open ? vaDistrustOpen : vaDistrustClosed);
-    } else if ((AlarmNo == vaDistrustOpen && RefTrustMode(urS1) != tmNone) ||
-               (AlarmNo == vaDistrustClosed && RefTrustMode(urS0) != tmNone)) {
+    } else if ((AlarmNo == vaDistrustOpen && RefTrustMode(RefNo<&TVLV2::S1In>()) != tmNone) ||
+               (AlarmNo == vaDistrustClosed && RefTrustMode(RefNo<&TVLV2::S0In>()) != tmNone)) {
         ClearAlarm();
     }
 }
@@ -326,7 +332,7 @@ QString TVLV2::CheckConfig() {
             add(u"В %s поле EnaRclk0 должно быть большее %d", least);
         }
     }
-    if (!HasTwoOutputs() && (RefAt(urAMS0) || RefAt(urAMS1)))
+    if (!HasTwoOutputs() && (RefAt(RefNo<&TVLV2::AMS0In>()) || RefAt(RefNo<&TVLV2::AMS1In>())))
         add(u"В %s поле OutTyp обязательно должно быть установлено в <%s>, <%s> или <%s> или убраны ссылки на датчики "
             u"моментов открытия и закрытия",
             OutTypText(otReversing), OutTypText(otTwoPulses), OutTypText(otBernard));

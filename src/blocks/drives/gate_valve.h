@@ -42,6 +42,7 @@ private:
     void DistrustStuckSwitch();
     bool RollsBack() const { return EnaRclk0 > 0 && SSF && GS; }
     bool TorqueAlarm() const;
+    bool TrustsBothEnds() const;
 
     TTorque torque{};
     bool fastMove = false;  // the spring pulls the gate to its base position

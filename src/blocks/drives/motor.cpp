@@ -14,8 +14,8 @@ TTypeDesc TMotor::Describe() {
             fbLink,
             {Again<TUlu>(u"AlarmNo").Names(motorAlarms),
              F<&TMotor::AutoBaseSt>(u"AutoBaseSt"_s, u"Автоматический перевод в базовое состояние"_s, dtTuning)},
-            {R<&TMotor::S0In>(rkBoolIn, u"S0"_s, u"Резерв - не используется"_s, acUnused).Trusted().No(urS0),
-             R<&TMotor::S1In>(rkBoolIn, u"S1"_s, u"Состояние УЛУ (останов/работа)"_s, acSimulated).Trusted().No(urS1)}};
+            {R<&TMotor::S0In>(rkBoolIn, u"S0"_s, u"Резерв - не используется"_s, acUnused).Trusted(),
+             R<&TMotor::S1In>(rkBoolIn, u"S1"_s, u"Состояние УЛУ (останов/работа)"_s, acSimulated).Trusted()}};
 }
 
 void TMotor::EstimateState() {

@@ -2,12 +2,6 @@
 
 #include "blocks/drives/motor.h"
 
-namespace {
-
-constexpr int fnStep = 20, rnStartStep = 6, rnParked = 8;
-
-}  // namespace
-
 TTypeDesc TSfcUlu::Describe() {
     TTypeDesc desc{{fkUlu, 13},
                    fbLink,
@@ -17,12 +11,12 @@ TTypeDesc TSfcUlu::Describe() {
                     R<&TSfcUlu::ALIn>(rkBool, u"AL_IN"_s, u"Внутренний отказ устройства"_s, acTrusted).Trusted(),
                     R<&TSfcUlu::IL0In>(rkBool, u"IL0"_s, u"Останавливающая блокировка"_s, acOptional),
                     R<&TSfcUlu::IL1In>(rkBool, u"IL1"_s, u"Запускающая блокировка"_s, acOptional),
-                    Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(8, 1),
-                    Ref(rkFB, u"ILStep"_s, u"Шаг SFC при внутреннем отказе"_s, acOptional).Target(8, 1),
-                    Ref(rkFB, u"NoWorktep"_s, u"Шаг \"СТОЯНКА\""_s, acRequired).Target(8, 1),
-                    Ref(rkFB, u"PuskStep"_s, u"Шаг \"ЗАПУСК\""_s, acRequired).Target(8, 1),
-                    Ref(rkFB, u"WorkStep"_s, u"Шаг \"РАБОТА\""_s, acRequired).Target(8, 1),
-                    Ref(rkFB, u"ShutupStep"_s, u"Шаг \"ОСТАНОВКА\""_s, acRequired).Target(8, 1)},
+                    Ref(rkFB, u"StartStep"_s, u"Начальный шаг SFC"_s, acRequired).Target(kySequenceStep),
+                    Ref(rkFB, u"ILStep"_s, u"Шаг SFC при внутреннем отказе"_s, acOptional).Target(kySequenceStep),
+                    Ref(rkFB, u"NoWorktep"_s, u"Шаг \"СТОЯНКА\""_s, acRequired).Target(kySequenceStep),
+                    Ref(rkFB, u"PuskStep"_s, u"Шаг \"ЗАПУСК\""_s, acRequired).Target(kySequenceStep),
+                    Ref(rkFB, u"WorkStep"_s, u"Шаг \"РАБОТА\""_s, acRequired).Target(kySequenceStep),
+                    Ref(rkFB, u"ShutupStep"_s, u"Шаг \"ОСТАНОВКА\""_s, acRequired).Target(kySequenceStep)},
                    {},
                    true};
     desc.Fields.push_back(Again<TMotor>(u"AlarmNo"));  // it fails as a motor does
@@ -31,9 +25,12 @@ TTypeDesc TSfcUlu::Describe() {
 
 void TSfcUlu::InitRefs() {
     TUlu::InitRefs();
-    Block.InitRefs(*this, rnStartStep);
+    Block.InitRefs(*this);
     Block.ILCond = ALIn;
-    for (int p = phParked; p <= phStopping; ++p) steps[p] = TSFCBlock::ReadStepRef(*this, rnParked + p - phParked);
+    steps[phParked] = TSFCBlock::ReadStepRef(*this, u"NoWorktep");
+    steps[phStarting] = TSFCBlock::ReadStepRef(*this, u"PuskStep");
+    steps[phWorking] = TSFCBlock::ReadStepRef(*this, u"WorkStep");
+    steps[phStopping] = TSFCBlock::ReadStepRef(*this, u"ShutupStep");
 }
 
 void TSfcUlu::Start() {
@@ -93,7 +90,8 @@ void TSfcUlu::Supervise() {
 }
 
 QString TSfcUlu::ValueName(int n, const void* value) const {
-    return n == fnStep ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord))) : TUlu::ValueName(n, value);
+    return n == TypeInfo().FieldNamed(u"Step") ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord)))
+                                               : TUlu::ValueName(n, value);
 }
 
 QString TSfcUlu::CheckConfig() {

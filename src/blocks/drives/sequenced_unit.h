@@ -12,7 +12,6 @@ public:
     static TTypeDesc Describe();
     TSFCBlock& SfcBlock() override { return Block; }
     const TRefInfo* RefInfo(int n) const override { return TFB::RefInfo(n); }
-    int RefOf(TUluRef ref) const override { return ref <= urAL_IN ? ref - 2 : 0; }
     void InitRefs() override;
     void Start() override;
     void Serve() override;

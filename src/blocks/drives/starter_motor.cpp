@@ -23,29 +23,27 @@ const TValueNames starterAlarms{
 
 }  // namespace
 
-TTypeDesc TStarterMotor::DescribeMotor(int type, std::vector<TFieldRow> fields, std::vector<TRefRow> refs) {
+TTypeDesc TStarterMotor::DescribeMotor(TFBKey key, std::vector<TFieldRow> fields, std::vector<TRefRow> refs) {
     fields.push_back(Again<TUlu>(u"AlarmNo").Names(starterAlarms));
     fields.push_back(F<&TMtr2::TAct>(u"TAct"_s, u"Контрольное время срабатывания пускателя"_s, dtTuning));
     fields.push_back(F<&TMtr2::TKB>(u"TKB"_s, u"Последнее срабатывания пускателя"_s, dtStatus));
     fields.push_back(F<&TMtr2::S0>(u"MotorON"_s, u"Мотор включён"_s, dtStatus).Names(OffOn));
-    return {{fkUlu, quint16(type)}, fbLink, std::move(fields), std::move(refs)};
+    return {key, fbLink, std::move(fields), std::move(refs)};
 }
 
 TTypeDesc TMtr2::Describe() {
     return DescribeMotor(
-        10, {},
-        {R<&TMtr2::S0In>(rkBoolIn, u"S0"_s, u"Датчик обратной связи (блок-контакт)"_s, acSimulated).Trusted().No(urS0),
-         R<&TMtr2::S1In>(rkBoolIn, u"S1"_s, u"УЛУ в режиме"_s, acSimulated).Trusted().No(urS1)});
+        {fkUlu, 10}, {},
+        {R<&TMtr2::S0In>(rkBoolIn, u"S0"_s, u"Датчик обратной связи (блок-контакт)"_s, acSimulated).Trusted(),
+         R<&TMtr2::S1In>(rkBoolIn, u"S1"_s, u"УЛУ в режиме"_s, acSimulated).Trusted()});
 }
 
 TTypeDesc TMtr3::Describe() {
     return DescribeMotor(
-        11, {F<&TMtr3::OneFromTwo>(u"OneFromTwo"_s, u"Использовать один (любой) датчик"_s, dtEditor)},
-        {R<&TMtr3::S0In>(rkBoolIn, u"S0"_s, u"Датчик обратной связи"_s, acSimulated).Trusted().No(urS0),
-         R<&TMtr3::S1In>(rkBoolIn, u"S1"_s, u"УЛУ в режиме 1"_s, acSimulated).Trusted().No(urS1),
-         R<&TMtr3::S2In>(rkBoolIn, u"S2"_s, u"УЛУ в режиме 2"_s, acSimulated).Trusted().No(8),
-         R<&TMtr3::IL0In>(rkBool, u"IL0"_s, u"Останавливающая блокировка"_s, acOptional).No(9),
-         R<&TMtr3::IL1In>(rkBool, u"IL1"_s, u"Запускающая блокировка"_s, acOptional).No(10)});
+        {fkUlu, 11}, {F<&TMtr3::OneFromTwo>(u"OneFromTwo"_s, u"Использовать один (любой) датчик"_s, dtEditor)},
+        {R<&TMtr3::S0In>(rkBoolIn, u"S0"_s, u"Датчик обратной связи"_s, acSimulated).Trusted(),
+         R<&TMtr3::S1In>(rkBoolIn, u"S1"_s, u"УЛУ в режиме 1"_s, acSimulated).Trusted(),
+         R<&TMtr3::S2In>(rkBoolIn, u"S2"_s, u"УЛУ в режиме 2"_s, acSimulated).Trusted().Before<&TMtr3::IL0In>()});
 }
 
 void TStarterMotor::Start() {

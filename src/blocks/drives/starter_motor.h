@@ -15,7 +15,7 @@ public:
     void EnterStartMode() override;
 
 protected:
-    static TTypeDesc DescribeMotor(int type, std::vector<TFieldRow> fields, std::vector<TRefRow> refs);
+    static TTypeDesc DescribeMotor(TFBKey key, std::vector<TFieldRow> fields, std::vector<TRefRow> refs);
     void EstimateState() override;
     void Supervise() override;
     virtual bool InMode() const { return S1; }

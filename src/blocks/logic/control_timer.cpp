@@ -1,7 +1,7 @@
 #include "blocks/logic/control_timer.h"
 
 TTypeDesc TFBCtrlTimer::Describe() {
-    return {{14, 21},
+    return {kyControlTimer,
             fbNoFlags,
             {F<&TFBCtrlTimer::XT>(u"XT"_s, u"Выход таймера"_s, dtComputed),
              F<&TFBCtrlTimer::Active>(u"Active"_s, u"Вход таймера (если TRUE - таймер считает)"_s, dtValueDirective),

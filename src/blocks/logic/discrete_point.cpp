@@ -9,7 +9,7 @@ const TValueNames alarmConditions{{u"Никогда"_s, u"XI = 0"_s, u"XI = 1"_s
 }  // namespace
 
 TTypeDesc TDPoint::Describe() {
-    return {{2, 1},
+    return {{fkPoint, 1},
             fbLink,
             {F<&TDPoint::XT>(u"XT"_s, u"Текущее значение входного сигнала"_s, dtStatus),
              F<&TDPoint::XI>(u"XI"_s, u"Фильтрованное значение входного сигнала"_s, dtStatus),
@@ -57,7 +57,7 @@ void TDPoint::ExecCommand(int) {
 
 // Without an input there is only the operator's value.
 bool TDPoint::SetFieldValue(int n, const void* value) {
-    if (n == 4 && !DI && !IntegerValue(value, fdtBool)) return true;
+    if (IsField<&TDPoint::Sim>(n) && !DI && !IntegerValue(value, fdtBool)) return true;
     return TFBObj::SetFieldValue(n, value);
 }
 

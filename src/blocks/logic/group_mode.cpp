@@ -7,10 +7,10 @@
 
 TTypeDesc TGroupMode::Describe() {
     return {
-        {5, 6},
+        kyGroupMode,
         fbLink,
-        {F<&TGroupMode::State>(u"ILstate"_s, u"Блокировка"_s, dtStatus).No(1),
-         F<&TGroupMode::BitStates>(u"ILbitStates"_s, u"Маска состояний блокировки"_s, dtStatus).No(2),
+        {F<&TGroupMode::State>(u"ILstate"_s, u"Блокировка"_s, dtStatus),
+         F<&TGroupMode::BitStates>(u"ILbitStates"_s, u"Маска состояний блокировки"_s, dtStatus),
          F<&TGroupMode::NRstate>(u"NRstate"_s, u"Неисправен"_s, dtStatus),
          F<&TGroupMode::NRbitStates>(u"NRbitStates"_s, u"Маска состояний \"Неисправен\""_s, dtStatus),
          F<&TGroupMode::LocState>(u"LocState"_s, u"Местный режим"_s, dtStatus),
@@ -25,7 +25,7 @@ TTypeDesc TGroupMode::Describe() {
 }
 
 const TRefInfo* TGroupMode::RefInfo(int n) const {
-    static const TRefInfo unit{rkFB, {}, u"УЛУ"_s, fkTypeGroup, 17, acRequired};
+    static const TRefInfo unit{rkFB, {}, u"УЛУ"_s, fkTypeGroup, grUnitsAndGroups, acRequired};
     return n >= 1 && n <= RefCount() ? &unit : nullptr;
 }
 
@@ -110,7 +110,8 @@ QString TGroupMode::CheckConfig() {
 }
 
 QString TGroupMode::ValueName(int n, const void* value) const {
-    constexpr int masks[] = {2, 4, 6, 8, 11, 13};
-    if (std::ranges::find(masks, n) != std::end(masks)) return BitNames(quint32(IntegerValue(value, fdtLong)));
+    if (IsField<&TGroupMode::BitStates, &TGroupMode::NRbitStates, &TGroupMode::LocBitStates, &TGroupMode::AlmBitStates,
+                &TGroupMode::AutoBitStates, &TGroupMode::OnBitStates>(n))
+        return BitNames(quint32(IntegerValue(value, fdtLong)));
     return TFB::ValueName(n, value);
 }

@@ -76,7 +76,8 @@ QString TLogicCond::BitNames(quint32 bits) const {
 }
 
 QString TLogicCond::ValueName(int n, const void* value) const {
-    return n == 2 ? BitNames(quint32(IntegerValue(value, fdtLong))) : TFB::ValueName(n, value);
+    return IsField<&TLogicCond::BitStates>(n) ? BitNames(quint32(IntegerValue(value, fdtLong)))
+                                              : TFB::ValueName(n, value);
 }
 
 // The result is written only with a change of the mask: between changes others may write it.

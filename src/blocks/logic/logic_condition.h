@@ -35,13 +35,13 @@ protected:
 // True while any condition holds.
 class TOR final : public TFBType<TOR, TLogicCond> {
 public:
-    static TTypeDesc Describe() { return {{5, 3}, fbLink}; }
+    static TTypeDesc Describe() { return {{fkCalc, 3}, fbLink}; }
     void Serve() override;
 };
 
 // True while all of them do.
 class TAND final : public TFBType<TAND, TLogicCond> {
 public:
-    static TTypeDesc Describe() { return {{5, 4}, fbLink}; }
+    static TTypeDesc Describe() { return {{fkCalc, 4}, fbLink}; }
     void Serve() override;
 };

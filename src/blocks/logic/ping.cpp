@@ -5,7 +5,7 @@
 #include "base/log.h"
 
 TTypeDesc TFBPing::Describe() {
-    return {{14, 4},
+    return {{fkService, 4},
             fbNoFlags,
             {F<&TFBPing::Count>(u"Count"_s, u"Количество pingов"_s, dtComputed),
              F<&TFBPing::Count30sec>(u"Count30sec"_s, u"Количество pingов за 30 секунд"_s, dtStatus),

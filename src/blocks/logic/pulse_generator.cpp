@@ -1,7 +1,7 @@
 #include "blocks/logic/pulse_generator.h"
 
 TTypeDesc TPls::Describe() {
-    return {{2, 3},
+    return {{fkPoint, 3},
             fbLink,
             {F<&TPls::CntPrj>(u"CntPrj"_s, u"Задатчик числа импульсов"_s, dtTuning),
              F<&TPls::Cnt>(u"Cnt"_s, u"Счетчик числа импульсов"_s, dtComputed),

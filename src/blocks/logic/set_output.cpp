@@ -1,7 +1,7 @@
 #include "blocks/logic/set_output.h"
 
 TTypeDesc TSetD::Describe() {
-    return {{2, 6},
+    return {{fkPoint, 6},
             fbLink,
             {F<&TSetD::TImp>(u"TImp"_s, u"Время импульса,в дес мс. 0-бесконечный импульс"_s, dtTuning),
              F<&TSetD::Status>(u"Status"_s, u"Состояние"_s, dtStatus)},

@@ -5,7 +5,7 @@
 #include "base/arithmetic.h"
 
 TTypeDesc TSpeedMeter::Describe() {
-    return {{14, 10},
+    return {{fkService, 10},
             fbNoFlags,
             {F<&TSpeedMeter::ObsPeriod>(u"ObsPeriod"_s, u"Время наблюдения, в дес.мс"_s, dtTuning),
              F<&TSpeedMeter::Speed>(u"Speed"_s, u"Количество передач(пингов) за время наблюдения"_s, dtStatus),

@@ -2,12 +2,6 @@
 
 #include "base/arithmetic.h"
 
-namespace {
-
-constexpr int fnXBmin = 6, fnXBmax = 7;
-
-}  // namespace
-
 template <class T>
 std::vector<TFieldRow> TNumberInput<T>::Rows() {
     using I = TNumberInput<T>;
@@ -31,24 +25,31 @@ void TNumberInput<T>::Start() {
     EdVal = std::max(XBL, std::min(EdVal, XBH));
 }
 
+template <class T>
+bool TNumberInput<T>::IsRangeField(int n) const {
+    const TTypeInfo& rows = TypeInfo();
+    return n == rows.FindField<&TNumberInput::XBmin>() || n == rows.FindField<&TNumberInput::XBmax>();
+}
+
 // Frames draw the range, so it always travels to the upper level, whatever the project says.
 template <class T>
 void TNumberInput<T>::InitFieldState(int n) {
     TValueInput::InitFieldState(n);
-    if (n == fnXBmin || n == fnXBmax) States[size_t(n - 1)].Transfer = true;
+    if (IsRangeField(n)) States[size_t(n - 1)].Transfer = true;
 }
 template <class T>
 void TNumberInput<T>::LoadExtra(TByteReader& block, quint32 flags) {
     TValueInput::LoadExtra(block, flags);
-    for (const int n : {fnXBmin, fnXBmax})
-        if (n <= int(States.size())) States[size_t(n - 1)].Transfer = true;
+    for (int n = 1; n <= int(States.size()); ++n)
+        if (IsRangeField(n)) States[size_t(n - 1)].Transfer = true;
 }
 
 TTypeDesc TFBInpFP::Describe() {
     std::vector<TFieldRow> rows = Rows();
-    rows[5].AlarmLevel = rows[6].AlarmLevel = 4;
-    rows.push_back(F<&TFBInpFP::Command>(u"Command"_s, u"Ввод уставки"_s, dtCommandSU).No(1));
-    return {{16, 4}, fbLink, std::move(rows)};
+    for (TFieldRow& row : rows)
+        if (row.DataType == dtAlarm) row.AlarmLevel = 4;
+    rows.push_back(F<&TFBInpFP::Command>(u"Command"_s, u"Ввод уставки"_s, dtCommandSU));
+    return {{fkOperator, 4}, fbLink, std::move(rows)};
 }
 
 void TFBInpFP::Start() {
@@ -74,10 +75,10 @@ void TFBInpFP::Serve() {
 
 TTypeDesc TFBInpInt::Describe() {
     std::vector<TFieldRow> rows = Rows();
-    rows.insert(rows.begin() + 5,
-                F<&TFBInpInt::XDI>(u"XDI"_s, u"Допустимое динамическое отклонение от последнего введенного значения"_s,
-                                   dtTuning));
-    return {{16, 5}, fbLink, std::move(rows)};
+    rows.push_back(F<&TFBInpInt::XDI>(
+                       u"XDI"_s, u"Допустимое динамическое отклонение от последнего введенного значения"_s, dtTuning)
+                       .Before<&TFBInpInt::XAL>());
+    return {{fkOperator, 5}, fbLink, std::move(rows)};
 }
 
 void TFBInpInt::ExecCommand(int n) {
@@ -87,18 +88,20 @@ void TFBInpInt::ExecCommand(int n) {
 }
 
 TTypeDesc TFBInpStr::Describe() {
-    return {{16, 6}, fbMiddleOnly, {F<&TFBInpStr::EdVal>(u"EdVal"_s, u"Последнее введенное значение"_s, dtSetPoint)}};
+    return {{fkOperator, 6},
+            fbMiddleOnly,
+            {F<&TFBInpStr::EdVal>(u"EdVal"_s, u"Последнее введенное значение"_s, dtSetPoint)}};
 }
 
 TTypeDesc TFBBtn::Describe() {
     static const TValueNames names{{u"Отжата"_s, u"Нажата"_s}, {}};
     return {
-        {16, 1},
+        {fkOperator, 1},
         fbLink,
         {Again<TInterf>(u"Command").Names(names), F<&TFBBtn::EdVal>(u"EdVal"_s, u"Была нажата кнопка"_s, dtCommand)}};
 }
 
 void TFBBtn::ExecCommand(int n) {
-    if (n == 1) TValueInput::ExecCommand(n);
+    if (IsField<&TFBObj::Command>(n)) TValueInput::ExecCommand(n);
     EdVal = false;
 }

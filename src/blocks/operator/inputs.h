@@ -16,6 +16,9 @@ public:
 
 protected:
     static std::vector<TFieldRow> Rows();
+
+private:
+    bool IsRangeField(int n) const;
 };
 
 class TFBInpFP final : public TFBType<TFBInpFP, TNumberInput<float>> {

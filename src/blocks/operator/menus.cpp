@@ -7,7 +7,7 @@ const QString chosenCaption = u"Индекс выбранной строки"_s;
 }  // namespace
 
 TTypeDesc TFBMenuSt::Describe() {
-    return {{16, 2}, fbMiddleOnly, {F<&TFBMenuSt::Chs>(u"Chs"_s, chosenCaption, dtSetPoint)}};
+    return {{fkOperator, 2}, fbMiddleOnly, {F<&TFBMenuSt::Chs>(u"Chs"_s, chosenCaption, dtSetPoint)}};
 }
 
 void TFBMenuSt::Start() {
@@ -16,7 +16,7 @@ void TFBMenuSt::Start() {
 }
 
 TTypeDesc TFBMenuDin::Describe() {
-    return {{16, 3},
+    return {{fkOperator, 3},
             fbMiddleOnly,
             {F<&TFBMenuDin::Chs>(u"Chs"_s, chosenCaption, dtSetPoint),
              F<&TFBMenuDin::Items>(u"Items"_s, u"Пункты меню"_s, dtStatus),
@@ -40,7 +40,7 @@ QString TFBMenuDin::CheckConfig() {
 }
 
 TTypeDesc TFBStrMenu::Describe() {
-    return {{16, 7},
+    return {{fkOperator, 7},
             fbMiddleOnly,
             {F<&TFBStrMenu::Chs>(u"Chs"_s, chosenCaption, dtSetPoint),
              F<&TFBStrMenu::Items>(u"Items"_s, u"Строка со списком пунктов меню"_s, dtTuning),
@@ -65,7 +65,7 @@ void TFBStrMenu::Serve() {
 // ── Common menu ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTypeDesc TCommonMenu::Describe() {
-    return {{16, 9},
+    return {{fkOperator, 9},
             fbNoFlags,
             {F<&TCommonMenu::DropIndex>(u"DropIndex"_s, u"Сбрасывать состояние пункта меню на сл. скане"_s, dtEditor),
              F<&TCommonMenu::ItemID>(u"ItemID"_s, u"Идентификатор пункта меню"_s, dtSetPoint),

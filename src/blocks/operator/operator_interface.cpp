@@ -5,9 +5,9 @@
 #include "engine/project.h"
 
 TTypeDesc TInterf::Describe() {
-    return {{16, 0},
+    return {{fkOperator, 0},
             fbMiddleOnly,
-            {F<&TInterf::Command>(u"Command"_s, u"Команда"_s, dtCommandSU).No(1),
+            {F<&TInterf::Command>(u"Command"_s, u"Команда"_s, dtCommandSU),
              F<&TInterf::Edited>(u"Edited"_s, u"Cобытие ввода данных"_s, dtComputed),
              F<&TInterf::Ilock>(u"Ilock"_s, u"Признак блокировки ввода, делает примитив невидимым"_s, dtStatus),
              F<&TInterf::SelfBit>(u"SelfBit"_s, u"Бит-идентификатор события ввода"_s, dtEditorSU)},
@@ -21,16 +21,17 @@ void TInterf::Accept(bool input) {
 }
 
 void TInterf::ExecCommand(int n) {
-    Accept(n != 1 || (Command & 1));
-    if (n == 1) Command = 0;
+    Accept(!IsField<&TFBObj::Command>(n) || (Command & 1));
+    if (IsField<&TFBObj::Command>(n)) Command = 0;
 }
 
 bool TInterf::SetFieldValue(int n, const void* value) {
-    return (n == 1 && Ilock) || TFBObj::SetFieldValue(n, value);
+    return (IsField<&TFBObj::Command>(n) && Ilock) || TFBObj::SetFieldValue(n, value);
 }
 
 bool TValueInput::SetFieldValue(int n, const void* value) {
-    return (n == 5 && Ilock && SecurityLevel != smEditor) || TInterf::SetFieldValue(n, value);
+    return (Ilock && n == TypeInfo().FieldNamed(u"EdVal") && SecurityLevel != smEditor) ||
+           TInterf::SetFieldValue(n, value);
 }
 
 void TInterf::Serve() {

@@ -25,7 +25,8 @@ private:
     bool pending = false;  // accepted, not yet served
 };
 
-// Its field 5 holds what was entered; while the input is locked, only an engineer may write there.
+// Its heirs have a field EdVal that holds what was entered; while the input is locked, only an engineer may write
+// there.
 class TValueInput : public TInterf {
 public:
     bool SetFieldValue(int n, const void* value) override;

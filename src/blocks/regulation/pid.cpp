@@ -109,8 +109,8 @@ TTypeDesc TPid::Describe() {
          F<&TPid::FTiZero>(u"FTiZero"_s, u"постоянная время интегрирования равна 0"_s, dtAlarm).Alarm(2),
          F<&TPid::FTaumMax>(u"FTaumMax"_s, u"УВ выдается слишком часто"_s, dtAlarm).Alarm(4),
          F<&TPid::TOL>(u"TOL"_s, u"количество знаков после запятой в форме детализации"_s, dtTuning)},
-        {R<&TPid::Receipt>(rkAny, u"InpQuits"_s, u"Ссылка на квитанцию о событиях ввода"_s, acOptional).No(1),
-         R<&TPid::LockIn>(rkBool, u"IILock"_s, u"Признак блокировки ввода"_s, acOptional).No(2),
+        {R<&TPid::Receipt>(rkAny, u"InpQuits"_s, u"Ссылка на квитанцию о событиях ввода"_s, acOptional),
+         R<&TPid::LockIn>(rkBool, u"IILock"_s, u"Признак блокировки ввода"_s, acOptional),
          R<&TPid::valueIn>(rkFloat, u"AIXI"_s, u"Регулируемая величина"_s, acRequired),
          R<&TPid::valueBad>(rkBool, u"DIXI_NOK"_s, u"Регулируемая величина недостоверна"_s, acOptional),
          R<&TPid::feedbackIn>(rkFloat, u"AIFB"_s, u"Обратная связь"_s, acOptional),
@@ -133,14 +133,14 @@ TTypeDesc TPid::Describe() {
 // ── Selection pairs: two references each behind the fixed ones ──────────────────────────────────────────────────────
 
 void TPid::SetNRefs(int n) {
-    Assert(n >= fixedRefs && n <= fixedRefs + 2 * maxSelections && n % 2 == 0,
+    Assert(n >= FixedRefs() && n <= FixedRefs() + 2 * maxSelections && (n - FixedRefs()) % 2 == 0,
            u"Неверное количество ссылок ПИД регулятора"_s);
     Refs.resize(size_t(n));
-    Selections.resize(size_t(n - fixedRefs) / 2);
+    Selections.resize(size_t(n - FixedRefs()) / 2);
 }
 
 const TRefInfo* TPid::RefInfo(int n) const {
-    if (n <= fixedRefs || n > RefCount()) return TInterf::RefInfo(n);
+    if (n <= FixedRefs() || n > RefCount()) return TInterf::RefInfo(n);
     static const std::vector<TRefInfo> pairs = [] {
         std::vector<TRefInfo> infos;
         for (int k = 1; k <= maxSelections; ++k) {
@@ -149,13 +149,13 @@ const TRefInfo* TPid::RefInfo(int n) const {
         }
         return infos;
     }();
-    return &pairs[size_t(n - fixedRefs - 1)];
+    return &pairs[size_t(n - FixedRefs() - 1)];
 }
 
 void TPid::InitRefs() {
     TInterf::InitRefs();
     FFEnable = bool(forwardIn);
-    int n = fixedRefs;
+    int n = FixedRefs();
     for (TSelection& s : Selections) {
         s.Condition.Bind(RefTarget(++n));
         s.Value.Bind(RefTarget(++n));
@@ -192,7 +192,7 @@ void TPid::Define(const QString& what, const QString& text) {
 QString TPid::GetExtraText(int) const {
     const auto name = [this](int n) { return Device() ? Device()->RefToText(RefAt(n)) : QString(); };
     QStringList lines;
-    int n = fixedRefs;
+    int n = FixedRefs();
     for (const TSelection& s : Selections) {
         const QString condition = name(++n), value = name(++n);
         lines << Format(u"<%d> %s <%s> %s", s.Tag, condition, modes.Text(s.Mode), value);
@@ -240,9 +240,9 @@ void TPid::ExecCommand(int n) {
     }
 }
 
-void TPid::Order(quint8 command, int n) {
-    Command = command;
-    ExecCommand(n);
+void TPid::Order(TPidMode mode) {
+    Command = mode;
+    ExecCommand(0);  // no field was written, so the order counts as an input whatever its number
     Command = 0;
 }
 

@@ -62,9 +62,9 @@ private:
         TTickTimer& Timer;
     };
 
-    static constexpr int fixedRefs = 14, maxSelections = 120;
+    static constexpr int maxSelections = 120;
     bool Automatic() const { return Mode == pmAuto || Mode == pmRemote; }
-    void Order(quint8 command, int n);  // a command that the regulator gives itself
+    void Order(TPidMode mode);  // a command that the regulator gives itself
     void FirstServe();
     void FollowFeedback();
     void OfferCommands();

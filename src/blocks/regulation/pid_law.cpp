@@ -126,7 +126,7 @@ void TPid::ServeManual() {
     previousOP = OP;
     OP = EdValOP;
     if (!AbsNol || !(freezeTimer.Elapsed() > TFix)) return;
-    Order(pmAuto, 0);
+    Order(pmAuto);
     freezeTimer.Reset();
     TInterf::Serve();
 }
@@ -138,7 +138,7 @@ bool TPid::Regulate() {
     NotAuto = false;
     UpdateSetPoint();
     if (valueBad.Or(false)) {  // the output stays where it is
-        Order(pmManual, 1);
+        Order(pmManual);
         F_Man = true;
         F_Auto = false;
         previousOP = OP;
@@ -181,7 +181,7 @@ void TPid::UpdateSetPoint() {
     if (remoteIn) SP = *remoteIn;
     if (!remoteBad.Or(false)) return;
     SP = previousSP;
-    Order(pmAuto, 2);
+    Order(pmAuto);
     F_Man = false;
     F_Auto = true;
 }
@@ -195,7 +195,7 @@ void TPid::FollowOperator() {
             freezeTimer.Start();
             TrimOut += EdValOP - OP;
             OP = knownEdValOP = EdValOP;
-            Order(pmManual, 3);
+            Order(pmManual);
         } else if (freezeTimer.Elapsed() > TFix) {
             freezeTimer.Reset();
         }
@@ -253,7 +253,7 @@ void TPid::Watch(float deviation, const TWatch& w) {
 bool TPid::IncrementalLaw() {
     FTiZero = TI == 0;
     if (FTiZero) {
-        Order(pmManual, 2);
+        Order(pmManual);
         return false;
     }
     const double law = FDiv(TD, TS) * d2PV + FDiv(TS, TI) * ER + double(KPP) * dE;

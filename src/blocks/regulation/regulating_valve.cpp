@@ -5,12 +5,6 @@
 #include "base/arithmetic.h"
 #include "engine/device.h"
 
-namespace {
-
-constexpr int fnTM = 7, fnFB0 = 26, fnGap = 29, fnWDB = 30, fnDB = 40, fnPrec = 41, fnKToff = 47, fnKLim = 52;
-
-}  // namespace
-
 TIVC::TIVC() {
     CTm = 6300;
     OutTyp = otReversing;
@@ -21,10 +15,9 @@ void TIVC::InitRefs() {
     TUlu::InitRefs();
     module = nullptr;
     dataArrived = noData = nullptr;
-    if (RefTrustMode(rnFB) != tmReal || !Device()) return;
-    const auto range = ModuleRangeOf(*this, rnFB);
-    constexpr int analogInput = 3;
-    if (!range || range->Module->Type != analogInput) return;
+    if (RefTrustMode(RefNo<&TIVC::Sensor>()) != tmReal || !Device()) return;
+    const auto range = ModuleRangeOf(*this, RefNo<&TIVC::Sensor>());
+    if (!range || !range->Module->Is(kyCodeInputs)) return;
     module = range->Module;
     const auto mark = [this](QStringView name) {
         return static_cast<const TBool*>(module->FieldAddr(module->FieldNumberByName(name)));
@@ -52,7 +45,8 @@ void TIVC::Start() {
 }
 
 void TIVC::SwitchSimulation() {
-    SwitchSimulationTo(simulatedTrust | Trust(rnFB, tmNone) | Trust(rnAMS0, tmFalse) | Trust(rnAMS1, tmFalse));
+    SwitchSimulationTo(SimulatedTrust() | Trust(RefNo<&TIVC::Sensor>(), tmNone) |
+                       Trust(RefNo<&TIVC::AMS0In>(), tmFalse) | Trust(RefNo<&TIVC::AMS1In>(), tmFalse));
 }
 
 // ── Scales and zones ────────────────────────────────────────────────────────────────────────────────────────────────
@@ -77,22 +71,23 @@ int TIVC::CoastTime() const {
 
 void TIVC::RecalcZones() {
     const double codes = double(Span()) * Prec / 100, ticks = double(CTm) * Prec / 100;
-    const auto factor = [this](int n, float own) { return double(Limits ? Limits->At<float>(n) : own); };
+    const auto factor = [this](QStringView zone, float own) { return double(Limits ? Limits->Factor(zone) : own); };
     wDB = Round<quint16>(double(Span()) * DB / 100);
-    wTOff = Narrow<quint16>(Gap + 1 + Round<qint32>(ticks * factor(1, kToff)));
-    wDFB = Round<quint16>(codes * factor(2, kDFb));
-    wDOff = Round<quint16>(codes * factor(3, kDoff));
-    wDOn = Round<quint16>(codes * factor(4, kDon));
-    wNoReg = std::max({Round<quint16>(codes * factor(5, kNoReg)), wDB, wDOff});
-    wLim = Round<quint16>(codes * factor(6, kLim));
+    wTOff = Narrow<quint16>(Gap + 1 + Round<qint32>(ticks * factor(u"wTOff", kToff)));
+    wDFB = Round<quint16>(codes * factor(u"wDFB", kDFb));
+    wDOff = Round<quint16>(codes * factor(u"wDOff", kDoff));
+    wDOn = Round<quint16>(codes * factor(u"wDOn", kDon));
+    wNoReg = std::max({Round<quint16>(codes * factor(u"wNoReg", kNoReg)), wDB, wDOff});
+    wLim = Round<quint16>(codes * factor(u"wLim", kLim));
     wTSW = Narrow<quint16>(CoastTime());
     if (NodeRole == nrRunner || NodeRole == nrServer) Flags |= fbSetPointsChanged;
 }
 
 bool TIVC::SetFieldValue(int n, const void* value) {
     const bool refused = TUlu::SetFieldValue(n, value);
-    if (n == fnWDB) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
-    if (n == fnTM || (n >= fnFB0 && n <= fnWDB) || n == fnDB || n == fnPrec || (n >= fnKToff && n <= fnKLim))
+    if (IsField<&TIVC::wDB>(n)) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
+    if (IsField<&TIVC::CTm, &TIVC::FB0, &TIVC::FB100, &TIVC::SW, &TIVC::Gap, &TIVC::wDB, &TIVC::DB, &TIVC::Prec>(n) ||
+        IsField<&TIVC::kToff, &TIVC::kDFb, &TIVC::kDoff, &TIVC::kDon, &TIVC::kNoReg, &TIVC::kLim>(n))
         RecalcZones();
     return refused;
 }
@@ -154,7 +149,7 @@ void TIVC::DirectProgram() {
 }
 
 void TIVC::ExecCommand(int n) {
-    if (n != 1) return;
+    if (!IsField<&TFBObj::Command>(n)) return;
     if ((Command == ucStart || Command == ucStop) && TakesMoves()) SP = Command == ucStart ? FBMax : FBMin;
     if (Command == ucAllowRegulation && !RunsElsewhere()) {
         RegLocked = false;
@@ -165,7 +160,7 @@ void TIVC::ExecCommand(int n) {
 
 void TIVC::CommandToNU(int n) {
     TUlu::CommandToNU(n);
-    if (n != 1) return;
+    if (!IsField<&TFBObj::Command>(n)) return;
     if (Command == ucStart || Command == ucStop) SP = Command == ucStart ? FBMax : FBMin;
     if (Command == ucAllowRegulation) Flags |= fbDirectivesChanged;
     ApplySetPoint(false);

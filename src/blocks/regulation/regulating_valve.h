@@ -15,9 +15,8 @@ public:
     enum TTls : quint16 { tlStands = 0, tlCoasts = 65534, tlBacklash = 65535 };
     enum TProgramDirective : quint8 { pdClose, pdOpen, pdRegulate };
     enum TCommandNo : quint8 { ucHalt = 9, ucAllowRegulation };
-    enum TRefNo : quint8 { rnFB = 8, rnAMS0, rnAMS1, rnDO2 = 13 };
 
-    // Fields 3 and 7 of the base are ADir with a third value and CTm, the time of travel, here called TM.
+    // Of the base, ADir has a third value here, and CTm is the time of travel, called TM.
     quint16 TLS = tlStands, TMB = 500;
     qint16 LowSP = -1;
     quint16 SPFB = 65535, FB = 0, TargetFB = 0;

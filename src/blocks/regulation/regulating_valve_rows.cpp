@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int fnTLS = 11;
-
 const TValueNames directives{{u"Закр."_s, u"Откр."_s, u"Рег."_s}, {}};
 const TValueNames lockModes{{u"Только защиты (режим \"Блокировка\")"_s, u"Блокировка по ЛУ и защитам"_s,
                              u"Блокировка по управлению с НУ и защитам"_s, u"Блокировка по ЛУ, НУ и защитам"_s},
@@ -58,11 +56,11 @@ TTypeDesc TIVC::Describe() {
     commands.push_back({u"Стоп"_s, u"Stop"_s});
     commands.push_back({u"Разрешить регулирование с СУ"_s, u"EnaHighReg"_s});
     return {
-        {fkUlu, 17},
+        kyRegulatingValve,
         fbLink,
         {FieldAt(u"ADir"_s, u"Директива программы в авторежиме"_s, dtWorkData, fdtByte,
                  [](TFB& fb) -> void* { return &static_cast<TIVC&>(fb).ADir; })
-             .No(3)
+             .InPlaceOf<&TIVC::ADir>()
              .Names(directives),
          Again<TUlu>(u"BaseSt").Names(ClosedOpen),
          Again<TUlu>(u"SSF").Names(ClosedOpen),
@@ -70,8 +68,8 @@ TTypeDesc TIVC::Describe() {
          Again<TUlu>(u"ILP").Names(ClosedOpen),
          Again<TUlu>(u"AlarmNo").Names(alarms),
          Again<TUlu>(u"State").Names(states),
-         F<&TIVC::CTm>(u"TM"_s, u"Время хода ИМ от 0% до 100% в тиках таймера"_s, dtTuning).No(7),
-         F<&TIVC::TLS>(u"TLS"_s, u"Показания таймера отработки в тиках таймера"_s, dtStatus).No(11),
+         F<&TIVC::CTm>(u"TM"_s, u"Время хода ИМ от 0% до 100% в тиках таймера"_s, dtTuning),
+         F<&TIVC::TLS>(u"TLS"_s, u"Показания таймера отработки в тиках таймера"_s, dtStatus).InPlaceOf<&TIVC::Tmr>(),
          F<&TIVC::TMB>(u"TMB"_s, u"Контрольное время перевода в безопасное положение"_s, dtTuning),
          F<&TIVC::LowSP>(u"LowSP"_s, u"SP для НУ в процентах или -1"_s, dtWorkData),
          F<&TIVC::SPFB>(u"SPFB"_s, u"Уставка в кодах АЦП"_s, dtValueDirective),
@@ -106,20 +104,18 @@ TTypeDesc TIVC::Describe() {
          F<&TIVC::kDon>(u"kDon"_s, u"Коэффициент зоны установки с конечника"_s, dtTuningSU),
          F<&TIVC::kNoReg>(u"kNoReg"_s, u"Коэффициент зоны отсутствия регулирования"_s, dtTuningSU),
          F<&TIVC::kLim>(u"kLim"_s, u"Коэффициент зоны неверного ДП"_s, dtTuningSU)},
-        {R<&TIVC::S0In>(rkBoolIn, u"S0"_s, u"Состояние КВ0"_s, acSimulated).Trusted().No(6),
-         R<&TIVC::S1In>(rkBoolIn, u"S100"_s, u"Состояние КВ100"_s, acSimulated).Trusted().No(7),
-         R<&TIVC::Sensor>(rkFloatIn, u"FB"_s, u"Аналоговый датчик"_s, acSimulated).Trusted().No(8),
-         R<&TIVC::AMS0In>(rkBoolIn, u"AMS0"_s, u"Момент закрытия"_s, acTrusted).Trusted().No(9),
-         R<&TIVC::AMS1In>(rkBoolIn, u"AMS1"_s, u"Момент открытия"_s, acTrusted).Trusted(),
-         R<&TIVC::IL0In>(rkBool, u"IL0"_s, u"Останавливающая блокировка"_s, acOptional),
-         R<&TIVC::IL1In>(rkBool, u"IL1"_s, u"Запускающая блокировка"_s, acOptional),
+        {R<&TIVC::S0In>(rkBoolIn, u"S0"_s, u"Состояние КВ0"_s, acSimulated).Trusted(),
+         R<&TIVC::S1In>(rkBoolIn, u"S100"_s, u"Состояние КВ100"_s, acSimulated).Trusted(),
+         R<&TIVC::Sensor>(rkFloatIn, u"FB"_s, u"Аналоговый датчик"_s, acSimulated).Trusted().Before<&TIVC::IL0In>(),
+         R<&TIVC::AMS0In>(rkBoolIn, u"AMS0"_s, u"Момент закрытия"_s, acTrusted).Trusted().Before<&TIVC::IL0In>(),
+         R<&TIVC::AMS1In>(rkBoolIn, u"AMS1"_s, u"Момент открытия"_s, acTrusted).Trusted().Before<&TIVC::IL0In>(),
          R<&TIVC::DO2>(rkBoolOut, u"DO2"_s, u"Дискретный выход быстрого перевода в базовое состояние"_s, acOptionalRW),
-         R<&TIVC::Limits>(rkFB, u"LimVect"_s, u"Вектор границ диагностики"_s, acOptionalSU).Target(fkParamVector, 5)},
+         R<&TIVC::Limits>(rkFB, u"LimVect"_s, u"Вектор границ диагностики"_s, acOptionalSU).Target(kyValveLimits)},
         std::move(commands)};
 }
 
 QString TIVC::ValueName(int n, const void* value) const {
-    if (n != fnTLS) return TUlu::ValueName(n, value);
+    if (!IsField<&TIVC::TLS>(n)) return TUlu::ValueName(n, value);
     switch (IntegerValue(value, fdtWord)) {
         case tlStands: return u"Стоим"_s;
         case tlCoasts: return u"Выбег"_s;
@@ -129,7 +125,7 @@ QString TIVC::ValueName(int n, const void* value) const {
 }
 
 QString TIVC::ValueIdent(int n, const void* value) const {
-    return n == fnTLS ? ValueName(n, value) : TUlu::ValueIdent(n, value);
+    return IsField<&TIVC::TLS>(n) ? ValueName(n, value) : TUlu::ValueIdent(n, value);
 }
 
 QString TIVC::AlarmText() const {
@@ -197,8 +193,9 @@ QString TIVC::CheckConfig() {
         if (longest <= CTm)
             add(u"В %s время хода (поле TM, %d) должна быть меньше %d (при DB=%3.1f%%)", CTm, longest, double(DB));
     }
-    if (AutoBaseSt && !RefAt(rnDO2)) add(u"В %s поле AutoBaseSt должно быть FALSE или назначена ссылка DO2");
-    if (RefAt(rnDO2)) {
+    if (AutoBaseSt && !RefAt(RefNo<&TIVC::DO2>()))
+        add(u"В %s поле AutoBaseSt должно быть FALSE или назначена ссылка DO2");
+    if (RefAt(RefNo<&TIVC::DO2>())) {
         if (TMB >= CTm / 5)
             add(u"В %s поле TMB (%3.2f) должно быть МЕНЬШЕ пятой части CTm (%3.2f)", TMB / 100.0, CTm / 5 / 100.0);
         else if (TMB >= 1000)

@@ -403,7 +403,8 @@ void TIVC::ServeTorque() {
     std::optional<bool> tripped;
     if (previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening)
         tripped = previousAlarm == vaTorqueOpening;
-    const TTorque torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, rnAMS0, tripped);
+    const bool oneWire = RefAt(RefNo<&TIVC::AMS0In>()) == RefAt(RefNo<&TIVC::AMS1In>());
+    const TTorque torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, oneWire, tripped);
     const auto serve = [this](bool active, quint8 code, quint8 against, quint8 away) {
         if (AlarmNo == anInnerFault) return;
         const bool known = AlarmNo == code;

@@ -5,7 +5,7 @@ TTypeDesc TIvcLim::Describe() {
         return FieldAt(name, caption, dtEditorSU, fdtFloat, nullptr);  // the vector finds its elements itself
     };
     return {
-        {fkParamVector, 5},
+        kyValveLimits,
         fbMiddleOnly,
         {factor(u"wTOff"_s, u"Время контроля схода с конечника в DB"_s),
          factor(u"wDFB"_s, u"Предел расхождения сравниваемых оценок ДП в DB"_s),

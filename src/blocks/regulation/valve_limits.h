@@ -7,4 +7,5 @@ class TIvcLim final : public TFBType<TIvcLim, TFBVectorBase> {
 public:
     static TTypeDesc Describe();
     void Constructed() override;
+    float Factor(QStringView zone) { return At<float>(StaticInfo().FieldNamed(zone)); }
 };

@@ -324,7 +324,7 @@ void TIvcI::MoveTo(int ticks) {
 
 QString TIvcI::CheckConfig() {
     QString text = TFB::CheckConfig();
-    if (TMB == 0 && (RefAt(3) || OutTyp == otBernard))
+    if (TMB == 0 && (RefAt(RefNo<&TIvcI::quickIn>()) || OutTyp == otBernard))
         AddLine(text, Format(u"В %s поле TMB (%3.2f) должно быть БОЛЬШЕ 0 секунд", DescribeFB(this), TMB / 100.0));
     return text;
 }

@@ -3,8 +3,6 @@
 
 namespace {
 
-constexpr int fnClose = 21, fnOpen = 22, fnFB = 28, rnClose = 1, rnOpen = 2, rnFB = 4;
-
 const TValueNames motions{{u"Стоять"_s, u"Открыть"_s, u"Закрыть"_s, u"Ошибка(оба)!"_s}, {}};
 const TValueNames positionModes{{u"Норма"_s, u"Внешняя"_s}, {}};
 const TValueNames outputModes{{u"Норма"_s, u"Off"_s, u"On"_s, u"Дребезг"_s}, {}};
@@ -118,12 +116,13 @@ const TFieldInfo* TIvcI::OwnFieldInfo(int n) const {
         info.Caption = caption;
         return info;
     };
-    static const TFieldInfo single = other(fnClose, dtValueDirective, u"Вход (единственный)"_s),
-                            unused = other(fnOpen, dtValueDirective, u"Неиспользуемый вход"_s),
-                            external = other(fnFB, dtWorkData, u"Внешнее положение регулятора в кодах АЦП"_s);
-    if (n == fnClose && !HasTwoInputs()) return &single;
-    if (n == fnOpen && !HasTwoInputs()) return &unused;
-    if (n == fnFB && External()) return &external;
+    static const TFieldInfo single = other(FieldNo<&TIvcI::Close>(), dtValueDirective, u"Вход (единственный)"_s),
+                            unused = other(FieldNo<&TIvcI::Open>(), dtValueDirective, u"Неиспользуемый вход"_s),
+                            external =
+                                other(FieldNo<&TIvcI::FB>(), dtWorkData, u"Внешнее положение регулятора в кодах АЦП"_s);
+    if (IsField<&TIvcI::Close>(n) && !HasTwoInputs()) return &single;
+    if (IsField<&TIvcI::Open>(n) && !HasTwoInputs()) return &unused;
+    if (IsField<&TIvcI::FB>(n) && External()) return &external;
     return TFB::OwnFieldInfo(n);
 }
 
@@ -133,11 +132,11 @@ const TRefInfo* TIvcI::RefInfo(int n) const {
         info.Caption = caption;
         return info;
     };
-    static const TRefInfo single = other(rnClose, u"Вход (единственный)"_s),
-                          unused = other(rnOpen, u"Неиспользуемый Вход"_s);
+    static const TRefInfo single = other(RefNo<&TIvcI::closeIn>(), u"Вход (единственный)"_s),
+                          unused = other(RefNo<&TIvcI::openIn>(), u"Неиспользуемый Вход"_s);
     static const TRefInfo external{rkInt, u"FB"_s, u"Внешнее положение регулятора"_s};
-    if (n == rnClose && !HasTwoInputs()) return &single;
-    if (n == rnOpen && !HasTwoInputs()) return &unused;
-    if (n == rnFB && External()) return &external;
+    if (n == RefNo<&TIvcI::closeIn>() && !HasTwoInputs()) return &single;
+    if (n == RefNo<&TIvcI::openIn>() && !HasTwoInputs()) return &unused;
+    if (n == RefNo<&TIvcI::sensor>() && External()) return &external;
     return TFB::RefInfo(n);
 }

@@ -89,7 +89,7 @@ void ExecCommand(TStCall& call) {
     TFB& fb = BlockArg(call, 1);
     if (!TakesCommands(fb)) WrongBlock(&fb);
     const qint32 command = call.Int(2);
-    fb.SetFieldValue(1, &command);
+    fb.SetFieldValue(FieldNo<&TFBObj::Command>(), &command);
 }
 
 // A program has written a field directly; now its block shall see the change.

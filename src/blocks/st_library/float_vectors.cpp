@@ -89,7 +89,7 @@ void CommandQueue(TStCall& call) {
     VectorArg<float>(call, 3, size_t(queue.Vector->ChildCount()));
     const TScoped bound(queue.Vector, &vector);
     const qint32 command = call.Int(2);
-    queue.SetFieldValue(1, &command);
+    queue.SetFieldValue(FieldNo<&TFBObj::Command>(), &command);
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ TStRows TemplateProcedures() {
     return {
         TStRow(61, u"VAddExamples"_s, module, u"Добавление экземпляров в вектор"_s, rkNone,
                {{rkFB, u"Vector"_s, u"Вектор ФБ"_s, pmRef, fkParamVector, 0, CheckBlockVector},
-                {rkFB, u"DataClass"_s, u"Шаблон калькулятора"_s, pmRef, fkVector, 28}},
+                {rkFB, u"DataClass"_s, u"Шаблон калькулятора"_s, pmRef, kyCalcTemplate.Kind, kyCalcTemplate.Type}},
                AddInstances),
         TStRow(62, u"ExecExampleAnyWay"_s, module, u"Выполнить неисполняемый экземпляр"_s, rkNone,
                {{rkFB, u"DataExample"_s, u"Экземпляр калькулятора"_s}}, RunInstance),

@@ -14,7 +14,7 @@ TVectorDesc TFBEnumOR::Describe() {
 
 // The mask of an enumeration is shown by the names of the marked values.
 QString TFBEnumOR::ElementText(int e, int row, const void* value) const {
-    if (row != 1) return {};
+    if (!IsRow<&TMasked<quint8>::Mask>(row)) return {};
     const quint32 mask = quint32(IntegerValue(value, fdtLong));
     QStringList names;
     for (quint32 i = 0; i < 32; ++i) {
@@ -36,7 +36,7 @@ TVectorDesc TFBSetOR::Describe() {
 }
 
 QString TFBSetOR::ElementText(int e, int row, const void* value) const {
-    return row == 1 ? ElementValueName(e, value) : QString();
+    return IsRow<&TMasked<quint32>::Mask>(row) ? ElementValueName(e, value) : QString();
 }
 
 TVectorDesc TFBSetAND::Describe() {
@@ -50,5 +50,5 @@ TVectorDesc TFBSetAND::Describe() {
 }
 
 QString TFBSetAND::ElementText(int e, int row, const void* value) const {
-    return row == 1 ? ElementValueName(e, value) : QString();
+    return IsRow<&TMasked<quint32>::Mask>(row) ? ElementValueName(e, value) : QString();
 }

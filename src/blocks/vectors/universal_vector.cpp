@@ -75,7 +75,7 @@ TTypeDesc TFBVSet::Describe() {
 
 QString TFBVSet::ValueName(int n, const void* value) const {
     if (n < 1 || n > OwnFieldCount) return TFB::ValueName(n, value);
-    TFB* source = RefTarget(1).FB;
+    TFB* source = RefTarget(StaticInfo().RefNamed(u"NameFB")).FB;
     const int count = source ? std::min(source->OwnFieldCount, 32) : 0;
     auto* texts = dynamic_cast<TFBVectorBase*>(source);
     if (texts && texts->ElemType() != fdtStr) texts = nullptr;

@@ -35,8 +35,8 @@ struct RandomOrders : testing::TestWithParam<int> {
         for (int n = 1; n <= wires; ++n) wiring->ClearFieldValue(n);
         unit->RefModes = 0;
         const auto trust = [this](int ref, int mode) { unit->RefModes |= quint32(mode) << (2 * ref - 2); };
-        if (OneIn(2)) trust(urLS, tmFalse), trust(urRS, tmTrue);
-        for (int ref = urS0; ref <= unit->RefCount(); ++ref)
+        if (OneIn(2)) trust(RefNo<&TUlu::LSIn>(), tmFalse), trust(RefNo<&TUlu::RSIn>(), tmTrue);
+        for (int ref = RefNo<&TUlu::S0In>(); ref <= unit->RefCount(); ++ref)
             if (OneIn(3)) trust(ref, Any(tmNone, tmTrue));
         unit->BaseMode = quint8(Any(bmOnlyAuto, bmLocalInterlock));
         unit->SaveMode = quint8(Any(0, 4));
@@ -56,8 +56,10 @@ struct RandomOrders : testing::TestWithParam<int> {
     void Disturb() {
         tick += quint32(Any(1, 40));
         const auto wire = [this](int ref, bool value) { *static_cast<TBool*>(wiring->FieldAddr(ref)) = value; };
-        if (OneIn(10)) wire(urLS, OneIn(6)), wire(urRS, !OneIn(6)), wire(urAL_IN, OneIn(6));
-        for (int ref = urS0; ref <= unit->RefCount(); ++ref)
+        if (OneIn(10))
+            wire(RefNo<&TUlu::LSIn>(), OneIn(6)), wire(RefNo<&TUlu::RSIn>(), !OneIn(6)),
+                wire(RefNo<&TUlu::ALIn>(), OneIn(6));
+        for (int ref = RefNo<&TUlu::S0In>(); ref <= unit->RefCount(); ++ref)
             if (OneIn(10)) wire(ref, OneIn(2));
         if (OneIn(4)) unit->Command = Any(ucNone, ucClearAlarms);
         if (OneIn(8)) unit->ADir = OneIn(2);

@@ -1,0 +1,4 @@
+#include "blocks/families.h"
+#include "engine/registry.h"
+
+void RegisterBasinManagerTypes() {}

@@ -1,0 +1,47 @@
+// Which types a reference takes when it asks for a group. Some members are types that only old projects hold.
+#include "blocks/families.h"
+#include "engine/registry.h"
+
+void RegisterTypeGroups() {
+    const auto add = [](TTypeGroup group, std::initializer_list<TFBKey> members) {
+        for (const TFBKey member : members) AddFBTypeOrGroupToGroup(member.Kind, member.Type, group);
+    };
+    const auto all = [](TTypeGroup group) { return TFBKey{fkTypeGroup, group}; };  // its members so far
+    const auto any = [](TFBKind kind) { return TFBKey{kind, 0}; };
+
+    constexpr TFBKey oldPoint{fkAnalog, 1}, analogInput{fkAnalog, 6}, integrator{fkAnalog, 7}, composite{fkAnalog, 9},
+        analogCalc{fkCalc, 2}, floatInput{fkOperator, 4};
+    add(grAnalogValues, {oldPoint, analogCalc, analogInput, integrator, composite});
+    add(grAnalogPoints, {oldPoint, analogInput, composite});
+    add(grAnalogSources, {all(grAnalogValues), floatInput});
+
+    constexpr TFBKey motor{fkUlu, 1}, gate{fkUlu, 2}, transfer{fkUlu, 9}, motor2{fkUlu, 10}, motor3{fkUlu, 11},
+        sequenced{fkUlu, 13}, calculated{fkUlu, 16}, pulses{fkPoint, 3};
+    add(grControlUnits, {motor, gate, transfer, motor2, motor3, sequenced, calculated, kyRegulatingValve});
+    add(grUnitsAndGroups, {all(grControlUnits), kyGroupMode});
+    add(grUnitsAndPulses, {all(grControlUnits), pulses});
+
+    constexpr TFBKey sequenceAggregate{fkAggregate, 2}, tableAggregate{fkAggregate, 256}, levelLink{fkLink, 1};
+    add(grControllersAndAggregates, {any(fkController), any(fkAggregate)});
+    add(grSequenceManagers, {kySequenceManager, sequenceAggregate, sequenced});
+    add(grTableAggregates, {tableAggregate});
+    add(grLinksAndPorts, {levelLink, any(fkPort)});
+
+    constexpr TFBKey opcReader{fkVector, 14}, opcGroup{fkVector, 15}, opcRefGroup{fkVector, 19}, writer{fkVector, 16},
+        reader{fkVector, 17}, refWriter{fkVector, 18}, refReader{fkVector, 22}, commutator{fkVector, 20},
+        dataCalc{fkVector, 23}, instance{fkVector, 29};
+    add(grDataLinks, {reader, refReader, writer, refWriter});
+    add(grOpcGroups, {opcReader, opcGroup, opcRefGroup});
+    add(grCalculators, {any(fkCalc), dataCalc, kyDataProcedure, kyCalcTemplate, instance, kyDeclarator});
+    add(grLinkedContainers, {commutator, dataCalc, kyDataProcedure, kyCalcTemplate, instance, kyDeclarator, refReader,
+                             refWriter, opcRefGroup});
+
+    const TFBKey linked = all(grLinkedContainers);
+    add(grModules, {any(fkModule), linked});
+    add(grBoolInputs, {kyBoolInputs, linked});
+    add(grBoolOutputs, {kyBoolOutputs, linked});
+    add(grCodeInputs, {kyCodeInputs, linked});
+    add(grCodeOutputs, {kyCodeOutputs, linked});
+    add(grRealInputs, {kyRealInputs, linked});
+    add(grRealOutputs, {kyRealOutputs, linked});
+}

@@ -1,0 +1,157 @@
+#include "plant/scenario_steps.h"
+
+#include <cmath>
+
+#include "base/format.h"
+#include "plant/plant_text.h"
+
+TFB* TScenarioRun::FindBlock(const QString& path) const {
+    TFB* fb = Project.FindFBByPath(path);
+    return fb ? fb : Project.Dev(1)->FindByPath(path);
+}
+
+TFB& TScenarioRun::Block(const TScenarioStep& step) const {
+    TFB* fb = FindBlock(step.Path);
+    if (!fb) throw EError(u"no such block: "_s + step.Path);
+    return *fb;
+}
+
+TTarget TScenarioRun::Field(const TScenarioStep& step) {
+    if (step.Path == u"SYSTEM.SimPrj") return {nullptr, nullptr, &SimPrj, fdtBool};
+    if (step.Path == u"SYSTEM.SecureMode") return {nullptr, nullptr, &SecurityLevel, fdtByte};
+    // The name of a field may hold points too.
+    qsizetype dot = step.Path.size();
+    TFB* fb = nullptr;
+    while (!fb && dot > 0) {
+        dot = step.Path.lastIndexOf(u'.', dot - 1);
+        fb = FindBlock(step.Path.left(std::max<qsizetype>(dot, 0)));
+    }
+    const QString field = step.Path.mid(dot + 1);
+    if (!fb && dot < 0) fb = Project.Dev(1);
+    const int n = fb ? fb->FieldNumberByName(field) : 0;
+    for (int i = 0; fb && n == 0 && i < 3; ++i)
+        if (const TFieldInfo& mask = TFB::StatusWordInfo(i); SameText(mask.Name, field))
+            return {fb, &mask, fb->StatusWordAddr(i), mask.Storage};
+    if (n == 0) throw EError(u"no such field: "_s + step.Path);
+    return fb->Field(n);
+}
+
+void TScenarioRun::Expect(const TScenarioStep& step, bool holds, const QString& found) {
+    ++(holds ? Result.Passed : Result.Failed);
+    if (holds) return;
+    const QString expected = step.Path.isEmpty() ? step.Text : Format(u"%s %s %s", step.Path, step.Word, step.Text);
+    Tell(step.Line, Format(u"expected %s, found %s", expected, found));
+}
+
+namespace {
+
+QString WrittenValue(const TTarget& t) {
+    if (t.Storage == fdtStr) return Quoted(*static_cast<const QString*>(t.Value));
+    if (t.Storage == fdtFloat) return QString::number(*static_cast<const float*>(t.Value), 'g', 7);
+    return QString::number(IntegerValue(t.Value, t.Storage));
+}
+
+TTarget BlockField(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget target = run.Field(step);
+    if (!target.FB) throw EError(u"not a field of a block: "_s + step.Path);
+    return target;
+}
+
+void WriteStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget target = run.Field(step);
+    if (target.FB)
+        SetFieldFromText(*target.FB, target.Info->Number, step.Text);
+    else
+        *static_cast<quint8*>(target.Value) = quint8(WholeNumber(step.Text, target.Storage));
+}
+
+// The block throws on the write or ignores it; either way the field keeps its value.
+void RefusesStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget target = BlockField(run, step);
+    const QString before = WrittenValue(target);
+    try {
+        WriteStep(run, step);
+    } catch (const EZeroDivide&) {
+    } catch (const ERangeError&) {
+    }
+    run.Expect(step, WrittenValue(target) == before, WrittenValue(target));
+}
+
+std::optional<double> WantedNumber(const QString& text) {
+    if (text == u"True" || text == u"False") return text == u"True";
+    bool ok = false;
+    double number = text.toDouble(&ok);
+    if (!ok) number = double(text.toLongLong(&ok, 0));
+    return ok ? std::optional(number) : std::nullopt;
+}
+
+template <class Holds>
+void CompareStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget t = run.Field(step);
+    const std::optional<double> wanted = WantedNumber(step.Text);
+    if (!wanted || t.Storage == fdtStr) throw EError(u"not a number: "_s + step.Text);
+    const double exact = t.Storage == fdtFloat ? double(float(*wanted)) : *wanted;
+    run.Expect(step, Holds()(NumberValue(t.Value, t.Storage), exact), WrittenValue(t));
+}
+
+struct TNearlyEqual {
+    bool operator()(double a, double b) const {
+        return std::fabs(a - b) <= 1e-4 * std::max(std::fabs(a), std::fabs(b));
+    }
+};
+
+// A text, the name of a value or a number.
+void EqualsStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget t = run.Field(step);
+    if (t.Storage == fdtStr)
+        run.Expect(step, WrittenValue(t) == step.Text, WrittenValue(t));
+    else if (t.FB && !WantedNumber(step.Text))
+        run.Expect(step, SameText(t.FB->ValueIdent(t.Info->Number, t.Value), step.Text), WrittenValue(t));
+    else
+        CompareStep<std::equal_to<>>(run, step);
+}
+
+void ShowsStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget t = BlockField(run, step);
+    const QString found = Quoted(t.FB->FieldValueText(t.Info->Number));
+    run.Expect(step, found == step.Text, found);
+}
+
+void LevelStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget t = BlockField(run, step);
+    const QString found = QString::number(t.FB->AlarmLevel(t.Info->Number));
+    run.Expect(step, found == step.Text, found);
+}
+
+void EditableStep(TScenarioRun& run, const TScenarioStep& step) {
+    const TTarget t = BlockField(run, step);
+    const QString found = t.FB->CanOperatorSetField(t.Info->Number) ? u"True"_s : u"False"_s;
+    run.Expect(step, found == step.Text, found);
+}
+
+void MessageStep(TScenarioRun& run, const TScenarioStep& step) {
+    const QString wanted = Unquoted(step.Text);
+    const auto it = std::ranges::find_if(run.Messages, [&](const QString& m) { return m.contains(wanted); });
+    const bool told = it != run.Messages.end();
+    if (told) run.Messages.erase(it);
+    run.Expect(step, told, u"no such message"_s);
+}
+
+const TStepRow stepRows[] = {
+    {u"=", tsBeforeCycle, WriteStep},
+    {u"refuses", tsBeforeCycle, RefusesStep},
+    {u"==", tsAfterCycle, EqualsStep},
+    {u"~=", tsAfterCycle, CompareStep<TNearlyEqual>},
+    {u"<", tsAfterCycle, CompareStep<std::less<>>},
+    {u">", tsAfterCycle, CompareStep<std::greater<>>},
+    {u"shows", tsAfterCycle, ShowsStep},
+    {u"level", tsAfterCycle, LevelStep},
+    {u"editable", tsAfterCycle, EditableStep},
+    {.Word = u"message", .Time = tsAfterCycle, .Run = MessageStep, .HasPath = false},
+};
+
+}  // namespace
+
+std::span<const TStepRow> ScenarioSteps() {
+    return stepRows;
+}

@@ -1,0 +1,5 @@
+#include "ports/types.h"
+
+#include "engine/registry.h"
+
+void RegisterPortTypes() {}
