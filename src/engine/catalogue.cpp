@@ -34,6 +34,10 @@ void RegisterCatalogue(std::span<const TCatalogueEntry> entries) {
     }
 }
 
+void TruncateCatalogue(size_t count) {
+    for (; Index().Order.size() > count; Index().Order.pop_back()) Index().ByKey.erase(Index().Order.back()->Key);
+}
+
 const std::vector<const TCatalogueEntry*>& Catalogue() {
     return Index().Order;
 }

@@ -50,6 +50,7 @@ struct TCatalogueEntry {
 
 void RegisterCatalogue(std::span<const TCatalogueEntry> entries);  // must outlive the program
 const std::vector<const TCatalogueEntry*>& Catalogue();
+void TruncateCatalogue(size_t count);  // keeps the first entries
 
 const TCatalogueEntry* FindFBRegistrationByKey(TFBKey key);
 const TCatalogueEntry* FindFBRegistrationByName(QStringView factory);  // without regard to case

@@ -1,5 +1,6 @@
 #include "engine/registry.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 
@@ -39,6 +40,16 @@ std::vector<const TFBTypeReg*> AllFBTypes() {
     std::vector<const TFBTypeReg*> all;
     for (const auto& [key, reg] : Types()) all.push_back(&reg);
     return all;
+}
+
+TRegistryGuard::TRegistryGuard()
+    : types(AllFBTypes()), groupMemberCount(groupMembers.size()), catalogueCount(Catalogue().size()) {}
+
+TRegistryGuard::~TRegistryGuard() {
+    if (kept) return;
+    std::erase_if(Types(), [&](const auto& type) { return std::ranges::find(types, &type.second) == types.end(); });
+    groupMembers.resize(groupMemberCount);
+    TruncateCatalogue(catalogueCount);
 }
 
 TFBPtr MakeSampleFB(const TFBTypeReg& reg) {

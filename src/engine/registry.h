@@ -38,6 +38,20 @@ void RegisterFBAlias(TFBKey key) {
 const TFBTypeReg* FindFBType(TFBKey key);
 std::vector<const TFBTypeReg*> AllFBTypes();  // in the order of their keys
 
+// Takes back the types, groups and catalogue entries that are registered during its life, unless they are kept.
+class TRegistryGuard {
+public:
+    TRegistryGuard();
+    ~TRegistryGuard();
+    TRegistryGuard(const TRegistryGuard&) = delete;
+    void Keep() { kept = true; }
+
+private:
+    std::vector<const TFBTypeReg*> types;
+    size_t groupMemberCount, catalogueCount;
+    bool kept = false;
+};
+
 // A block as its constructor leaves it, outside any project.
 TFBPtr MakeSampleFB(const TFBTypeReg& reg);
 // A block at its place in a controller, with the marks that tell on which level it runs.

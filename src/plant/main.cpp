@@ -7,6 +7,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "blocks/register.h"
+#include "engine/packages.h"
 #include "plant/history.h"
 #include "plant/listing.h"
 #include "plant/plant_text.h"
@@ -89,6 +90,7 @@ int main(int argc, char** argv) {
     for (const TToolCommand& c : commands) {
         if (args.isEmpty() || args[0] != QLatin1StringView(c.Name) || args.size() <= c.LeastArgs) continue;
         RegisterBlocks();
+        LoadPackagesFromFolder();
         try {
             return c.Run(args.mid(1));
         } catch (const EAbort&) {  // already told

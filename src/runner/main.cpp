@@ -9,6 +9,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "blocks/register.h"
+#include "engine/packages.h"
 #include "frames/kernel/float_format.h"
 #include "frames/sound_player.h"
 #include "runner/main_window.h"
@@ -39,6 +40,7 @@ int main(int argc, char** argv) {
     }
 
     RegisterBlocks();
+    LoadPackagesFromFolder();
     ScreenLocale = TLocale::System();
     TSoundPlayer sounds;
     TProto_RunTime window;

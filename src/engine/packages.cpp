@@ -1,0 +1,46 @@
+#include "engine/packages.h"
+
+#include <dlfcn.h>
+#include <set>
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include "base/log.h"
+#include "engine/registry.h"
+
+namespace {
+
+// A package that another one links is in the process before its own turn comes, so being loaded is not being started.
+std::set<void*> startedEntries;
+
+bool IsModuleLoaded(const QByteArray& path) {
+    void* module = dlopen(path.constData(), RTLD_LAZY | RTLD_NOLOAD);
+    if (module) dlclose(module);
+    return module != nullptr;
+}
+
+void StartPackage(const QByteArray& path) {
+    // The guard comes first because the package's own static objects may register types too.
+    TRegistryGuard guard;
+    const bool linked = IsModuleLoaded(path);
+    void* module = dlopen(path.constData(), RTLD_NOW);
+    void* entry = module ? dlsym(module, "InitPackage") : nullptr;
+    if (!entry && !linked) throw EError(QString::fromLocal8Bit(dlerror()));
+    if (entry && startedEntries.insert(entry).second) reinterpret_cast<void (*)()>(entry)();
+    guard.Keep();
+}
+
+}  // namespace
+
+void LoadPackagesFromFolder(const QString& folder) {
+    const QDir dir(folder.isEmpty() ? QCoreApplication::applicationDirPath() : folder);
+    for (const QFileInfo& file : dir.entryInfoList({u"*.so"_s}, QDir::Files, QDir::Name)) {
+        try {
+            StartPackage(QFile::encodeName(file.absoluteFilePath()));
+        } catch (const std::exception& e) {
+            ShowEngineMessage(Format(u"Пакет %s не загружен из-за ошибки - %s", file.completeBaseName(),
+                                     QString::fromUtf8(e.what())));
+        }
+    }
+}

@@ -1,0 +1,41 @@
+#include "engine/packages.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "base/disk_file.h"
+#include "base/log.h"
+#include "engine/registry.h"
+#include "support/paths.h"
+
+TEST(Packages, AddTypesAndAFailedOneLeavesNone) {
+    const TRegistryGuard forThisTest;
+    const QTemporaryDir folder;
+    const QString good = ProgramPath(u"tests/doubler_package.so"_s);
+    ASSERT_TRUE(QFile::link(ProgramPath(u"tests/failing_package.so"_s), folder.filePath(u"a.refuses.so"_s)));
+    WriteDiskFile(folder.filePath(u"b_junk.so"_s), "no program at all");
+    ASSERT_TRUE(QFile::link(good, folder.filePath(u"c_good.so"_s)));
+    ASSERT_TRUE(QFile::link(good, folder.filePath(u"d_good_again.so"_s)));
+
+    QStringList told;
+    const TMessageScope messages([&](const QString& text) { told += text; });
+    LoadPackagesFromFolder(folder.path());
+
+    ASSERT_EQ(told.size(), 2);
+    EXPECT_EQ(told[0], u"Пакет a.refuses не загружен из-за ошибки - нет ключа защиты"_s);
+    EXPECT_TRUE(told[1].startsWith(u"Пакет b_junk не загружен"));
+    EXPECT_FALSE(FindFBType({200, 2}));
+    EXPECT_FALSE(FindFBRegistrationByName(u"PHalfMade"));
+    EXPECT_FALSE(FindFBRegistrationByKey({200, 2}));
+
+    const TCatalogueEntry* entry = FindFBRegistrationByName(u"PDoubler");
+    ASSERT_TRUE(entry);
+    const TFBPtr doubler = MakeSampleFB(*FindFBType(entry->Key));
+    *static_cast<float*>(doubler->FieldAddr(doubler->FieldNumberByName(u"In"))) = 21;
+    doubler->Serve();
+    EXPECT_EQ(*static_cast<float*>(doubler->FieldAddr(doubler->FieldNumberByName(u"Out"))), 42);
+    EXPECT_TRUE(FBInTypeGroup(*doubler, 201));
+    EXPECT_FALSE(FBInTypeGroup(*doubler, 202));
+}
