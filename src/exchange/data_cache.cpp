@@ -2,7 +2,29 @@
 #include "exchange/data_cache.h"
 
 #include "base/format.h"
+#include "base/log.h"
 #include "exchange/plant_settings.h"
+
+namespace {
+
+constexpr QStringView noConnection = u"нет связи с сервером";
+
+QString FieldPath(const TFB& fb, int n) {
+    return fb.Project()->GetFullFBName(&fb) + u'.' + fb.FieldName(n);
+}
+
+QString RefPath(const TFB& fb, int n) {
+    const TRefInfo* info = fb.RefInfo(n);
+    return Format(u"%s, ссылка %s", fb.Project()->GetFullFBName(&fb), info ? info->Name : QString::number(n));
+}
+
+bool FieldEdited(const TTarget& now, const TTarget& before) {
+    if (!now.Value || !before.Value || now.Storage != before.Storage) return now.Storage != before.Storage;
+    if (now.Storage == fdtFB) return *static_cast<TFB**>(now.Value) != *static_cast<TFB**>(before.Value);
+    return TFieldValue::Read(now.Storage, now.Value) != TFieldValue::Read(now.Storage, before.Value);
+}
+
+}  // namespace
 
 TClientOptions TClientOptions::FromSettings() {
     const TPlantSettings& s = PlantSettings;
@@ -37,11 +59,12 @@ void TClientDataCache::Stop() {
     waker.Wake();
 }
 
-// Called by the thread; the session reaches its users with their next event.
+// Called by the thread of the connection; the window thread gets the session with its next event.
 void TClientDataCache::Publish(const TSessionPtr& s, const QString& masterHost) {
     const auto deliver = [this, s, masterHost] {
         session = s;
         outgoing.Clear();
+        outgoingProblem.clear();
         SetMasterHost(masterHost);
         BindThreadToProject(s ? &s->Project() : nullptr);
         if (OnSession) OnSession(s);
@@ -49,76 +72,136 @@ void TClientDataCache::Publish(const TSessionPtr& s, const QString& masterHost) 
     QMetaObject::invokeMethod(&receiver, deliver, Qt::QueuedConnection);
 }
 
+// Called by either thread. A callback may open a box, so nothing of the cache is in the middle of a change then.
+void TClientDataCache::Deliver(std::vector<TOutcome> outcomes) {
+    const auto deliver = [this, outcomes = std::move(outcomes)] {
+        QStringList failed;
+        for (const auto& [reply, result] : outcomes)
+            if (!reply.Done) {
+                if (!result.Confirmed) failed << result.Problem;
+            } else if (reply.Owner) {
+                reply.Done(result);
+            }
+        failed.removeDuplicates();
+        if (!failed.isEmpty() && OnOrdersFailed) OnOrdersFailed(failed.join(u'\n'));
+    };
+    QMetaObject::invokeMethod(&receiver, deliver, Qt::QueuedConnection);
+}
+
+// ── Writes ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
 void TClientDataCache::WriteData(int tag, const TFieldValue& value) {
     if (!session) return;
     Assert(tag >= 0 && tag < session->Count(), Format(u"Тег с индексом %d отсутствует в кэше", tag));
     if (!session->Info(tag).Writable()) return;
     Assert(value.Kind == session->Info(tag).Kind);
+    const TProjectDataLock locked;
+    outgoingName = session->FullName(tag);
+    if (const QString why = value.WhyUnwritable(); !why.isEmpty()) outgoingProblem = outgoingName + u": "_s + why;
     outgoing.AddField(session->Addr(tag), value, Now());
 }
 
 void TClientDataCache::WriteRef(const TFB& fb, int reference, TFBAddr value) {
     Assert(reference > 0 && reference <= 255);
-    if (session) outgoing.AddRaw(fb.GlobalId(), quint8(reference), value.Raw());
+    if (!session) return;
+    const TProjectDataLock locked;
+    outgoingName = RefPath(fb, reference);
+    outgoing.AddRaw(fb.GlobalId(), quint8(reference), value.Raw());
 }
 
-std::future<bool> TClientDataCache::Send() {
-    TRequest request;
-    std::future<bool> done = request.Done.get_future();
-    if (session && outgoing.Count() > 0) {
-        const int tag = outgoing.Item(outgoing.Count() - 1).Addr.Tag;
-        if (tag >= 0) request.What = session->FullName(tag);
-        request.Session = session;
-        request.Package = outgoing.Pack().toByteArray();
-    }
+// Drops what was collected.
+void TClientDataCache::Refuse(TWriteReply reply, const QString& problem) {
+    const QString text = Format(u"Команда не отправлена: %s.", problem);
+    LogMessage(text, llWarning);
     outgoing.Clear();
-
-    const std::scoped_lock guard(lock);
-    if (accepting && !request.Package.isEmpty()) {
-        requests.push_back(std::move(request));
-        waker.Wake();
-    } else {
-        request.Done.set_value(false);
-    }
-    return done;
+    outgoingProblem.clear();
+    Deliver({{std::move(reply), {false, text}}});
 }
 
-// The edits are collected while nobody changes the blocks, and sent when that lock is free again: the server's answer
-// is applied under it.
-bool TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited) {
-    if (!session || fb.Project() != &session->Project()) return false;
-    {
-        const TProjectDataLock locked;
-        Assert(edited.GlobalId() == fb.GlobalId() && unedited.GlobalId() == fb.GlobalId());
-        const auto [first, count] = session->TagsOf(fb);
-        for (int tag = first; tag < first + count; ++tag) {
-            const TTagInfo& info = session->Info(tag);
-            if (info.Field == 0 || !info.Writable()) continue;
-            const TTarget now = edited.Field(info.Field), before = unedited.Field(info.Field);
-            Assert(now.Value && before.Value && now.Storage == info.Kind && before.Storage == info.Kind);
-            if (!FieldValuesEqual(now.Value, before.Value, info.Kind))
-                WriteData(tag, TFieldValue::Read(info.Kind, now.Value));
-        }
-        if (edited.RefCount() == fb.RefCount() && unedited.RefCount() == fb.RefCount())
-            for (int n = 1; n <= fb.RefCount(); ++n)
-                if (edited.RefAt(n) != unedited.RefAt(n)) WriteRef(fb, n, edited.RefAt(n));
+void TClientDataCache::Send(TWriteReply reply) {
+    if (!session) return Refuse(std::move(reply), noConnection.toString());
+    if (!outgoingProblem.isEmpty()) return Refuse(std::move(reply), outgoingProblem);
+    if (outgoing.Count() == 0) return Deliver({{std::move(reply), {true, {}}}});
+
+    std::unique_lock guard(lock);
+    if (accepting != session.get()) {  // the loss is on its way to this thread
+        guard.unlock();
+        return Refuse(std::move(reply), Format(u"%s: %s", outgoingName, noConnection));
     }
-    if (!Send().get()) return false;
-    if (save) {
-        WriteData(stSavePrj, TFieldValue::Of(fdtBool, true));
-        Send();
-    }
-    return true;
+    requests.push_back({outgoing.Pack().toByteArray(), outgoingName, std::move(reply)});
+    outgoing.Clear();
+    waker.Wake();
 }
 
-void TClientDataCache::SendFBCommand(TFB& fb, qint32 command) {
-    const TFieldInfo* info = fb.CommandFieldInfo();
-    if (!info || !session || fb.Project() != &session->Project()) return;
+int TClientDataCache::TagOfField(const TFB& fb, int field) const {
     const auto [first, count] = session->TagsOf(fb);
     for (int tag = first; tag < first + count; ++tag)
-        if (session->Info(tag).Field == info->Number) WriteData(tag, {info->Storage, quint32(command)});
-    Send();
+        if (session->Info(tag).Field == field && session->Info(tag).Writable()) return tag;
+    return -1;
 }
+
+void TClientDataCache::SendFBCommand(TFB& fb, qint32 command, TWriteReply reply) {
+    if (!session || fb.Project() != &session->Project()) return Refuse(std::move(reply), noConnection.toString());
+    if (const TFieldInfo* info = fb.CommandFieldInfo()) {
+        if (const int tag = TagOfField(fb, info->Number); tag >= 0)
+            WriteData(tag, {info->Storage, quint32(command)});
+        else
+            outgoingProblem = Format(u"поле %s не передаётся серверу", FieldPath(fb, info->Number));
+    }
+    Send(std::move(reply));
+}
+
+// The save travels in the same package as the edits: an edit that adds or moves fields ends the connection, and a
+// second package would find none.
+void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply) {
+    if (!session || fb.Project() != &session->Project()) return Refuse(std::move(reply), noConnection.toString());
+    Assert(edited.GlobalId() == fb.GlobalId() && unedited.GlobalId() == fb.GlobalId());
+    try {
+        const TProjectDataLock locked;
+        CollectFields(fb, edited, unedited);
+        CollectRefs(fb, edited, unedited);
+    } catch (const EError& e) {
+        return Refuse(std::move(reply), e.Message);
+    }
+    if (save) {
+        const QString edit = outgoing.Count() > 0 ? outgoingName : QString();
+        WriteData(stSavePrj, TFieldValue::Of(fdtBool, true));
+        if (!edit.isEmpty()) outgoingName = edit + u", "_s + outgoingName;
+    }
+    Send(std::move(reply));
+}
+
+// A working copy lacks the grafted fields of the live block, and an apply never gives a command.
+void TClientDataCache::CollectFields(TFB& fb, TFB& edited, TFB& unedited) {
+    if (edited.FieldCount() != unedited.FieldCount())
+        throw EError(Format(u"у %s изменено количество полей", fb.Project()->GetFullFBName(&fb)));
+    const TFieldInfo* command = fb.CommandFieldInfo();
+    for (int n = 1; n <= edited.FieldCount(); ++n) {
+        const TTarget now = edited.Field(n);
+        if ((command && command->Number == n) || !FieldEdited(now, unedited.Field(n))) continue;
+        const int tag = TagOfField(fb, n);
+        if (tag < 0 || !now.Value || now.Storage != session->Info(tag).Kind)
+            throw EError(Format(u"поле %s не передаётся серверу", FieldPath(edited, n)));
+        if (!fb.CanOperatorSetField(n)) throw EError(Format(u"нет прав на изменение поля %s", FieldPath(fb, n)));
+        WriteData(tag, TFieldValue::Read(now.Storage, now.Value));
+    }
+}
+
+void TClientDataCache::CollectRefs(const TFB& fb, const TFB& edited, const TFB& unedited) {
+    const QString name = fb.Project()->GetFullFBName(&fb);
+    if (edited.RefModes != unedited.RefModes) throw EError(Format(u"режимы ссылок %s не передаются серверу", name));
+    if (edited.Refs == unedited.Refs) return;
+    if (edited.RefCount() != fb.RefCount() || unedited.RefCount() != fb.RefCount())
+        throw EError(Format(u"у %s изменено количество ссылок", name));
+    for (int n = 1; n <= fb.RefCount(); ++n) {
+        if (edited.RefAt(n) == unedited.RefAt(n)) continue;
+        if (SecurityLevel < (fb.MaskBitClear(n) ? smAdmin : smEditor))
+            throw EError(Format(u"нет прав на изменение (%s)", RefPath(fb, n)));
+        WriteRef(fb, n, edited.RefAt(n));
+    }
+}
+
+// ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TClientDataCache::CollectMessages(bool on) {
     collecting = on;

@@ -1,13 +1,13 @@
-// The road between a workstation and the master server. A thread of its own finds the server, connects, loads the
+// A workstation's connection to the master server. A thread of its own finds the server, connects, loads the
 // project, takes every value once and then follows the changes; after a lost connection it does so again, for as long
 // as the program runs. The window thread gets whole sessions, looks into them when it draws, and writes through here.
 #pragma once
 
 #include <functional>
-#include <future>
 #include <thread>
 
 #include <QObject>
+#include <QPointer>
 
 #include "exchange/link.h"
 #include "exchange/messages.h"
@@ -17,11 +17,23 @@ struct TClientOptions {
     QString Project;
     int BasePort = 19020;
     TPeerKind Kind = pkFollows;
-    TMsec Refresh{1000};  // between two questions when polling
+    TMsec Refresh{1000};  // between two requests for all values when polling
     QString SearchAddress = u"255.255.255.255"_s;
     quint8 MsgShowMask = 112;  // messages of these levels get their text
 
     static TClientOptions FromSettings();
+};
+
+struct TWriteResult {
+    bool Confirmed = false;  // the server has answered; its answer carries no verdict on a value
+    QString Problem;         // otherwise a sentence for the operator
+};
+
+// Who wants to know how a write ended. Done is called once, by a later event of the window thread and with no lock
+// held; not at all when Owner has been destroyed by then.
+struct TWriteReply {
+    QPointer<QObject> Owner;
+    std::function<void(const TWriteResult&)> Done;
 };
 
 class TClientDataCache {
@@ -40,15 +52,24 @@ public:
     std::function<void(const TSessionPtr&)> OnSession;
     const TSessionPtr& Session() const { return session; }
 
-    // Collects what shall be written, in the tag's own kind; a tag that may not be written is left alone.
+    // Called for writes without a reply of their own that the server has not confirmed. The text is for the operator,
+    // a line an order; orders that were lost with the connection come in one call, after OnSession.
+    std::function<void(const QString& text)> OnOrdersFailed;
+
+    // These two collect what shall be written, a value in its tag's own kind; a tag that may not be written is left
+    // alone.
     void WriteData(int tag, const TFieldValue& value);
     void WriteRef(const TFB& fb, int reference, TFBAddr value);
-    // Sends it. The answer tells whether the server took it; nobody has to wait for it.
-    std::future<bool> Send();
+    // Sends what was collected and returns at once. A write that is not answered in time ends the connection, so that
+    // it cannot be carried out later.
+    void Send(TWriteReply reply = {});
+    void SendFBCommand(TFB& fb, qint32 command, TWriteReply reply = {});
 
-    // A property form was applied: sends what differs between the two copies, and asks the server to save the project.
-    bool ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited);
-    void SendFBCommand(TFB& fb, qint32 command);
+    // A property form was applied: sends what differs between the two copies and, with save, asks the server to save
+    // the project. Nothing is sent when one of the differences cannot be, or may not be at the present access level;
+    // the result names it. So a form stores its edits in the copy's memory, not by SetFieldValue: the server's block
+    // computes what follows from them. The copies are not needed after the call.
+    void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply);
 
     // While set, every change of an alarm makes a message; alarms that stand already make one at once.
     void CollectMessages(bool on);
@@ -56,10 +77,13 @@ public:
 
 private:
     struct TRequest {
-        TSessionPtr Session;  // whose tags it means
         QByteArray Package;
-        QString What;  // for the log
-        std::promise<bool> Done;
+        QString What;  // the name of the last tag in it
+        TWriteReply Reply;
+    };
+    struct TOutcome {
+        TWriteReply Reply;
+        TWriteResult Result;
     };
     struct TCall {  // what was asked and is not answered yet
         qint32 Command = 0;
@@ -68,6 +92,11 @@ private:
     };
 
     void Publish(const TSessionPtr& s, const QString& masterHost);
+    void Deliver(std::vector<TOutcome> outcomes);
+    void Refuse(TWriteReply reply, const QString& problem);
+    void CollectFields(TFB& fb, TFB& edited, TFB& unedited);
+    void CollectRefs(const TFB& fb, const TFB& edited, const TFB& unedited);
+    int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
 
     // The thread
     void Run();
@@ -78,7 +107,6 @@ private:
     bool Call(qint32 command, QByteArrayView payload, TMsec limit);
     void Close(bool answer);
     void TakeRequest();
-    void FinishRequest(bool ok);
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
@@ -105,7 +133,7 @@ private:
 
     // Between the threads
     std::mutex lock;
-    bool accepting = false;
+    const TTagSession* accepting = nullptr;  // the session whose writes are taken
     std::deque<TRequest> requests;
     TMessList messages;
 
@@ -113,6 +141,7 @@ private:
     QObject receiver;
     TSessionPtr session;
     TFieldsDataBuff outgoing;
+    QString outgoingName, outgoingProblem;  // the last thing collected; why the package cannot be sent
 
     std::thread thread;
 };

@@ -29,7 +29,7 @@ void TClientDataCache::Run() {
                 if (Connect())
                     while (enabled && !ending) Step();
             } catch (const ESocket&) {
-                // The line below says all there is to say.
+                // Disconnect logs the loss.
             } catch (const EError& e) {
                 LogMessage(e.Message, llError);
             }
@@ -82,7 +82,7 @@ bool TClientDataCache::Connect() {
     ready = true;
     {
         const std::scoped_lock guard(lock);
-        accepting = true;
+        accepting = live.get();
     }
     Publish(live, search.Local() ? QString() : search.Master.Host);
     Tell(u"Соединение с MASTER-сервером инициализировано (IP: %s).", link->PeerIp, llInfo);
@@ -93,16 +93,26 @@ void TClientDataCache::Disconnect() {
     std::deque<TRequest> lost;
     {
         const std::scoped_lock guard(lock);
-        accepting = false;
+        accepting = nullptr;
         lost.swap(requests);
         messages.clear();
     }
-    for (TRequest& r : lost) r.Done.set_value(false);
-    FinishRequest(false);
+    std::vector<TOutcome> outcomes;
+    const auto fail = [&outcomes](TRequest& r, QStringView text) {
+        LogMessage(Format(u"Ошибка записи тэга (%s)", r.What), llError);
+        outcomes.push_back({std::move(r.Reply), {false, Format(text, r.What)}});
+    };
+    if (request) {
+        link->Reset();
+        fail(*request, u"Команда не подтверждена сервером: %s.");
+        request.reset();
+    }
+    for (TRequest& r : lost) fail(r, u"Команда не отправлена: %s: нет связи с сервером.");
     if (link && enabled && !ending)
         Tell(ready ? u"Потеряно соединение с MASTER-сервером (IP: %s)." : notConnected, link->PeerIp,
              ready ? llWarning : llInfo);
     if (ready) Publish(nullptr, {});
+    if (!outcomes.empty()) Deliver(std::move(outcomes));
     ready = collected = complained = false;
     call = {};
     link.reset();
@@ -131,13 +141,10 @@ void TClientDataCache::Close(bool answer) {
                    llWarning);
     call = {};
     answered = answer;
-    FinishRequest(answer);
-}
-
-void TClientDataCache::FinishRequest(bool ok) {
     if (!request) return;
-    if (!ok && !request->What.isEmpty()) LogMessage(Format(u"Ошибка записи тэга (%s)", request->What), llError);
-    request->Done.set_value(ok);
+    // The write may still be on its way: only the end of the connection keeps it from being carried out later.
+    if (!answer) throw ESocket(u"send"_s, ETIMEDOUT);
+    Deliver({{std::move(request->Reply), {true, {}}}});
     request.reset();
 }
 
@@ -149,10 +156,7 @@ void TClientDataCache::TakeRequest() {
         request = std::move(requests.front());
         requests.pop_front();
     }
-    if (request->Session == live)
-        Open(cmWrite, request->Package, answerLimit);
-    else
-        FinishRequest(false);
+    Open(cmWrite, request->Package, answerLimit);
 }
 
 // ── The loop ────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -204,7 +208,7 @@ void TClientDataCache::TakeProject(QByteArrayView image) {
         if (project) live = std::make_shared<TTagSession>(project);
         return;
     }
-    // Nobody asked for it: the server tells that it runs another project now.
+    // An image that was not asked for: the server may run another project now.
     if (project && !CompareProjects(live->Project(), *project, pcAllButNames).isEmpty())
         LogMessage(u"От ОСНОВНОГО сервера получен проект несовместимый с загруженным ране."_s, llFatal);
 }
@@ -226,7 +230,7 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// Whoever begins to watch for alarms is told of those that stand already.
+// When the collecting of messages begins, the alarms that stand already make one each.
 void TClientDataCache::TellStandingAlarms() {
     collected = collecting;
     alarms.clear();
@@ -248,7 +252,7 @@ void TClientDataCache::AddMessages() {
         if (!fb) continue;
         const TFB* owner = fb->Aggregate() ? static_cast<const TFB*>(fb->Aggregate()) : fb->Device();
         TMessInfo message;
-        // What has been the same since the server began has no moment of its own, but it may end an older alarm.
+        // A value that the server has not stamped still needs a time, since it may end an older alarm.
         message.StartTime = live->Time(tag) > 0 ? live->Time(tag) : TDateTime(ServerTime);
         message.FBNumber = info.FB;
         message.FieldIndex = info.Field;

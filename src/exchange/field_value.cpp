@@ -1,6 +1,7 @@
 #include "exchange/field_value.h"
 
 #include <bit>
+#include <cmath>
 
 #include "base/arithmetic.h"
 #include "base/bytes.h"
@@ -35,6 +36,12 @@ QString TFieldValue::ToText() const {
         case fdtStr: return Text;
         default: return QString::number(qint64(Number()));
     }
+}
+
+QString TFieldValue::WhyUnwritable() const {
+    if (Kind == fdtFloat && !std::isfinite(Number())) return u"значение не является числом"_s;
+    if (Text.size() > MaxLongStr) return Format(u"строка длиннее %d символов", MaxLongStr);
+    return {};
 }
 
 TFieldValue TFieldValue::Read(TStorage kind, const void* field) {

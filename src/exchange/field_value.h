@@ -1,4 +1,4 @@
-// The value of any field by its storage kind, away from the block that holds it: on the road to and from the master
+// The value of any field by its storage kind, away from the block that holds it: in packages for the master
 // server, in archives, in editors and on screens.
 #pragma once
 
@@ -15,6 +15,10 @@ struct TFieldValue {
     static TFieldValue Of(TStorage kind, double number);  // rounds for whole kinds; ERangeError when it does not fit
     double Number() const;                                // 0 for a string
     QString ToText() const;                               // "True", "-7", "12.5", the string
+
+    // Empty when a workstation may write the value. A block could not compute with a float that is not finite, and a
+    // project with an overlong string could not be saved.
+    QString WhyUnwritable() const;
 
     // In the memory of a block.
     static TFieldValue Read(TStorage kind, const void* field);

@@ -1,12 +1,17 @@
 #include "exchange/link.h"
 
 #include <cerrno>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 #include <sys/uio.h>
 
 #include "base/text.h"
 
-TNetLink::TNetLink(TSocket socket, const QString& peerIp) : PeerIp(peerIp), socket(std::move(socket)) {}
+// Left to itself the system queues megabytes for a slow line, and the values in them grow old unnoticed.
+TNetLink::TNetLink(TSocket connected, const QString& peerIp) : PeerIp(peerIp), socket(std::move(connected)) {
+    const int queued = 128 << 10;
+    setsockopt(socket.Fd(), IPPROTO_TCP, TCP_NOTSENT_LOWAT, &queued, sizeof queued);
+}
 
 qsizetype TNetLink::Write(std::span<iovec> parts) {
     msghdr message{};
@@ -34,21 +39,52 @@ void TNetLink::Send(qint32 command, TDateTime time, QByteArrayView payload) {
     unsent.append(payload.sliced(rest));
 }
 
-void TNetLink::Work(const std::function<void(const TNetFrame&)>& onFrame) {
+void TNetLink::SendRest() {
     while (Sending()) {
         iovec rest[] = {{unsent.data() + sent, size_t(unsent.size() - sent)}};
         const qsizetype n = Write(rest);
         if (n == 0) break;
         sent += n;
     }
+}
+
+bool TNetLink::Receive() {
     const std::span<char> room = reader.Room();
     const ssize_t n = recv(socket.Fd(), room.data(), room.size(), 0);
-    if (n < 0 && (errno == EAGAIN || errno == EINTR)) return;
+    if (n < 0 && (errno == EAGAIN || errno == EINTR)) return false;
     if (n <= 0) throw ESocket(u"recv"_s, n == 0 ? ECONNRESET : errno);
     reader.Received(size_t(n));
-    TNetFrame frame;
-    bool whole = false;
-    for (; reader.Next(frame); whole = true) onFrame(frame);
-    lastReceive = Moment();  // a frame may take long to handle: the peer was not silent meanwhile
-    if (whole) lastFrame = lastReceive;
+    lastReceive = Moment();
+    return true;
+}
+
+// The time is taken after a frame: it may take long to handle, and the peer was not silent meanwhile.
+void TNetLink::Work(const TFrameHandler& onFrame) {
+    SendRest();
+    if (!Receive()) return;
+    for (TNetFrame frame; reader.Next(frame); lastFrame = lastReceive = Moment()) onFrame(frame);
+}
+
+void TNetLink::WorkOne(const TFrameHandler& onFrame) {
+    const auto next = [this] {
+        TNetFrame frame;
+        waiting = reader.Next(frame) ? std::optional(frame) : std::nullopt;
+    };
+    SendRest();
+    if (!waiting && Receive()) next();
+    if (!FrameDue()) return;
+    onFrame(*waiting);
+    lastFrame = lastReceive = Moment();
+    next();
+}
+
+bool TNetLink::Ended() const {
+    pollfd state{socket.Fd(), POLLRDHUP, 0};
+    return poll(&state, 1, 0) > 0;
+}
+
+void TNetLink::Reset() {
+    const linger atOnce{1, 0};
+    setsockopt(socket.Fd(), SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+    socket.Close();
 }

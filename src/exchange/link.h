@@ -14,16 +14,23 @@ public:
     // The payload goes out at once as far as the peer takes it; the rest is kept for Work.
     void Send(qint32 command, TDateTime time, QByteArrayView payload = {});
 
-    // Hands out every frame that has arrived whole and sends what is left over. Throws ENetFrame on damage and ESocket
+    // Sends what is left over and hands out every frame that has arrived whole. Throws ENetFrame on damage and ESocket
     // when the connection is gone; the link is of no further use then.
-    void Work(const std::function<void(const TNetFrame&)>& onFrame);
+    using TFrameHandler = std::function<void(const TNetFrame&)>;
+    void Work(const TFrameHandler& onFrame);
+    // The same for the end that answers: one frame at most, and none while something is unsent. Nothing more is read
+    // meanwhile, so a peer that asks faster than it listens is held back by its own connection.
+    void WorkOne(const TFrameHandler& onFrame);
+    bool FrameDue() const { return waiting && !Sending(); }  // WorkOne has a frame without waiting for the socket
 
-    pollfd Poll() const { return {socket.Fd(), short(Sending() ? POLLIN | POLLOUT : POLLIN), 0}; }
+    pollfd Poll() const { return {socket.Fd(), short((waiting ? 0 : POLLIN) | (Sending() ? POLLOUT : 0)), 0}; }
     bool Sending() const { return sent < unsent.size(); }
+    bool Ended() const;  // the peer has closed or reset the connection, though its frames may still be read
+    void Reset();        // ends the connection at once; the system drops the bytes that it has not delivered
 
-    // When the peer has to be given up unless something happens before: it was silent, never ends what it says, or
-    // takes nothing.
+    // The moments at which the peer is given up: it has sent nothing or no whole frame; it has taken none of our bytes.
     TMoment SilenceEnds() const {
+        if (waiting) return Never;
         return std::min(lastReceive + SilenceLimit, lastFrame + std::max(SilenceLimit, FrameLimit));
     }
     TMoment SendingEnds() const { return Sending() ? lastProgress + SendLimit : Never; }
@@ -34,9 +41,12 @@ public:
 
 private:
     qsizetype Write(std::span<iovec> parts);
+    void SendRest();
+    bool Receive();  // false when nothing has come
 
     TSocket socket;
     TNetFrameReader reader;
+    std::optional<TNetFrame> waiting;  // read, but not handed out yet
     QByteArray unsent;
     qsizetype sent = 0;
     TMoment lastReceive = Moment(), lastProgress = lastReceive, lastFrame = lastReceive;

@@ -33,31 +33,29 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {
-    TMoment nextCycle = nextArchive = Moment();
+    nextCycle = nextArchive = Moment();
     nextSettings = nextCycle + settingsPeriod;
-    bool full = false;  // no file number is left for whoever waits at the door: look again with the next cycle
     for (;;) {
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
-                                    {full ? -1 : listener.Fd(), POLLIN, 0},
+                                    {noDescriptors ? -1 : listener.Fd(), POLLIN, 0},
                                     {search.Fd(), POLLIN, 0},
                                     {keys, POLLIN, 0}};
         for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
-        WaitSockets(wait, nextCycle);
+        const bool due = std::ranges::any_of(peers, [](const TPeer& peer) { return peer.Link.FrameDue(); });
+        WaitSockets(wait, due ? Moment() : nextCycle);
 
         if (wait[0].revents) break;
         auto polled = wait.begin() + 4;
         for (TPeer& peer : peers)
-            if ((polled++)->revents) Work(peer);
-        if (wait[1].revents) full = !Accept();
+            if (((polled++)->revents || peer.Link.FrameDue()) && !peer.Lost) {
+                Work(peer);
+                CycleIfDue();  // however many ask at once
+            }
+        if (wait[1].revents) noDescriptors = !Accept();
         if (wait[2].revents) search.Work();
         if (wait[3].revents && !ReadKeys(keys)) keys = -1;
 
-        const TMoment now = Moment();
-        if (now >= nextCycle) {
-            Cycle();
-            full = false;
-            nextCycle = std::max(nextCycle + options.Cycle, now);
-        }
+        CycleIfDue();
         for (TPeer& peer : peers) CheckSilence(peer);
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
     }
@@ -77,7 +75,11 @@ bool TMasterServer::ReadKeys(int keys) {
     return n > 0;
 }
 
-void TMasterServer::Cycle() {
+void TMasterServer::CycleIfDue() {
+    const TMoment now = Moment();
+    if (now < nextCycle) return;
+    nextCycle = std::max(nextCycle + options.Cycle, now);
+    noDescriptors = false;
     ServerTime = Now();
     plant.Step();
     Refresh();
@@ -151,7 +153,7 @@ void TMasterServer::Send(TPeer& peer, qint32 command, QByteArrayView payload) {
 
 void TMasterServer::Work(TPeer& peer) {
     try {
-        peer.Link.Work([&](const TNetFrame& frame) { OnFrame(peer, frame); });
+        peer.Link.WorkOne([&](const TNetFrame& frame) { OnFrame(peer, frame); });
     } catch (const ESocket&) {
         Drop(peer);  // it left
     } catch (const EError& e) {
@@ -192,6 +194,10 @@ void TMasterServer::OnFrame(TPeer& peer, const TNetFrame& frame) {
 }
 
 void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
+    // The workstation has given this write up and told its operator so.
+    if (from.Link.Ended())
+        return Drop(from, Format(u"Запись не выполнена: соединение уже разорвано (IP: %s).", from.Link.PeerIp),
+                    llWarning);
     package.Unpack(payload);
     // What stands behind an item that cannot be done is left: the numbering may have changed since it was sent.
     TFieldsDataBuff references;

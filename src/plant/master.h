@@ -45,7 +45,7 @@ private:
     void OnFrame(TPeer& peer, const TNetFrame& frame);
     void Execute(TPeer& from, QByteArrayView payload);
     void SaveProject();
-    void Cycle();
+    void CycleIfDue();
     void Refresh();
     void Push();
     void CheckSilence(TPeer& peer);
@@ -62,6 +62,7 @@ private:
     TFieldsDataBuff package;
     std::optional<TPlantArchive> archive;
     bool silent = false;
-    TMoment nextArchive, nextSettings;
+    bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
+    TMoment nextCycle, nextArchive, nextSettings;
     quint32 cycles = 0;
 };

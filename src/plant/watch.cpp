@@ -23,6 +23,7 @@ class TWatch {
 public:
     TWatch() : cache(TClientOptions::FromSettings()) {
         cache.OnSession = [this](const TClientDataCache::TSessionPtr& session) { Attach(session); };
+        cache.OnOrdersFailed = Print;
         QObject::connect(&refresh, &QTimer::timeout, [this] { Look(); });
         QObject::connect(&input, &QSocketNotifier::activated, [this] { Read(); });
         refresh.start(100);

@@ -1,4 +1,6 @@
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -19,10 +21,6 @@
 #include "plant/plant_text.h"
 #include "support/paths.h"
 #include "support/served_plant.h"
-
-static void KnowBlocks() {
-    RegisterBlocks();
-}
 
 // Programs of others speak the same protocol: a script that shares no code with ours plays both ends against them.
 TEST(Exchange, AStrangerUnderstandsBothEnds) {
@@ -62,7 +60,7 @@ void BuildEverything(TProject& project) {
 // Nobody sends the numbers of the tags: the server has them from the project that it runs, a workstation from its
 // image.
 TEST(Exchange, BothEndsNumberTheTagsOfEveryBlockAlike) {
-    KnowBlocks();
+    RegisterBlocks();
     const auto served = std::make_shared<TProject>(), loaded = std::make_shared<TProject>();
     BuildEverything(*served);
     const TScoped simulated(SimulateOnSU, true);
@@ -101,13 +99,20 @@ controller K1
       .CTm = 100
       >DO0 = Mill.Wires.On
       >S1 = Mill.Wires.Runs
+    Panel : PFBData
+      @field Key Bool Уставка
+      @field Note Str Уставка
+      @field Lamp Bool Статус
+      @field Gain Float Наладка
+    Filter : PFltr
+      >1 = Mill.Panel.Key
 )";
 
     std::optional<TServedPlant> served;
     std::optional<TClientDataCache> cache;
 
     void SetUp() override {
-        KnowBlocks();
+        RegisterBlocks();
         served.emplace(plant);
         cache.emplace(served->Client());
         cache->Start();
@@ -121,13 +126,42 @@ controller K1
     QString Text(const char16_t* name) const {
         return cache->Session()->Value(cache->Session()->Find(u"K1.Mill."_s + QString::fromUtf16(name))).ToText();
     }
+
+    // What a property form does: edits one of two copies, applies them and waits for the result.
+    TWriteResult Apply(const char16_t* block, bool save, const std::function<void(TFB&)>& edit) {
+        TFB& fb = *cache->Session()->Project().FindFBByPath(u"K1.Mill."_s + QString::fromUtf16(block));
+        const auto copy = [&fb] {
+            const TProjectDataLock locked;
+            TFBPtr made = CreateRegisteredFB(*fb.Device(), {fb.AgrNo, fb.Index}, fb.Key());
+            made->CopyFrom(fb);
+            return made;
+        };
+        const TFBPtr edited = copy(), unedited = copy();
+        edit(*edited);
+        QObject form;
+        std::optional<TWriteResult> result;
+        cache->ApplyFBChanges(save, fb, *edited, *unedited, {&form, [&](const TWriteResult& r) { result = r; }});
+        EXPECT_FALSE(result);
+        EXPECT_TRUE(Until([&] { return result.has_value(); }));
+        return result.value_or(TWriteResult());
+    }
+    void SetLevel(TSecureMode level) {
+        cache->WriteData(stSecureMode, TFieldValue::Of(fdtByte, level));
+        cache->Send();
+        ASSERT_TRUE(Until([&] { return cache->Session()->Value(stSecureMode).Raw == level; }));
+    }
 };
+
+template <class T>
+T& FieldOf(TFB& fb, const char16_t* name) {
+    return *static_cast<T*>(fb.FieldAddr(fb.FieldNumberByName(name)));
+}
 
 }  // namespace
 
 // The archive of a plant holds every hour, and each can be understood by itself.
 TEST(Exchange, HistoryMadeInAdvance) {
-    KnowBlocks();
+    RegisterBlocks();
     QTemporaryDir folder;
     QFile file(folder.filePath(u"Demo.plant"_s));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(R"(project Demo
@@ -168,7 +202,7 @@ controller K1
 
 // Whoever reads the hour later must not see the last values of the server before, nor another plant's as this one's.
 TEST(Exchange, AnHourGoesOnAfterARestart) {
-    KnowBlocks();
+    RegisterBlocks();
     QTemporaryDir folder;
     const TDateTime noon = 39522.5;
     const auto run = [&](const QString& field, float value) {
@@ -203,16 +237,14 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     ASSERT_TRUE(motor);
 
     // A property form edits a copy; the server takes what differs and saves the project beside the plant text.
-    const QByteArray image = [&] {
-        const TProjectDataLock locked;
-        return session->Project().Save();
-    }();
-    const auto edited = LoadProjectFromMemory(image), unedited = LoadProjectFromMemory(image);
-    TFB &now = *edited->FBByGlobalId(motor->GlobalId()), &before = *unedited->FBByGlobalId(motor->GlobalId());
-    const qint32 controlTime = 40;
-    now.SetFieldValue(7, &controlTime);
-    now.Refs[7] = now.Refs[6];
-    EXPECT_TRUE(cache->ApplyFBChanges(true, *motor, now, before));
+    SetLevel(smAdmin);
+    const TFBAddr wire = motor->Refs[6];
+    const auto edit = [&](TFB& fb) {
+        TFieldValue::Of(fb.FieldStorageKind(fb.FieldNumberByName(u"CTm")), 40).Write(&FieldOf<char>(fb, u"CTm"));
+        fb.Refs[7] = wire;
+    };
+    EXPECT_TRUE(Apply(u"M1", false, edit).Confirmed);
+    EXPECT_TRUE(Apply(u"M1", true, [](TFB&) {}).Confirmed);  // "Сохранить" after "Применить"
     EXPECT_TRUE(
         Until([&] { return Text(u"M1.CTm") == u"40" && QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)); }));
     const auto saved = LoadProjectFromMemory([&] {
@@ -220,9 +252,8 @@ TEST_F(Connected, OrdersEditsAndMessages) {
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }());
     ASSERT_TRUE(saved);
-    EXPECT_EQ(saved->FBByGlobalId(motor->GlobalId())->Refs[7], now.Refs[6]);
-    EXPECT_EQ(motor->Refs[7], now.Refs[6]);                             // who wrote it sees it too
-    EXPECT_FALSE(cache->ApplyFBChanges(true, *motor, before, before));  // nothing to send
+    EXPECT_EQ(saved->FBByGlobalId(motor->GlobalId())->Refs[7], wire);
+    EXPECT_EQ(motor->Refs[7], wire);  // who wrote it sees it too
 
     // The motor is told to start and does not answer: two alarms, each once.
     cache->CollectMessages(true);
@@ -245,6 +276,54 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     // The server goes. Whoever still looks at the old session may do so.
     served->Server.kill();
     EXPECT_TRUE(Until([this] { return !cache->Session(); }));
-    EXPECT_FALSE(cache->Send().get());
+    QString failed;
+    cache->OnOrdersFailed = [&failed](const QString& text) { failed = text; };
+    cache->SendFBCommand(*motor, 3);
+    EXPECT_TRUE(Until([&] { return failed.contains(u"не отправлена"); }));
     EXPECT_FALSE(session->FullName(session->Count() - 1).isEmpty());
+}
+
+TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {
+    SetLevel(smOper);
+    const std::pair<const char16_t*, std::function<void(TFB&)>> cases[] = {
+        {u"Panel.Lamp", [](TFB& fb) { FieldOf<TBool>(fb, u"Lamp") = true; }},
+        {u"прав на изменение поля K1.Mill.Panel.Gain", [](TFB& fb) { FieldOf<float>(fb, u"Gain") = 2; }},
+        {u"Panel.Note", [](TFB& fb) { FieldOf<QString>(fb, u"Note").fill(u'x', MaxLongStr + 1); }},
+        {u"количество ссылок", [](TFB& fb) { fb.Refs.emplace_back(); }},
+    };
+    for (const auto& c : cases) {
+        const TWriteResult result = Apply(u"Panel", true, [&c](TFB& fb) {
+            FieldOf<TBool>(fb, u"Key") = true;
+            c.second(fb);
+        });
+        EXPECT_FALSE(result.Confirmed);
+        EXPECT_TRUE(result.Problem.contains(QStringView(c.first))) << result.Problem.toStdString();
+    }
+    // The live block has the filter's fields, its copies have not.
+    EXPECT_TRUE(Apply(u"Panel", false, [](TFB& fb) { FieldOf<QString>(fb, u"Note") = u"смена 2"_s; }).Confirmed);
+    EXPECT_TRUE(Until([this] { return Text(u"Panel.Note") == u"смена 2"; }));
+    EXPECT_EQ(Text(u"Panel.Key"), u"False"_s);
+    EXPECT_FALSE(QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)));
+}
+
+TEST_F(Connected, AnOrderThatTimedOutIsToldAndNeverCarriedOut) {
+    QStringList failed;
+    cache->OnOrdersFailed = [&failed](const QString& text) { failed << text; };
+    const pid_t server = pid_t(served->Server.processId());
+    kill(server, SIGSTOP);
+    siginfo_t stopped;
+    waitid(P_PID, id_t(server), &stopped, WSTOPPED | WNOWAIT);
+    for (const auto& [name, value] :
+         {std::pair(u"Key"_s, TFieldValue::Of(fdtBool, 1)), {u"Note"_s, TFieldValue::Of(u"x"_s)}}) {
+        cache->WriteData(cache->Session()->Find(u"K1.Mill.Panel."_s + name), value);
+        cache->Send();
+    }
+    ASSERT_TRUE(Until([&] { return !failed.isEmpty(); }));
+    EXPECT_EQ(failed, QStringList{u"Команда не подтверждена сервером: K1.Mill.Panel.Key.\n"
+                                  u"Команда не отправлена: K1.Mill.Panel.Note: нет связи с сервером."_s});
+    EXPECT_FALSE(cache->Session());
+
+    kill(server, SIGCONT);
+    ASSERT_TRUE(Until([this] { return cache->Session() != nullptr; }));
+    EXPECT_EQ(Text(u"Panel.Key"), u"False"_s);
 }

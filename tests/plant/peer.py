@@ -280,11 +280,12 @@ def a_silent_server_is_given_up_after_ten_seconds():
 class Server:
     """`plant serve` with one controller, and workstations that come to it."""
 
-    def __init__(self, *args):
+    def __init__(self, *args, latches=0, blocks=''):
         self.port = free_port()
         self.folder = tempfile.TemporaryDirectory()
         with open(self.folder.name + '/Demo.plant', 'w') as plant:
-            plant.write('project Demo\ncontroller Dev1\n  aggregate A\n    Latch : PSetD\n')
+            plant.write('project Demo\ncontroller Dev1\n  aggregate A\n    Latch : PSetD\n' + blocks)
+            plant.writelines(f'    L{n} : PSetD\n' for n in range(latches))
         self.program = Program('serve', self.folder.name + '/Demo.plant', '--port', str(self.port), *args)
         self.program.says('is served on port')
 
@@ -361,6 +362,20 @@ def a_server_serves_several_workstations():
         silence = two.ends(15)
         assert 9.5 < silence < 13, silence
         s.program.says('Истек тайм-аут ожидания пинга от АРМа')
+
+
+def a_peer_that_asks_and_never_listens_stops_nobody():
+    with Server(latches=2000) as s:
+        calm, _ = s.workstation()
+        greedy = s.open()
+        key = package(item(0, 0, 2, b'\x03\0\0\0'))                                          # SYSTEM.SecureMode
+        greedy.sock.sendall(frame(PROJECT, b'\x02') * 500 + frame(WRITE, key))
+        while not any('тайм-аут' in line for line in s.program.lines):
+            calm.send(PING)
+            calm.expect(PING)
+            time.sleep(0.2)
+        calm.send(SLICE)
+        assert unpack(calm.expect(SLICE))[2][2][0] == 0, 'all 500 images were made and queued'
 
 
 def run(name, case, failures):
