@@ -20,6 +20,10 @@ void TArcReadData::AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex,
     Events.push_back(event);
 }
 
+void TArcReadData::AddEvents(const TArcReadData& more) {
+    for (const TArcEvent& e : more.Events) AddEvent(e.Time, e.GlobalId, e.FieldIndex, e.EventType, more.Value(e));
+}
+
 QByteArrayView TArcReadData::Value(const TArcEvent& event) const {
     if (event.Size <= sizeof event.Value) return {reinterpret_cast<const char*>(&event.Value), event.Size};
     return {pool.data() + event.Value, event.Size};

@@ -5,7 +5,7 @@
 
 #include <QByteArray>
 
-#include "base/datetime.h"
+#include "exchange/package.h"
 
 // One value of one field, as the master server noted it.
 struct TArcEvent {
@@ -17,13 +17,24 @@ struct TArcEvent {
     quint32 Value = 0;     // up to four bytes; a longer value begins here in the pool
 };
 
+// A time through which the server wrote without a break. Of what lies between two stretches the archive knows nothing.
+struct TArcStretch {
+    static constexpr TDateTime Slack = 1.0 / (24 * 60);  // how far behind the clock a running server's files may be
+
+    TDateTime From = 0, To = 0;
+    size_t FirstEvent = 0;
+    std::vector<TFieldItem> Slice;  // the values at its beginning, of those fields that the read's filter names
+};
+
 // Archives hold hundreds of thousands of events, nearly all with a value of a few bytes, so none has memory of its own.
 class TArcReadData {
 public:
     QByteArray InitSection;         // of the first hour that was read
-    std::vector<TArcEvent> Events;  // in order of time
+    std::vector<TArcEvent> Events;  // in the order of the files
+    std::vector<TArcStretch> Stretches;
 
     void AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);
+    void AddEvents(const TArcReadData& more);
     QByteArrayView Value(const TArcEvent& event) const;
     void Done() { *this = {}; }
 

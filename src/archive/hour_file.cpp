@@ -1,5 +1,6 @@
 #include "archive/hour_file.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include <QDir>
@@ -74,14 +75,16 @@ QByteArray THourHeader::Write() const {
 }
 
 TInitSection TInitSection::Read(QByteArrayView bytes) {
+    constexpr int headSize = 13;
+    Assert(bytes.size() >= headSize, u"В часовом архиве отсутствует заголовок секции инициализации."_s);
     TByteReader r(bytes);
     r.Skip(1);
-    Assert(r.U32() == ArchiveVersion);
+    Assert(r.U32() == ArchiveVersion, u"Устаревшая версия часового архива."_s);
     const qint32 project = r.I32(), slice = r.I32();
-    Assert(project > 0);
+    Assert(project > 0, u"В часовом архиве отсутствует проект."_s);
     TInitSection section;
     section.Project = r.Take(project);
-    section.Slice = r.Take(slice);
+    section.Slice = r.Take(std::clamp<qsizetype>(slice, 0, r.Left()));
     return section;
 }
 
@@ -94,24 +97,6 @@ QByteArray TInitSection::Write() const {
     w.Bytes(Project);
     w.Bytes(Slice);
     return w.Release();
-}
-
-bool TArcRecords::Next(TArcRecord& record, TDateTime until) {
-    while (!in.AtEnd()) {
-        const quint16 id = in.U16();
-        if (id == TimeMarkId) {
-            time = in.Get<double>();
-            if (time > until) return false;
-            continue;
-        }
-        record.Time = time;
-        record.GlobalId = id;
-        record.FieldIndex = in.U8();
-        record.EventType = in.U8();
-        record.Value = in.Take(in.U16());
-        return true;
-    }
-    return false;
 }
 
 std::optional<THourFile> THourFile::Load(const QString& fileName) {

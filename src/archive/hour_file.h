@@ -34,7 +34,8 @@ struct THourHeader {
 struct TInitSection {
     QByteArrayView Project, Slice;  // a project image and a package of field values
 
-    static TInitSection Read(QByteArrayView bytes);  // throws for another version: an outdated archive
+    // Throws for another version, and without a whole project. A slice that is cut short fails only when unpacked.
+    static TInitSection Read(QByteArrayView bytes);
     QByteArray Write() const;
 };
 
@@ -61,6 +62,25 @@ private:
     TByteReader in;
     TDateTime time;
 };
+
+// Inline, since a day has millions of records and most are passed over.
+inline bool TArcRecords::Next(TArcRecord& record, TDateTime until) {
+    while (!in.AtEnd()) {
+        const quint16 id = in.U16();
+        if (id == TimeMarkId) {
+            time = in.Get<double>();
+            if (time > until) return false;
+            continue;
+        }
+        record.Time = time;
+        record.GlobalId = id;
+        record.FieldIndex = in.U8();
+        record.EventType = in.U8();
+        record.Value = in.Take(in.U16());
+        return true;
+    }
+    return false;
+}
 
 // A whole hour in memory.
 class THourFile {

@@ -81,9 +81,11 @@ TEST(HourFile, DamageIsNoticed) {
     EXPECT_FALSE(load(QByteArray(good).replace(28, 4, Hex("FFFFFF7F"))));
     EXPECT_FALSE(load(QByteArray(good).replace(28, 4, Hex("FFFFFFFF"))));
 
-    for (const char* section : {"00 D4070B02 01000000 00000000 00", "00 D4070B01 00000000 00000000",
-                                "00 D4070B01 02000000 00000000 00", "00 D4070B01 01000000 FFFFFFFF 00 00"})
+    for (const char* section :
+         {"00 D4070B02 01000000 00000000 00", "00 D4070B01 00000000 00000000", "00 D4070B01 02000000 00000000 00"})
         EXPECT_THROW(TInitSection::Read(Hex(section)), EError) << section;
+    const QByteArray cutSlice = Hex("00 D4070B01 01000000 09000000 77 00");
+    EXPECT_EQ(TInitSection::Read(cutSlice).Project, Hex("77"));
     const QByteArray bytes = Hex("0100 0B 00 0200 00");
     TArcRecords cut(bytes);
     TArcRecord r;

@@ -1,0 +1,193 @@
+#include "archive/arc_reader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <condition_variable>
+#include <deque>
+#include <future>
+
+#include <QDir>
+#include <QFileInfo>
+
+#include "base/log.h"
+#include "base/text.h"
+
+namespace {
+
+constexpr size_t hoursAtOnce = 4;             // each holds a thread and its file in memory
+constexpr qint64 largestHourFile = 1u << 31;  // the format counts in 32 bits
+
+// No checksum covers the header.
+bool FitsHour(const THourHeader& header, TDateTime hour) {
+    const auto near = [hour](TDateTime t) { return t > 0 && t >= hour - 1 && t <= HourEnd(hour) + 1; };
+    return near(header.FirstTime) && near(header.LastTime);
+}
+
+QStringList SortedEntries(const QString& folder, const QString& pattern, TArcEnd from) {
+    return QDir(folder).entryList({pattern}, QDir::AllEntries | QDir::System,
+                                  from == aeFirst ? QDir::SortFlags(QDir::Name) : QDir::Name | QDir::Reversed);
+}
+
+// The hour that a file of this month's folder stands for; 0 for any other name.
+TDateTime HourOfName(const QString& name, int year, int month) {
+    const QStringList numbers = SplitWords(name, u"-.");
+    const int day = numbers.value(2).toInt(), hour = numbers.value(3).toInt();
+    if (!IsCivilDate(year, month, day) || hour < 0 || hour > 23) return 0;
+    const TDateTime time = JoinDateTime({year, month, day, hour});
+    return GetArcName(time) == name ? time : 0;
+}
+
+// A trend can do without the slice, so a broken one is not the read's failure.
+std::vector<TFieldItem> NamedSliceItems(QByteArrayView initSection, const TArcReadFilter* filter) {
+    std::vector<TFieldItem> items;
+    if (!filter || initSection.isEmpty()) return items;
+    try {
+        TFieldsDataBuff slice;
+        if (const QByteArrayView bytes = TInitSection::Read(initSection).Slice; !bytes.isEmpty()) slice.Unpack(bytes);
+        for (int i = 0; i < slice.Count(); ++i)
+            if (const TFieldItem item = slice.Item(i); filter->Names(item.Addr.FB, item.Addr.Field))
+                items.push_back(item);
+    } catch (const EError& e) {
+        LogMessage(u"TArcReader.ReadData: "_s + e.Message, llError);
+    }
+    return items;
+}
+
+}  // namespace
+
+// What one file gives. Records before its first time mark have the time 0 until the hours are joined.
+struct TArcReader::THourPart {
+    TDateTime Hour;
+    THourHeader Header;
+    TArcReadData Data = {};
+    TDateTime LastMark = 0;
+};
+
+QString NoArchiveText(const QString& root) {
+    return Format(u"Архив по указанному пути (%s) осутствует, либо к нему нет доступа.", root);
+}
+
+std::optional<THourHeader> TArcReader::ReadHeader(const QString& fileName, TDateTime hour, int& retries) const {
+    QFile file(fileName);
+    while (!file.open(QIODevice::ReadOnly)) {
+        if (retries == 0) {
+            LogMessageFmt(llError, u"%s.GetHourArc: Ошибка открытия %s", u"TArcReader", fileName);
+            return {};
+        }
+        --retries;
+        std::mutex own;
+        std::unique_lock lock(own);
+        std::condition_variable_any().wait_for(lock, stop, OpenRetryDelay, [] { return false; });
+    }
+    const QByteArray bytes = file.read(HourHeaderSize);
+    if (bytes.size() == HourHeaderSize)
+        if (const THourHeader header = THourHeader::Read(bytes); FitsHour(header, hour)) return header;
+    LogMessageFmt(llError, u"%s.GetHourArc: Ошибка чтения %s", u"TArcReader", fileName);
+    return {};
+}
+
+TDateTime TArcReader::GetHourArc(TArcEnd end) const {
+    int retries = 2;  // for the whole search: a folder that is closed to us must not cost a wait for each file
+    for (const QString& yearName : SortedEntries(QDir(ArcPath).filePath(u"Archive"_s), u"????"_s, end)) {
+        const int year = yearName.toInt();
+        if (year <= 0) continue;
+        for (int step = 0; step < 12; ++step) {
+            const int month = end == aeFirst ? 1 + step : 12 - step;
+            const QString folder = GetArcPath(ArcPath, false, JoinDateTime({year, month, 1}));
+            for (const QString& name : SortedEntries(folder, u"*.HAR"_s, end)) {
+                if (stop.stop_requested()) return 0;
+                const TDateTime hour = HourOfName(name, year, month);
+                if (hour <= 0) continue;
+                if (const auto header = ReadHeader(folder + name, hour, retries))
+                    return end == aeFirst ? header->FirstTime : header->LastTime;
+            }
+        }
+    }
+    return 0;
+}
+
+std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
+    const QFileInfo place(GetArcPath(ArcPath, false, time) + GetArcName(time));
+    if (!place.exists()) return {};
+    if (place.size() < largestHourFile)
+        if (auto file = THourFile::Load(place.filePath()); file && FitsHour(file->Header, HourStart(time))) return file;
+    LogMessageFmt(llError, u"Часовой архив %s повреждён и пропущен.", place.filePath());
+    return {};
+}
+
+std::optional<TArcReader::THourPart> TArcReader::ReadHour(TDateTime hour, const TArcReadFilter* filter,
+                                                          TDateTime end) const {
+    const auto file = LoadHourFile(hour);
+    if (!file || stop.stop_requested()) return {};
+    THourPart part{hour, file->Header};
+    part.Data.InitSection = file->InitSection().toByteArray();
+    TArcRecords records(file->Records());
+    for (TArcRecord r; records.Next(r, end);) {
+        if (r.EventType == HiddenEventType || (filter && !filter->Accept(r.GlobalId, r.FieldIndex, r.EventType)))
+            continue;
+        if (part.Data.Events.size() == MaxEvents) throw std::bad_alloc();
+        part.Data.AddEvent(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
+    }
+    part.LastMark = records.Time();
+    return part;
+}
+
+// A few hours are read side by side and joined in their order.
+void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDateRange span,
+                           TDateTime& initTime) const {
+    std::deque<std::future<std::optional<THourPart>>> reading;
+    TDateTime next = HourStart(span.From), lastHour = 0, lastMark = 0;
+    while ((next <= span.To || !reading.empty()) && !stop.stop_requested()) {
+        for (; next <= span.To && reading.size() < hoursAtOnce && !stop.stop_requested(); next = HourEnd(next))
+            if (QFile::exists(GetArcPath(ArcPath, false, next) + GetArcName(next)))
+                reading.push_back(std::async(std::launch::async, &TArcReader::ReadHour, this, next, filter, span.To));
+        if (reading.empty()) break;
+        std::optional<THourPart> part = reading.front().get();
+        reading.pop_front();
+        if (!part) continue;
+        if (data.Events.size() + part->Data.Events.size() > MaxEvents) throw std::bad_alloc();
+
+        if (lastHour == 0) {
+            data.InitSection = part->Data.InitSection;
+            if (!data.InitSection.isEmpty()) initTime = part->Hour;
+        }
+        const bool goesOn = lastHour != 0 && HourEnd(lastHour) == part->Hour &&
+                            part->Header.FirstTime - part->Hour <= TArcStretch::Slack;
+        if (!goesOn)
+            data.Stretches.push_back({.From = part->Header.FirstTime,
+                                      .FirstEvent = data.Events.size(),
+                                      .Slice = NamedSliceItems(part->Data.InitSection, filter)});
+        data.Stretches.back().To = part->Header.LastTime;
+
+        for (TArcEvent& event : part->Data.Events) {
+            if (event.Time != 0) break;
+            event.Time = lastMark != 0 ? lastMark : part->Header.FirstTime;
+        }
+        data.AddEvents(part->Data);
+        lastHour = part->Hour;
+        if (part->LastMark != 0) lastMark = part->LastMark;
+    }
+}
+
+bool TArcReader::ReadData(TArcReadData& data, const TArcReadFilter* filter, TDateTime start, TDateTime end,
+                          TDateTime& initTime) {
+    ErrorText.clear();
+    initTime = 0;
+    try {
+        Assert(start != 0 && end != 0 && end > start);
+        const TDateRange bounds = GetArcBounds();
+        if (bounds.From == 0 || end < bounds.From || start > bounds.To) return false;
+        // A header may be a day away from its hour.
+        ReadHours(data, filter, {std::max(start, bounds.From - 1), std::min(end, bounds.To)}, initTime);
+        return true;
+    } catch (const std::exception& e) {
+        data.Done();
+        initTime = 0;
+        const QString message = QString::fromUtf8(e.what());
+        LogMessage(u"TArcReader.ReadData: "_s + message, llError);
+        ErrorText = dynamic_cast<const std::bad_alloc*>(&e)
+                        ? u"недостаточно памяти.\n\rПопробуйте уменьшить временной интервал и повторить попытку."_s
+                        : message;
+        return false;
+    }
+}
