@@ -1,10 +1,18 @@
 #include "frames/plant_source.h"
 
+#include <QTimer>
+
 #include "base/ask.h"
 #include "base/format.h"
 
 TPlantSource::TPlantSource(TClientDataCache& cache) : session(cache.Session()), cache(&cache) {
     cache.OnSession = [](const TSessionPtr& s) { NotifyTags(s != nullptr); };
+    cache.OnOrdersFailed = [this](const QString& text) { TellLostOrders(text); };
+}
+
+// By an event of its own: the box stands until somebody reads it, and the cache has more to deliver meanwhile.
+void TPlantSource::TellLostOrders(const QString& text) {
+    QTimer::singleShot(0, &receiver, [text] { Ask(akError, text); });
 }
 
 // A plant that says nothing of it counts as simulated: the engineer who tries things out gets every menu.
@@ -16,11 +24,12 @@ int TPlantSource::Find(QStringView path) const {
     return IsConnected() ? session->Find(path) : -1;
 }
 
-bool TPlantSource::Write(int tag, const TFieldValue& v, bool send) {
-    if (!IsConnected() || !cache) return false;
-    cache->WriteData(tag, v);
-    if (send) cache->Send();  // a refusal stands in the log; no screen waits for the answer
-    return true;
+void TPlantSource::Write(std::span<const TTagWrite> values, std::function<void()> confirmed) {
+    for (const TTagWrite& v : values) cache->WriteData(v.Tag, v.Value);
+    if (!confirmed) return cache->Send();
+    cache->Send({&receiver, [this, confirmed](const TWriteResult& result) {
+                     result.Confirmed ? confirmed() : TellLostOrders(result.Problem);
+                 }});
 }
 
 int TPlantSource::FbNumber(QStringView name) const {

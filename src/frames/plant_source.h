@@ -2,14 +2,18 @@
 #pragma once
 
 #include "exchange/data_cache.h"
-#include "frames/kernel/binding.h"
+#include "frames/kernel/data_source.h"
 
 class TPlantSource final : public TDataSource {
 public:
     using TSessionPtr = TClientDataCache::TSessionPtr;
 
-    explicit TPlantSource(TClientDataCache& cache);  // tells the frames (TTagNotify) of each session from now on
+    // From now on it tells the frames of each session (TTagNotify), and the operator of each order that was lost.
+    explicit TPlantSource(TClientDataCache& cache);
     explicit TPlantSource(const TSessionPtr& session) : session(session) {}  // nobody writes to this one
+    ~TPlantSource() override {
+        if (cache) cache->OnOrdersFailed = {};
+    }
 
     std::function<void(TFB&)> OnShowDetail;  // opens the property form of a block; without one a box says so
 
@@ -17,9 +21,9 @@ public:
     bool IsSimulation() const override;
     int Find(QStringView path) const override;
     TStorage Kind(int tag) const override { return session->Info(tag).Kind; }
+    bool IsWritable(int tag) const override { return cache && session->Info(tag).Writable(); }
     quint32 Version(int tag) const override { return session->Version(tag); }
     TFieldValue Value(int tag) const override { return session->Value(tag); }
-    bool Write(int tag, const TFieldValue& v, bool send) override;
 
     bool HasProject() const override { return IsConnected(); }
     int FbNumber(QStringView name) const override;
@@ -32,8 +36,11 @@ public:
     TProject* Project() const override { return IsConnected() ? &session->Project() : nullptr; }
 
 private:
+    void TellLostOrders(const QString& text);
+    void Write(std::span<const TTagWrite> values, std::function<void()> confirmed) override;
     TFB* Block(int number) const { return IsConnected() ? Project()->FBByGlobalId(number) : nullptr; }
 
     const TSessionPtr& session;
     TClientDataCache* cache = nullptr;
+    QObject receiver;  // of answers; none is delivered once the source is gone
 };

@@ -14,6 +14,7 @@
 #include <QImage>
 #include <QMouseEvent>
 
+#include "base/log.h"
 #include "frames/kernel/element.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/frame.h"
@@ -28,13 +29,22 @@ public:
         TFBKey Type = {};
     };
 
-    bool Connected = true, Simulation = false, Loaded = true;
+    bool Connected = true, Simulation = false, Loaded = true, Confirms = true;
     std::map<int, TBlock> Blocks;  // by number
-    QStringList Writes;            // "K1.Mill.M1.Command = 2"; one that waits to be sent ends with "…"
-    QStringList Details;           // property forms that were asked for
+    QStringList Writes;            // "K1.Mill.M1.Command = 2"; one that travels with the next ends with "…"
+    QStringList ReadOnly;          // paths
+    QStringList Log;
+    QStringList Details;  // property forms that were asked for
 
     void Set(const QString& path, double v, TStorage kind = fdtFloat) { Put(path, TFieldValue::Of(kind, v)); }
     void Set(const QString& path, const QString& v) { Put(path, TFieldValue::Of(v)); }
+
+    // The link goes or comes, and the frame is told as its window would tell it.
+    void Connect(TComponent& frame, bool on) {
+        Connected = on;
+        NotifyTags(on);
+        (on ? BindAll : UnbindAll)(frame);
+    }
 
     bool IsConnected() const override { return Connected; }
     bool IsSimulation() const override { return Simulation; }
@@ -46,10 +56,7 @@ public:
     TStorage Kind(int tag) const override { return Tag(tag).Value.Kind; }
     quint32 Version(int tag) const override { return Tag(tag).Version; }
     TFieldValue Value(int tag) const override { return Tag(tag).Value; }
-    bool Write(int tag, const TFieldValue& v, bool send) override {
-        Writes << Tag(tag).Path + u" = "_s + v.ToText() + (send ? u""_s : u" …"_s);
-        return true;
-    }
+    bool IsWritable(int tag) const override { return !ReadOnly.contains(Tag(tag).Path); }
 
     bool HasProject() const override { return Loaded; }
     int FbNumber(QStringView name) const override {
@@ -69,6 +76,12 @@ public:
     void ShowDetail(QStringView fbName) override { Details << fbName.toString(); }
 
 private:
+    void Write(std::span<const TTagWrite> values, std::function<void()> confirmed) override {
+        for (const TTagWrite& v : values)
+            Writes << Tag(v.Tag).Path + u" = "_s + v.Value.ToText() + (&v == &values.back() ? u""_s : u" …"_s);
+        if (confirmed && Confirms) confirmed();
+    }
+
     struct TTag {
         QString Path;
         TFieldValue Value;
@@ -90,6 +103,7 @@ private:
 
     std::vector<TTag> tags;
     TDataSourceScope scope{this};
+    TLogScope log{[this](const QString& line, quint8) { Log << line; }};
 };
 
 // Reads a frame as runner does, and binds it.
@@ -119,7 +133,7 @@ inline QImage Picture(TControl& c) {
     QPainter p(&image);
     p.setFont(c.Font.Q());
     p.setPen(c.Font.Color);
-    c.Paint(p);
+    c.Draw(p);
     return image;
 }
 

@@ -1,125 +1,120 @@
 #include "frames/kernel/binding.h"
 
-#include <algorithm>
-#include <set>
-
 #include "base/log.h"
 #include "frames/kernel/names.h"
 
-static TDataSource* current = nullptr;
+namespace {
 
-TDataSource* DataSource() {
-    return current;
-}
-TDataSource* SetDataSource(TDataSource* source) {
-    return std::exchange(current, source);
-}
+constexpr QStringView bindFault = u"Ошибка выполнения метода инициализации тэгов";
 
-static std::vector<TTagNotify*> listeners;
-
-TTagNotify::TTagNotify(std::function<void(bool)> tell) : tell(std::move(tell)) {
-    listeners.push_back(this);
-}
-TTagNotify::~TTagNotify() {
-    std::erase(listeners, this);
+void CollectFromBelow(TComponent& c, std::vector<TComponentPtr>& all) {
+    for (const auto& child : c.Children()) CollectFromBelow(*child, all);
+    all.emplace_back(&c);
 }
 
-void NotifyTags(bool connected) {
-    for (TTagNotify* l : std::vector(listeners))  // one who is told may close others
-        if (std::find(listeners.begin(), listeners.end(), l) != listeners.end()) l->tell(connected);
-}
-
+// The list is made first, since a step may free and make components.
 template <class F>
-static void Write(QStringView path, F&& value, bool send) {
-    if (!IsConnected()) return;
-    const int tag = current->Find(path);
-    if (tag >= 0) current->Write(tag, value(current->Kind(tag)), send);
+void ForEachFromBelow(TComponent& root, F&& step) {
+    std::vector<TComponentPtr> all;
+    all.reserve(root.Children().size() + 1);
+    CollectFromBelow(root, all);
+    for (const TComponentPtr& c : all)
+        if (c) step(c);
 }
 
-void WriteTag(QStringView path, double number, bool send) {
-    Write(
-        path, [&](TStorage kind) { return TFieldValue::Of(kind, number); }, send);
-}
-void WriteTag(QStringView path, const QString& text, bool send) {
-    Write(
-        path, [&](TStorage) { return TFieldValue::Of(text); }, send);
-}
-
-TFieldValue ReadTag(QStringView path) {
-    const int tag = IsConnected() ? current->Find(path) : -1;
-    return tag < 0 ? TFieldValue() : current->Value(tag);
+void TryStep(const TComponentPtr& c, QStringView what, void (TComponent::*step)()) {
+    try {
+        (c.Get()->*step)();
+    } catch (const std::exception& e) {
+        LogElementFault(what, c.Get(), e);
+    }
 }
 
-bool TBinding::Bind(std::vector<TLink> links) {
-    subs.clear();
+}  // namespace
+
+bool TBinding::Bind(const TComponent& owner, std::vector<TLink> links) {
+    Forget();
     if (!IsConnected()) return false;
+    const TDataSource& source = *DataSource();
+    std::vector<TSub> found;
     bool any = false;
     for (TLink& link : links) {
-        const int tag = link.Path.isEmpty() ? -1 : current->Find(link.Path);
+        const int tag = link.Path.isEmpty() ? -1 : source.Find(link.Path);
         if (tag < 0 && link.IsNeeded) {
-            subs.clear();
+            LogMissingName(owner, link.Path);
             return false;
         }
         any |= tag >= 0;
-        subs.push_back({tag, tag < 0 ? 0 : current->Version(tag), std::move(link)});
+        found.push_back({tag, tag < 0 ? 0 : source.Version(tag), std::move(link)});
     }
-    if (!any) subs.clear();
+    if (!any) {
+        for (const TSub& s : found) LogMissingName(owner, s.Link.Path);
+        return false;
+    }
+    subs = std::move(found);
+    isBound = true;
     for (const TSub& s : subs)
-        if (s.Tag >= 0 && s.Link.Take) s.Link.Take(current->Value(s.Tag));
-    return any;
+        if (s.Tag >= 0 && s.Link.Take) s.Link.Take(source.Value(s.Tag));
+    return true;
+}
+
+void TBinding::Forget() {
+    isBound = false;
+    for (const TSub& s : std::exchange(subs, {}))
+        if (s.Link.Restore) s.Link.Restore();
 }
 
 bool TBinding::Refresh(bool stopsAtMissing) {
-    if (subs.empty() || !IsConnected()) return false;
+    if (!isBound || !IsConnected()) return false;
+    const TDataSource& source = *DataSource();
     bool changed = false;
     for (const TSub& s : subs) {
         if (s.Tag < 0) {
             if (stopsAtMissing) break;
-        } else if (s.Link.Kind == lkFollow && current->Version(s.Tag) != s.Seen) {
+        } else if (s.Link.Kind == lkFollow && source.Version(s.Tag) != s.Seen) {
             changed = true;
             break;
         }
     }
     if (!changed) return false;
     for (TSub& s : subs) {
-        const quint32 version = s.Tag < 0 ? s.Seen : current->Version(s.Tag);
+        const quint32 version = s.Tag < 0 ? s.Seen : source.Version(s.Tag);
         if (version == s.Seen) continue;
         s.Seen = version;  // before the value: one that comes meanwhile is read again
-        if (s.Link.Take) s.Link.Take(current->Value(s.Tag));
+        if (s.Link.Take) s.Link.Take(source.Value(s.Tag));
     }
     return true;
 }
 
-template <class F>
-static void ForEachFromBelow(TComponent& c, F&& f) {
-    for (const auto& child : c.Children()) ForEachFromBelow(*child, f);
-    f(c);
+void LogElementFault(QStringView what, const TComponent* element, const std::exception& e) {
+    if (dynamic_cast<const EAbort*>(&e)) return;
+    const QString text = Format(u"%s: %s: %s", what, element ? element->Name : QString(), QString::fromUtf8(e.what()));
+    LogOnce(text, text, llError);
 }
 
-// What fails at every refresh is told once a connection.
-static std::set<QString> told;
-
-static void Guarded(TComponent& root, const char16_t* what, void (*step)(TComponent&)) {
-    ForEachFromBelow(root, [&](TComponent& c) {
-        try {
-            step(c);
-        } catch (const EError& e) {
-            const QString text = QStringLiteral("%1: %2: %3").arg(QStringView(what), c.Name, e.Message);
-            if (told.insert(text).second) LogMessage(text, llError);
-        }
-    });
+void BindOne(TComponent& c) {
+    const TComponentPtr element(&c);
+    TryStep(element, bindFault, &TComponent::BindAnew);
+    if (!element) return;
+    std::vector<TComponentPtr> made;
+    for (const auto& child : c.Children())
+        if (!child->IsFollowing()) made.emplace_back(child.get());
+    for (const TComponentPtr& child : made)
+        if (child) BindAll(*child);
 }
 
 void BindAll(TComponent& root) {
-    told.clear();
-    Guarded(root, u"Ошибка выполнения метода инициализации тэгов", [](TComponent& c) {
-        ResolveNames(c);
-        c.Bind();
+    ForEachFromBelow(root, [](const TComponentPtr& c) { BindOne(*c); });
+}
+
+void UnbindAll(TComponent& root) {
+    ForEachFromBelow(root, [](const TComponentPtr& c) {
+        TryStep(c, u"Ошибка выполнения метода отключения тэгов", &TComponent::LeavePlant);
     });
 }
-void UnbindAll(TComponent& root) {
-    Guarded(root, u"Ошибка выполнения метода отключения тэгов", [](TComponent& c) { c.Unbind(); });
-}
+
 void RefreshAll(TComponent& root) {
-    Guarded(root, u"Ошибка обновления мнемосхемы", [](TComponent& c) { c.Refresh(); });
+    if (root.IsDesigning()) return;
+    ForEachFromBelow(root,
+                     [](const TComponentPtr& c) { TryStep(c, u"Ошибка обновления мнемосхемы", &TComponent::Refresh); });
 }

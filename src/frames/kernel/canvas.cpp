@@ -5,7 +5,7 @@
 #include <QPaintEvent>
 #include <QToolTip>
 
-#include "base/ask.h"
+#include "frames/kernel/order.h"
 
 TCanvas::TCanvas(TWindowElem& owner, QWidget* parent) : QWidget(parent), owner(owner), pressed(owner), over(owner) {
     setMouseTracking(true);
@@ -32,15 +32,17 @@ void TCanvas::Release(const TMouse& m) {
     pressed = nullptr;
     TMouse up = m;
     up.Button = button;
-    Guarded([&] { was->MouseUp(up); });
+    Operate([&] { was->MouseUp(up); }, pressedUnder);
 }
 
 void TCanvas::Over(TControl* c) {
     TControl* was = over.Get();
     if (c == was) return;
     over = c;
-    if (was) was->MouseOver(false);
-    if (c) c->MouseOver(true);
+    Guarded([&] {
+        if (was) was->MouseOver(false);
+        if (c) c->MouseOver(true);
+    });
 }
 
 bool TCanvas::event(QEvent* e) {
@@ -75,14 +77,15 @@ void TCanvas::mousePressEvent(QMouseEvent* e) {
     Release({});
     pressed = &c;
     button = e->button();
-    Guarded([&] { c.MouseDown(Mouse(c, *e)); });
+    pressedUnder = PresentConnection();
+    Operate([&] { c.MouseDown(Mouse(c, *e)); });
 }
 
 void TCanvas::mouseMoveEvent(QMouseEvent* e) {
     TControl& c = pressed ? *pressed.Get() : At(e->pos());
     setCursor((c.Cursor.Number ? c : owner).Cursor.Q());
     Over(&c);
-    c.MouseMove(Mouse(c, *e));
+    Operate([&] { c.MouseMove(Mouse(c, *e)); }, pressed ? pressedUnder : PresentConnection());
 }
 
 void TCanvas::mouseReleaseEvent(QMouseEvent* e) {
@@ -91,5 +94,5 @@ void TCanvas::mouseReleaseEvent(QMouseEvent* e) {
 
 void TCanvas::mouseDoubleClickEvent(QMouseEvent* e) {
     mousePressEvent(e);
-    if (pressed) Guarded([&] { pressed->DoubleClick(Mouse(*pressed.Get(), *e)); });
+    if (pressed) Operate([&] { pressed->DoubleClick(Mouse(*pressed.Get(), *e)); }, pressedUnder);
 }

@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+#include "frames/kernel/data_source.h"
 #include "frames/kernel/window_elem.h"
 
 class TCanvas : public QWidget {
@@ -29,4 +30,5 @@ private:
     TRef<TControl> pressed;  // has the mouse until the button is let go
     TRef<TControl> over;
     Qt::MouseButton button = Qt::NoButton;
+    TConnectionNo pressedUnder = TConnectionNo::None;
 };

@@ -2,9 +2,22 @@
 
 #include <algorithm>
 
+#include <QScopeGuard>
+
+#include "frames/kernel/binding.h"
 #include "frames/kernel/frame.h"
+#include "frames/kernel/names.h"
+#include "frames/kernel/plant_overlay.h"
+
+TComponentPtr::TComponentPtr(TComponent* c) {
+    if (c && !c->self) c->self = std::make_shared<TComponent*>(c);
+    if (c) self = c->self;
+}
+
+TComponent::TComponent() = default;
 
 TComponent::~TComponent() {
+    if (self) *self = nullptr;
     info = &Info;  // the rest of it is gone: a child that asks for its frame finds none
     children.clear();
     for (TRefBase* ref : std::exchange(referrers, {})) {
@@ -33,7 +46,7 @@ TComponent* TComponent::Find(QStringView name) {
 
 TComponent& TComponent::Add(std::unique_ptr<TComponent> child, int at) {
     child->parent = this;
-    child->designing = designing;
+    child->ForEach([this](TComponent& c) { c.designing = designing; });
     const auto place = at < 0 || at > int(children.size()) ? children.end() : children.begin() + at;
     return **children.insert(place, std::move(child));
 }
@@ -41,6 +54,8 @@ TComponent& TComponent::Add(std::unique_ptr<TComponent> child, int at) {
 std::unique_ptr<TComponent> TComponent::Take(TComponent& child) {
     const auto it = std::find_if(children.begin(), children.end(), [&](const auto& c) { return c.get() == &child; });
     Assert(it != children.end());
+    if (auto* w = As<TWindowElem>(&child)) w->Close();
+    if (auto* control = As<TControl>(&child)) control->Invalidate();
     std::unique_ptr<TComponent> taken = std::move(*it);
     children.erase(it);
     taken->parent = nullptr;
@@ -48,14 +63,75 @@ std::unique_ptr<TComponent> TComponent::Take(TComponent& child) {
 }
 
 bool TComponent::Set(QStringView path, const TValue& v) {
-    if (!SetValue(*this, Class(), path, v)) return false;
-    if (!reading) Changed();
-    return true;
+    if (reading) return SetValue(*this, Class(), path, v);
+    bool isKnown = false;
+    Edit([&] { isKnown = SetValue(*this, Class(), path, v); });
+    return isKnown;
 }
 
 TValue TComponent::Get(QStringView path) {
     const TPlace place = FindPlace(*this, Class(), path);
-    return place.Prop && place.Prop->Get ? place.Prop->Get(*place.Object) : TValue();
+    if (!place.Prop || !place.Prop->Get) return {};
+    if (overlay)
+        if (const TValue* designed = overlay->DesignedValue(place)) return *designed;
+    return place.Prop->Get(*place.Object);
+}
+
+// The change is made on a component that knows nothing of the plant, so no live value gets into what a setter works
+// out.
+void TComponent::Edit(const std::function<void()>& change) {
+    if (busy) {  // its own doing, in the middle of a bind or of another change
+        ApplyEdit(change);
+        return Changed();
+    }
+    const auto resume = qScopeGuard([this] {  // also after a value that was refused
+        busy = false;
+        Changed();
+        if (following) BindOne(*this);
+    });
+    busy = true;
+    const auto forget = [this] {
+        ForgetValues();
+        Changed();
+    };
+    if (overlay)
+        overlay->Lift(forget);
+    else if (following)
+        forget();
+    ApplyEdit(change);
+}
+
+TNodeProps TComponent::StoredProps() const {
+    TNodeProps props;
+    if (!overlay) {
+        StoreProps(*this, Class().Fresh(), Class(), props);
+        return props;
+    }
+    for (TPropState& s : overlay->Designed())
+        if (s.IsStored) props.push_back({std::move(s.Name), std::move(s.Value)});
+    return props;
+}
+
+void TComponent::BindAnew() {
+    following = true;
+    if (!IsConnected()) return Unbind();
+    const TComponentPtr alive(this);
+    const auto done = qScopeGuard([&, wasBusy = std::exchange(busy, true)] {
+        if (alive) busy = wasBusy;
+    });
+    ResolveNames(*this);
+    const auto bind = [this] {
+        ForgetValues();
+        Bind();
+    };
+    if (!designing) return bind();
+    if (!overlay) overlay = std::make_unique<TPlantOverlay>(*this);
+    overlay->Cover(bind);
+}
+
+void TComponent::LeavePlant() {
+    following = false;
+    Unbind();
 }
 
 void TComponent::TellReferrers() {

@@ -10,13 +10,14 @@
 #include "frames/kernel/types.h"
 
 class TFrame;
+class TPlantOverlay;
 class TRefBase;
 
 class TComponent : public TObj {
 public:
     static const TClassInfo Info;
 
-    TComponent() = default;
+    TComponent();
     TComponent(const TComponent&) = delete;
     virtual ~TComponent();
 
@@ -39,10 +40,14 @@ public:
     TComponent& Add(std::unique_ptr<TComponent> child, int at = -1);
     std::unique_ptr<TComponent> Take(TComponent& child);
 
-    // One property by its dotted name, as the inspector and the tests use it. Set throws when the value does not suit,
-    // and gives false for a name that this component has not.
+    // One property by its dotted name, as the engineer has it. Set throws when the value does not suit, and gives false
+    // for a name that this component has not.
     bool Set(QStringView path, const TValue& v);
     TValue Get(QStringView path);
+    // A change by the engineer, which takes effect at once: the component is laid out, shown and bound anew. Set comes
+    // here, and so do the designer's verbs that change members themselves.
+    void Edit(const std::function<void()>& change);
+    TNodeProps StoredProps() const;  // in the designer without what the plant has changed (plant_overlay.h)
 
     bool IsReading() const { return reading; }  // its frame is being read: setters draw no conclusions yet
     bool IsDesigning() const { return designing; }
@@ -50,12 +55,20 @@ public:
     void SetDesigning(bool on) { designing = on; }
 
     // The life of an element, in this order. A frame binds when the connection comes, again after every loss, and
-    // refreshes many times a second; both go to children before parents.
-    virtual void Loaded() {}  // the whole tree has been read, or the designer has placed it
+    // refreshes many times a second, but not in the designer; both go to children before parents. Each of these may
+    // make and free components.
+    virtual void Loaded() {}        // the whole tree has been read, or the designer has placed it
+    virtual void ForgetValues() {}  // before every Bind: back to the look without the plant
     virtual void Bind() {}
-    virtual void Unbind() {}  // the values are gone: keep the look
+    virtual void Unbind() {}  // the link is lost: keep the look
     virtual void Refresh() {}
     virtual void Changed() {}  // a property was set, or a component that it refers to changed
+
+    void BindAnew();                                  // forgets, looks its names up in the project, and binds
+    void LeavePlant();                                // unbinds
+    bool IsFollowing() const { return following; }    // between these two
+    virtual bool IsUnbound() const { return false; }  // the plant lacks what it needs: it gives no orders
+    virtual bool IsBlank() const { return false; }    // it has no value of the plant to show; never in the designer
 
     virtual TMenuRows MenuRows() { return {}; }  // the operator's right click
     virtual QString DetailFrame() const { return {}; }
@@ -68,17 +81,36 @@ public:
     TNodeProps Carried;
 
 protected:
+    virtual void ApplyEdit(const std::function<void()>& change) { change(); }
     void TellReferrers();  // calls Changed of whoever refers to this one
 
 private:
     friend class TClassInfo;
+    friend class TComponentPtr;
     friend class TRefBase;
 
     const TClassInfo* info = &Info;
     TComponent* parent = nullptr;
     std::vector<std::unique_ptr<TComponent>> children;
     std::vector<TRefBase*> referrers;
-    bool reading = false, designing = false;
+    std::shared_ptr<TComponent*> self;       // for TComponentPtr; made when the first one is
+    std::unique_ptr<TPlantOverlay> overlay;  // once it has been bound in the designer
+    bool reading = false, designing = false, following = false;
+    bool busy = false;  // being bound or edited
+};
+
+// Points to a component across a call that may free it, and is null then.
+class TComponentPtr {
+public:
+    TComponentPtr(TComponent* c = nullptr);
+
+    TComponent* Get() const { return self ? *self : nullptr; }
+    TComponent* operator->() const { return Get(); }
+    TComponent& operator*() const { return *Get(); }
+    explicit operator bool() const { return Get() != nullptr; }
+
+private:
+    std::shared_ptr<TComponent*> self;
 };
 
 template <class T>

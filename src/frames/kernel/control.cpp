@@ -1,7 +1,50 @@
 #include "frames/kernel/control.h"
 
+#include "frames/kernel/binding.h"
+#include "frames/kernel/frame.h"
 #include "frames/kernel/layout.h"
-#include "frames/kernel/window_elem.h"
+
+void TControl::Draw(QPainter& p) {
+    try {
+        IsBlank() ? PaintBlank(p) : Paint(p);
+    } catch (const std::exception& e) {
+        LogElementFault(u"Ошибка отображения элемента", this, e);
+    }
+}
+
+void TControl::PaintBlank(QPainter& p) {
+    p.setPen(QPen(clBtnShadow.Q(), 1, Qt::DotLine));
+    p.setBrush(Qt::NoBrush);
+    p.drawRect(ClientRect().adjusted(0, 0, -1, -1));
+    p.drawText(ClientRect(), Qt::AlignCenter, NoValueText);
+}
+
+// Rows set Left, Width or Align as plain members; what follows from them is worked out here, once for all classes.
+void TControl::ApplyEdit(const std::function<void()>& change) {
+    const QRect before = Bounds();
+    const QFont font = Font.Q();
+    const TAlign align = Align;
+    change();
+
+    const QRect after = Bounds();
+    Left = before.left(), Top = before.top(), Width = before.width(), Height = before.height();
+    SetBounds(after);
+    TLayout::Arrange(*this);
+    LookChanged(Font.Q() != font);
+    if (auto* parent = As<TControl>(Parent()); parent && (Align != alNone || align != alNone))
+        TLayout::Arrange(*parent);
+    if (TFrame* f = Frame(); f && f->Widget() && f->Widget()->size() != f->ContentSize()) f->Changed();
+}
+
+void TControl::LookChanged(bool isFont) {
+    if (isFont) FontChanged();
+    for (const auto& c : Children()) {
+        TControl* child = As<TControl>(c.get());
+        if (!child) continue;
+        child->LookChanged(isFont && child->ParentFont);
+        if (child->Class().Is(TWindowElem::Info)) child->Changed();  // its widget has a copy of font and colour
+    }
+}
 
 void TControl::SetBounds(const QRect& r) {
     TLayout::Place(*this, r);
@@ -68,6 +111,21 @@ void TControl::FollowParent() {
     }
     for (const auto& c : Children())
         if (TControl* control = As<TControl>(c.get())) control->FollowParent();
+}
+
+void DrawSilhouette(QPainter& p, QPixmap picture, const QRect& r) {
+    if (!picture.isNull()) {
+        QPainter shape(&picture);
+        shape.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        shape.fillRect(picture.rect(), QColor(0x9A, 0x9A, 0x9A));
+    }
+    p.drawPixmap(r.topLeft(), picture);
+    QFont font = p.font();
+    font.setBold(true);
+    font.setPixelSize(std::clamp(std::min(r.width(), r.height()) * 2 / 5, 9, 24));
+    p.setFont(font);
+    p.setPen(Qt::black);
+    p.drawText(r, Qt::AlignCenter, u"?"_s);
 }
 
 void DrawDesignFrame(QPainter& p, const QRect& r) {

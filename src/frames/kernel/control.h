@@ -49,13 +49,16 @@ public:
     void SetVisible(bool on);
     void SetEnabled(bool on);
 
-    virtual void Paint(QPainter&) {}  // in its own coordinates, clipped to its bounds
+    virtual void Paint(QPainter&) {}       // in its own coordinates, clipped to its bounds
+    virtual void PaintBlank(QPainter& p);  // in place of Paint while it has no value: dashes in a grey outline
+    void Draw(QPainter& p);                // one of these two; a fault in them is logged
     virtual void MouseDown(const TMouse&) {}
     virtual void MouseMove(const TMouse&) {}  // also outside the element while a button is held
     virtual void MouseUp(const TMouse&) {}    // comes after every MouseDown, however the press ends
     virtual void DoubleClick(const TMouse&) {}
     virtual void MouseOver(bool /*on*/) {}  // it came, it went
     virtual void Resized() {}
+    virtual void FontChanged() {}  // by the engineer, here or on a parent that it follows
     virtual QString ShownHint() const { return Hint; }
 
     void Changed() override { Invalidate(); }
@@ -66,8 +69,12 @@ public:
 
     void FollowParent();  // takes its look over where it follows, hands it on to its children
 
+protected:
+    void ApplyEdit(const std::function<void()>& change) override;
+
 private:
     friend class TLayout;
+    void LookChanged(bool isFont);
     void FontSet();
     void ColorSet();
     void ShowHintSet();
@@ -78,6 +85,11 @@ private:
     QRect anchored;  // the place that the anchors keep, in a parent of this size
     QSize anchoredIn;
 };
+
+inline const QString NoValueText = u"---"_s;
+
+// Equipment without a value: the bare grey shape of its picture, with a question mark.
+void DrawSilhouette(QPainter& p, QPixmap picture, const QRect& r);
 
 // Bounds that only the engineer sees.
 void DrawDesignFrame(QPainter& p, const QRect& r);

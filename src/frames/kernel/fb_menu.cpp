@@ -1,7 +1,7 @@
 #include "frames/kernel/fb_menu.h"
 
-#include "frames/kernel/binding.h"
 #include "frames/kernel/frame.h"
+#include "frames/kernel/order.h"
 
 TMenuRow DetailRow(const QString& fbName, bool isForced) {
     TDataSource* source = DataSource();
@@ -29,15 +29,16 @@ quint32 MenuMask(const TFbName& fb) {
     return quint32(ReadTag(fb.Field(u"MenuMask")).Number());
 }
 
-TMenuRows CommandRows(const TFbName& fb) {
+TMenuRows CommandRows(TComponent& element, const TFbName& fb) {
     TMenuRows rows;
     TDataSource* source = DataSource();
     if (!source || !source->HasProject()) return rows;
     const quint32 mask = MenuMask(fb);
     for (const QString& caption : source->Commands(source->FbNumber(fb.Name))) {
         const int bit = int(rows.size());
+        const TPlantOrder order = TPlantOrder(element).Set(fb.Field(u"Command"), bit + 1);
         rows.push_back({.Caption = caption,
-                        .Action = [command = fb.Field(u"Command"), bit] { WriteTag(command, bit + 1); },
+                        .Action = [order] { TPlantOrder(order).Send(); },
                         .Enabled = bit < 32 && (mask >> bit & 1)});
     }
     return rows;

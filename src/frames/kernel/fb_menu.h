@@ -9,5 +9,5 @@
 TMenuRow DetailRow(const QString& fbName, bool isForced);
 TMenuRow DetailFrameRow(TControl& element);  // shown while its DetailFrame names one
 // Command k of the block's list writes k + 1; bit k of the block's menu mask enables it.
-TMenuRows CommandRows(const TFbName& fb);
+TMenuRows CommandRows(TComponent& element, const TFbName& fb);
 quint32 MenuMask(const TFbName& fb);

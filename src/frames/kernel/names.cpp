@@ -2,74 +2,62 @@
 
 #include <algorithm>
 
-#include "frames/kernel/binding.h"
+#include "base/log.h"
+#include "frames/kernel/data_source.h"
+
+namespace {
+
+QString FbPart(const QString& path) {
+    return path.left(std::max<qsizetype>(0, path.lastIndexOf(u'.')));
+}
+
+QString FieldPart(const QString& path) {
+    return path.sliced(path.lastIndexOf(u'.') + 1);
+}
+
+}  // namespace
 
 void TStoredName::Read(const QString& stored) {
     const QStringList words = stored.trimmed().split(u' ', Qt::SkipEmptyParts);
     bool ok = false;
-    Name = words.value(0);
-    Number = words.value(1).toInt(&ok);
-    if (!ok || Number < 0 || Number > NoNumber) Number = NoNumber;
+    Name = given = words.value(0);
+    number = words.value(1).toInt(&ok);
+    if (!ok || number < 0 || number > NoNumber) number = NoNumber;
+    isReplaced = false;
 }
 
-static QString FbPart(const QString& path) {
-    return path.left(std::max<qsizetype>(0, path.lastIndexOf(u'.')));
-}
-static QString FieldPart(const QString& path) {
-    return path.sliced(path.lastIndexOf(u'.') + 1);
-}
-
-static void ResolveFb(TStoredName& n, const TDataSource& source) {
-    if (const int found = source.FbNumber(n.Name)) {
-        n.Number = found;
-    } else if (const QString renamed = source.FbName(n.Number); !renamed.isEmpty()) {
-        n.Name = renamed;
-    }
-}
-
-static void ResolveField(TStoredName& n, const TDataSource& source) {
-    const int found = source.FbNumber(FbPart(n.Name)), fb = found ? found : n.Number;
-    const QString field = source.FieldName(fb, FieldPart(n.Name));
-    if (field.isEmpty()) return;
-    n.Number = fb;
-    n.Name = source.FbName(fb) + u'.' + field;
+bool TStoredName::Resolve(const TDataSource& source, bool isField) {
+    Name = given;
+    isReplaced = false;
+    const int named = source.FbNumber(isField ? FbPart(given) : given);
+    if (named && !isField) return true;
+    if (!named && (number == NoNumber || !IsNumbered)) return false;
+    const int fb = named ? named : number;
+    const QString block = source.FbName(fb), field = isField ? source.FieldName(fb, FieldPart(given)) : QString();
+    if (block.isEmpty() || (isField && field.isEmpty())) return false;
+    Name = isField ? block + u'.' + field : block;
+    isReplaced = !named;
+    return true;
 }
 
-static void Resolve(TStoredName& n, bool isField, const TDataSource& source) {
-    if (!n.IsEmpty() && source.HasProject()) (isField ? ResolveField : ResolveFb)(n, source);
-}
-
-static QString Stored(const TStoredName& n, bool isField) {
-    if (n.IsEmpty()) return {};
-    if (!n.IsNumbered) return n.Name;
+QString TStoredName::Stored(bool isField) const {
+    if (IsEmpty()) return {};
+    if (!IsNumbered) return Name;
     const TDataSource* source = DataSource();
-    int number = n.Number;
+    int written = number;
     if (source && source->HasProject()) {
-        number = source->FbNumber(isField ? FbPart(n.Name) : n.Name);
-        if (number == 0 || (isField && source->FieldName(number, FieldPart(n.Name)).isEmpty()))
-            number = TStoredName::NoNumber;
+        written = source->FbNumber(isField ? FbPart(Name) : Name);
+        if (written == 0 || (isField && source->FieldName(written, FieldPart(Name)).isEmpty())) written = NoNumber;
     }
-    return n.Name + u' ' + QString::number(number);
-}
-
-void TFbName::Resolve(const TDataSource& source) {
-    ::Resolve(*this, IsField, source);
-}
-QString TFbName::Stored() const {
-    return ::Stored(*this, IsField);
+    return Name + u' ' + QString::number(written);
 }
 
 QString TFieldName::Fb() const {
     return FbPart(Name);
 }
+
 QString TFieldName::Field() const {
     return FieldPart(Name);
-}
-void TFieldName::Resolve(const TDataSource& source) {
-    ::Resolve(*this, true, source);
-}
-QString TFieldName::Stored() const {
-    return ::Stored(*this, true);
 }
 
 bool TFbIdentity::IsAllowed(TFBKey key) const {
@@ -78,7 +66,21 @@ bool TFbIdentity::IsAllowed(TFBKey key) const {
 }
 
 void ResolveNames(TComponent& c) {
-    if (const TDataSource* source = DataSource()) ForEachName(c, c.Class(), [&](auto& name) { name.Resolve(*source); });
+    const TDataSource* source = DataSource();
+    if (!source || !source->HasProject()) return;
+    ForEachName(c, c.Class(), [&](auto& name) {
+        if (name.IsEmpty()) return;
+        if (!name.Resolve(*source) && source->Find(name.Name) < 0) LogMissingName(c, name.Name);
+        if (name.IsReplaced()) {
+            const QString change = Format(u"%s нет в проекте, по номеру ФБ взято имя %s", name.GivenName(), name.Name);
+            LogOnce(change, Format(u"%s: %s", c.Name, change), llWarning);
+        }
+    });
+}
+
+void LogMissingName(const TComponent& c, const QString& name) {
+    if (name.isEmpty() || WasLogged(FbPart(name))) return;
+    LogOnce(name, Format(u"%s: привязка %s не найдена в проекте", c.Name, name), llWarning);
 }
 
 const TClassInfo TFieldIdentity::Info =

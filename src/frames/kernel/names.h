@@ -24,13 +24,25 @@ class TStoredName {
 public:
     static constexpr int NoNumber = 65535;
 
-    QString Name;
-    int Number = NoNumber;   // as the file gave it
+    QString Name;            // in the present project; set by Read
     bool IsNumbered = true;  // some elements have always stored the bare name
 
     bool IsEmpty() const { return Name.trimmed().isEmpty(); }
     void Read(const QString& stored);
     void Clear() { Read({}); }
+
+    const QString& GivenName() const { return given; }  // by the file or by the engineer
+    bool IsReplaced() const { return isReplaced; }      // the project lacks that name, and the file's number led here
+
+protected:
+    // Starts from the given name each time, and never learns a number: in the next project it may be another block's.
+    bool Resolve(const TDataSource& source, bool isField);  // false when the project has no such block or field
+    QString Stored(bool isField) const;
+
+private:
+    QString given;
+    int number = NoNumber;  // as the file gave it
+    bool isReplaced = false;
 };
 
 // "Controller.Aggregate.Block"
@@ -38,8 +50,8 @@ class TFbName : public TStoredName {
 public:
     bool IsField = false;  // an element that can follow a single field keeps that field's name here
     QString Field(QStringView field) const { return IsEmpty() ? QString() : Name + u'.' + field.toString(); }
-    void Resolve(const TDataSource& source);
-    QString Stored() const;
+    bool Resolve(const TDataSource& source) { return TStoredName::Resolve(source, IsField); }
+    QString Stored() const { return TStoredName::Stored(IsField); }
 };
 
 // "Controller.Aggregate.Block.Field"
@@ -47,8 +59,8 @@ class TFieldName : public TStoredName {
 public:
     QString Fb() const;     // what stands before the last "."
     QString Field() const;  // and behind it
-    void Resolve(const TDataSource& source);
-    QString Stored() const;
+    bool Resolve(const TDataSource& source) { return TStoredName::Resolve(source, true); }
+    QString Stored() const { return TStoredName::Stored(true); }
 };
 
 template <class T>
@@ -109,4 +121,7 @@ void ForEachName(TObj& object, const TClassInfo& info, F&& f) {
             f(*static_cast<TFieldName*>(p->Member(object)));
     }
 }
+// Looks all names of a component up in the project, and logs those that are missing or were replaced.
 void ResolveNames(TComponent& c);
+void LogMissingName(const TComponent& c,
+                    const QString& name);  // once a connection; a missing block stands for its fields

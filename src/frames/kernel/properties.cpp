@@ -16,6 +16,25 @@ int Compare(const char* row, QStringView name) {
     return QLatin1StringView(row).compare(name, Qt::CaseInsensitive);
 }
 
+// Gives each property with its dotted name; those that are not stored only when all are wanted.
+void VisitProps(const TObj& object, const TObj& fresh, const TClassInfo& info, const QString& prefix, bool mayBeStored,
+                bool all, const std::function<void(TPropState)>& take) {
+    for (const TProp* p : info.Props()) {
+        const bool isWanted = mayBeStored && p->Store != psNever && (!p->Wanted || p->Wanted(object));
+        if (p->Store == psOld || !(isWanted || all)) continue;
+        QString name = prefix + QLatin1StringView(p->Name);
+        if (p->Inner) {
+            VisitProps(p->Inner(const_cast<TObj&>(object)), p->Inner(const_cast<TObj&>(fresh)), *p->Type().Class,
+                       name + u'.', isWanted, all, take);
+            continue;
+        }
+        TValue v = p->Get(object);
+        const bool isStored = isWanted && !v.IsNull() && (p->Store != psChanged || v != p->Get(fresh));
+        if (const char* part = p->Type().Part) name += u'.' + QString::fromLatin1(part);
+        if (isStored || all) take({std::move(name), std::move(v), isStored, p, &object});
+    }
+}
+
 }  // namespace
 
 const TClassInfo::TCache& TClassInfo::Cache() const {
@@ -103,20 +122,16 @@ void TellDamage(const QString& problem) {
     DamageSink(problem);
 }
 
-void StoreProps(const TObj& object, const TObj& fresh, const TClassInfo& info, TNodeProps& to, const QString& prefix) {
-    for (const TProp* p : info.Props()) {
-        if (p->Store == psNever || p->Store == psOld || (p->Wanted && !p->Wanted(object))) continue;
-        const QString name = prefix + QLatin1StringView(p->Name);
-        if (p->Inner) {
-            StoreProps(p->Inner(const_cast<TObj&>(object)), p->Inner(const_cast<TObj&>(fresh)), *p->Type().Class, to,
-                       name + u'.');
-            continue;
-        }
-        TValue v = p->Get(object);
-        if (v.IsNull() || (p->Store == psChanged && v == p->Get(fresh))) continue;
-        const char* part = p->Type().Part;
-        to.push_back({part ? name + u'.' + QLatin1StringView(part) : name, std::move(v)});
-    }
+std::vector<TPropState> PropStates(const TObj& object, const TObj& fresh, const TClassInfo& info) {
+    std::vector<TPropState> states;
+    VisitProps(object, fresh, info, {}, true, true, [&](TPropState s) { states.push_back(std::move(s)); });
+    return states;
+}
+
+void StoreProps(const TObj& object, const TObj& fresh, const TClassInfo& info, TNodeProps& to) {
+    VisitProps(object, fresh, info, {}, true, false, [&](TPropState s) {
+        to.push_back({std::move(s.Name), std::move(s.Value)});
+    });
 }
 
 QStringList SplitNames(const char* list) {

@@ -131,6 +131,16 @@ bool SetValue(TObj& object, const TClassInfo& info, QStringView path, const TVal
 void TellDamage(const QString& problem);
 extern std::function<void(const QString&)> DamageSink;
 
+// One property of an object as it is now.
+struct TPropState {
+    QString Name;  // as files have it: "Font.Height", "Items.Strings"
+    TValue Value;
+    bool IsStored = false;
+    const TProp* Prop = nullptr;
+    const TObj* Object = nullptr;  // the innermost object, which holds the property
+    bool operator==(const TPropState&) const = default;
+};
+std::vector<TPropState> PropStates(const TObj& object, const TObj& fresh, const TClassInfo& info);  // in table order
+
 // The stored properties of an object in the order of its table; fresh is the same object with its defaults.
-void StoreProps(const TObj& object, const TObj& fresh, const TClassInfo& info, TNodeProps& to,
-                const QString& prefix = {});
+void StoreProps(const TObj& object, const TObj& fresh, const TClassInfo& info, TNodeProps& to);

@@ -1,28 +1,59 @@
 #include "frames/kernel/registry.h"
 
-#include <map>
+#include <QHash>
 
+#include "base/format.h"
 #include "frames/kernel/component.h"
 
-static std::map<QString, const TClassInfo*>& Classes() {
-    static std::map<QString, const TClassInfo*> classes = [] {
-        std::map<QString, const TClassInfo*> all;
-        for (const TClassInfo* c : ElementClasses()) all.emplace(QString::fromLatin1(c->Name).toLower(), c);
-        return all;
-    }();
-    return classes;
-}
+namespace {
 
-const TClassInfo* FindClass(QStringView name) {
-    const auto it = Classes().find(name.toString().toLower());
-    return it == Classes().end() ? nullptr : it->second;
-}
+class TClassRegistry {
+public:
+    static TClassRegistry& Instance() {
+        static TClassRegistry registry;
+        return registry;
+    }
 
-void RegisterClass(const TClassInfo& info) {
-    const auto [it, added] = Classes().emplace(QString::fromLatin1(info.Name).toLower(), &info);
-    Assert(added || it->second == &info, QStringLiteral("Класс %1 уже есть").arg(QLatin1StringView(info.Name)));
+    const TClasses& Rows() const { return rows; }
+    const TClassInfo* Find(const QString& name) const { return byName.value(name.toLower()); }
+
+    void Add(const TClassRow& row) {
+        const QString name = QString::fromLatin1(row.Info->Name);
+        const TClassInfo* known = Find(name);
+        if (known == row.Info) return;
+        Assert(!known, Format(u"Класс %s уже есть", name));
+        byName.insert(name.toLower(), row.Info);
+        rows.push_back(row);
+    }
+
+    void Remove(const TClassInfo& info) {
+        if (std::erase_if(rows, [&](const TClassRow& row) { return row.Info == &info; }))
+            byName.remove(QString::fromLatin1(info.Name).toLower());
+    }
+
+private:
+    TClassRegistry() {
+        for (const TClassRow& row : ElementClasses()) Add(row);
+    }
+
+    TClasses rows;
+    QHash<QString, const TClassInfo*> byName;
+};
+
+}  // namespace
+
+void RegisterClass(const TClassRow& row) {
+    TClassRegistry::Instance().Add(row);
 }
 
 void UnregisterClass(const TClassInfo& info) {
-    Classes().erase(QString::fromLatin1(info.Name).toLower());
+    TClassRegistry::Instance().Remove(info);
+}
+
+const TClassInfo* FindClass(QStringView name) {
+    return TClassRegistry::Instance().Find(name.toString());
+}
+
+const TClasses& RegisteredClasses() {
+    return TClassRegistry::Instance().Rows();
 }

@@ -6,8 +6,10 @@
 
 #include "base/log.h"
 #include "base/scoped.h"
+#include "frames/kernel/binding.h"
 #include "frames/kernel/layout.h"
 #include "frames/kernel/registry.h"
+#include "frames/kernel/window_elem.h"
 
 namespace {
 
@@ -63,17 +65,21 @@ public:
 
     void Begin(TComponent& c, const TNode& node) {
         c.SetReading(true);
-        c.SetDesigning(how.IsDesigning);
+        if (how.IsDesigning) c.SetDesigning(true);
         read.push_back({&c, &node});
     }
 
+    // A setter or Loaded may free components that were read: those are passed over.
     void Finish(TComponent& top) {
         for (const auto& [c, node] : read)
-            for (const TNodeProp& p : node->Props) Set(*c, p);
-        for (const auto& [c, node] : read) c->SetReading(false);
+            for (const TNodeProp& p : node->Props)
+                if (c) Set(*c, p);
+        for (const auto& [c, node] : read)
+            if (c) c->SetReading(false);
         if (TControl* control = As<TControl>(&top)) control->FollowParent();
         TLayout::KeepAll(top);
-        for (const auto& [c, node] : read) Guarded(*c, {}, [&] { c->Loaded(); });
+        for (const auto& [c, node] : read)
+            if (c) Guarded(*c, {}, [&c = c] { c->Loaded(); });
     }
 
 private:
@@ -90,10 +96,11 @@ private:
 
     template <class F>
     void Guarded(TComponent& c, const QString& prop, F&& f) {
+        const TComponentPtr alive(&c);
         try {
             f();
-        } catch (const EError& e) {
-            Tell(c, prop, e.Message);
+        } catch (const std::exception& e) {
+            if (alive) Tell(c, prop, QString::fromUtf8(e.what()));
         }
     }
 
@@ -110,7 +117,7 @@ private:
     }
 
     const TReading& how;
-    std::vector<std::pair<TComponent*, const TNode*>> read;  // in file order, parents first
+    std::vector<std::pair<TComponentPtr, const TNode*>> read;  // in file order, parents first
 };
 
 }  // namespace
@@ -128,6 +135,13 @@ TComponent& ReadInto(TComponent& parent, const TNode& tree, const TReading& how)
     TComponent* made = reader.Make(parent, tree);
     if (!made) throw EUnknownClass(QStringLiteral("Класс %1 не найден").arg(tree.Class));
     reader.Finish(*made);
+    if (parent.IsReading()) return *made;
+    if (auto* control = As<TControl>(made)) {
+        if (auto* host = As<TControl>(&parent); host && control->Align != alNone) TLayout::Arrange(*host);
+        if (auto* w = As<TWindowElem>(made); w && w->WindowParent()) w->WindowParent()->ShowChild(*w);
+        control->Invalidate();
+    }
+    if (parent.IsFollowing()) BindAll(*made);
     return *made;
 }
 
@@ -135,7 +149,7 @@ TNode StoreTree(const TComponent& root) {
     TNode node;
     node.Class = QString::fromLatin1(root.Class().Name);
     node.Name = root.Name;
-    StoreProps(root, root.Class().Fresh(), root.Class(), node.Props);
+    node.Props = root.StoredProps();
     node.Props.insert(node.Props.end(), root.Carried.begin(), root.Carried.end());
     for (const auto& child : root.Children())
         if (child->IsStored()) node.Kids.push_back(StoreTree(*child));

@@ -17,8 +17,8 @@ class EUnknownClass : public EError {
 
 // Fills a fresh root; its class need not be the one that the file names.
 void ReadTree(TComponent& root, const TNode& tree, const TReading& how = {});
-// Makes a component and what is below it under a parent in a living frame (paste, clone): Loaded has run when it
-// returns.
+// Makes a component and what is below it under a parent in a living frame (paste, clone). When it returns, the
+// component is loaded and, as far as its parent is, designing, shown and bound.
 TComponent& ReadInto(TComponent& parent, const TNode& tree, const TReading& how = {});
 
 TNode StoreTree(const TComponent& root);

@@ -1,16 +1,46 @@
 #include "frames/kernel/window_elem.h"
 
 #include "frames/kernel/canvas.h"
+#include "frames/kernel/frame.h"
+#include "frames/kernel/keyboard.h"
 
 TWindowElem::~TWindowElem() {
     Close();
 }
 
 void TWindowElem::Close() {
+    if (widget) ReleaseKeyboard(*widget);
     delete widget;
 }
 
 void TWindowElem::Open(QWidget* parent) {
+    OpenWidgets(parent);
+    ApplyTabOrder(*this);
+    if (!IsDesigning() && Class().Is(TFrame::Info)) widget->setFocus();  // or Qt would choose the first control
+}
+
+void TWindowElem::ShowChild(TWindowElem& child) {
+    if (!widget) return;
+    child.OpenWidgets(widget);
+    bool isLater = false;
+    for (const auto& c : Children()) {
+        if (auto* w = As<TWindowElem>(c.get()); isLater && w && w->widget) w->widget->raise();
+        isLater |= c.get() == &child;
+    }
+    ApplyTabOrder(TopWindow());
+}
+
+TWindowElem& TWindowElem::TopWindow() {
+    return WindowParent() ? WindowParent()->TopWindow() : *this;
+}
+
+void TWindowElem::ApplyEdit(const std::function<void()>& change) {
+    const std::pair tab(TabOrder, TabStop);
+    TControl::ApplyEdit(change);
+    if (tab != std::pair(TabOrder, TabStop)) ApplyTabOrder(TopWindow());
+}
+
+void TWindowElem::OpenWidgets(QWidget* parent) {
     Close();
     widget = MakeWidget(parent);
     widget->setStyle(&ClassicStyle());
@@ -18,8 +48,9 @@ void TWindowElem::Open(QWidget* parent) {
     if (IsDesigning()) widget->setAttribute(Qt::WA_TransparentForMouseEvents);
     widget->setContextMenuPolicy(Qt::NoContextMenu);  // the frame knows what its elements offer
     ShowState();
+    GuardKeyboard(*this);
     for (const auto& c : Children())
-        if (auto* w = As<TWindowElem>(c.get())) w->Open(widget);
+        if (auto* w = As<TWindowElem>(c.get())) w->OpenWidgets(widget);
 }
 
 QWidget* TWindowElem::MakeWidget(QWidget* parent) {
@@ -27,6 +58,9 @@ QWidget* TWindowElem::MakeWidget(QWidget* parent) {
 }
 
 void TWindowElem::ShowState() {
+    // A frame is shown by its window, whatever its file says.
+    const bool isShown = Visible || IsDesigning() || Class().Is(TFrame::Info);
+    if (!Enabled || !isShown) ReleaseKeyboard(*widget);
     widget->setGeometry(WidgetRect());
     widget->setEnabled(Enabled);
     widget->setFont(Font.Q());
@@ -37,8 +71,8 @@ void TWindowElem::ShowState() {
     widget->setPalette(colors);
     widget->setToolTip(ShowHint ? Hint : QString());
     widget->setCursor(Cursor.Q());
-    widget->setFocusPolicy(TabStop ? Qt::StrongFocus : Qt::ClickFocus);
-    if (widget->parentWidget()) widget->setVisible(Visible || IsDesigning());
+    widget->setFocusPolicy(IsDesigning() ? Qt::NoFocus : TabStop ? Qt::StrongFocus : Qt::ClickFocus);
+    if (widget->parentWidget()) widget->setVisible(isShown);
 }
 
 void TWindowElem::Changed() {
@@ -61,7 +95,7 @@ void TWindowElem::Repaint(const QRect& r) const {
 void TWindowElem::PaintAll(QPainter& p, const QRect& part) {
     toPaint = 0;
     if (IsOpaque()) p.fillRect(part, Color);
-    Paint(p);
+    Draw(p);
     for (const auto& c : Children()) {
         auto* g = As<TGraphicElem>(c.get());
         if (!g || !(g->Visible || IsDesigning()) || !g->Bounds().intersects(part)) continue;
@@ -70,7 +104,7 @@ void TWindowElem::PaintAll(QPainter& p, const QRect& part) {
         p.setClipRect(g->ClientRect());
         p.setFont(g->Font.Q());
         p.setPen(g->Font.Color);
-        g->Paint(p);
+        g->Draw(p);
         p.restore();
     }
 }

@@ -18,9 +18,11 @@ public:
     qint32 TabOrder = -1;
     bool TabStop = false;
 
-    void Open(QWidget* parent);                 // makes its widget, and those of the elements on it
-    void Close();                               // takes them away while every element is still whole
-    QWidget* Widget() const { return widget; }  // null while nothing is shown
+    void Open(QWidget* parent);                          // makes its widget, and those of the elements on it
+    void Close();                                        // takes them away while every element is still whole
+    QWidget* Widget() const { return widget; }           // null while nothing is shown
+    void ShowChild(TWindowElem& child);                  // opens one that was added while this one is open
+    virtual bool IsBeingTyped() const { return false; }  // it keeps the keyboard when another window comes up
     void Repaint(const QRect& r) const;
     void Changed() override;
 
@@ -29,11 +31,15 @@ public:
     virtual bool IsOpaque() const { return true; }  // otherwise its parent shows through
 
 protected:
+    void ApplyEdit(const std::function<void()>& change) override;
     virtual QWidget* MakeWidget(QWidget* parent);
     virtual void ShowState();
     virtual QRect WidgetRect() const { return Bounds(); }
 
 private:
+    void OpenWidgets(QWidget* parent);
+    TWindowElem& TopWindow();
+
     QPointer<QWidget> widget;
     mutable int toPaint = 0;  // parts asked for since it was last painted
 };

@@ -14,6 +14,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "frames/kernel/forms.h"
+#include "frames/kernel/order.h"
 #include "frames/kernel/streaming.h"
 #include "widgets/system_pictures.h"
 
@@ -58,7 +59,7 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
 
     connect(&timer, &QTimer::timeout, this, &TForm_TechKadr::RefreshTimer);
     if (!DataSource()) return;  // nothing will ever change
-    if (IsConnected()) BindAll(*frame);
+    BindAll(*frame);
     RefreshTimer();
     int interval = frame->RefreshInterval;
     if (interval < 0) {  // a frame that stands still would look like a plant that does
@@ -126,6 +127,7 @@ void TForm_TechKadr::DeleteWhenQuiet() {
 }
 
 void TForm_TechKadr::ToFront() {
+    frame->Widget()->setFocus();
     if (isMinimized()) showNormal();
     show();
     raise();
@@ -158,7 +160,12 @@ static void UpdateRows(const QMenu& menu, const TMenuRows& rows) {
 
 void TForm_TechKadr::RefreshTimer() {
     RefreshAll(*frame);
-    if (menu && menuOf) UpdateRows(*menu, menuOf->MenuRows());
+    if (!menu || !menu->isVisible() || !menuOf) return;
+    try {
+        UpdateRows(*menu, menuOf->MenuRows());
+    } catch (const std::exception& e) {
+        LogElementFault(u"Ошибка обновления мнемосхемы", menuOf.Get(), e);
+    }
 }
 
 static void AddRows(QMenu& menu, const TMenuRows& rows) {
@@ -166,7 +173,9 @@ static void AddRows(QMenu& menu, const TMenuRows& rows) {
         QAction* action = menu.addAction(row.Caption);
         ShowRow(*action, row);
         if (row.IsDetail) action->setIcon(SystemPicture(SystemMain, DetailPicture));
-        if (row.Action) QObject::connect(action, &QAction::triggered, [act = row.Action] { Guarded(act); });
+        if (row.Action)
+            QObject::connect(action, &QAction::triggered,
+                             [act = row.Action, began = PresentConnection()] { Operate(act, began); });
         if (row.Rows.empty()) continue;
         action->setMenu(new QMenu(&menu));
         AddRows(*action->menu(), row.Rows);
@@ -243,6 +252,7 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
         window.resize(place.marginsRemoved(edge).size());
         window.windowHandle()->setFramePosition(place.topLeft());
     }
+    if (frame) frame->Frame().Widget()->setFocus();
     if (window.isMinimized()) window.showNormal();
     window.show();
     window.raise();

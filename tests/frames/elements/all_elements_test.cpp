@@ -8,7 +8,8 @@ namespace {
 // What no element may fail at: it stands in a frame as the palette makes it, with a plant, without one, and in the
 // designer; it is painted, offers its menu, and comes back from its file as it was.
 TEST(AllElements, LiveThroughTheDaysOfAFrame) {
-    for (const TClassInfo* info : ElementClasses()) {
+    for (const TClassRow& row : TClasses(RegisteredClasses())) {
+        const TClassInfo* info = row.Info;
         if (!info->CanMake()) continue;
         SCOPED_TRACE(info->Name);
         for (const bool designing : {false, true}) {
@@ -54,7 +55,8 @@ void SetNumbers(TComponent& element, const TClassInfo& info, bool toMax, const Q
 
 // A damaged file may hold any number.
 TEST(AllElements, PaintThemselvesWhateverTheirNumbersAre) {
-    for (const TClassInfo* info : ElementClasses()) {
+    for (const TClassRow& row : TClasses(RegisteredClasses())) {
+        const TClassInfo* info = row.Info;
         if (!info->CanMake()) continue;
         SCOPED_TRACE(info->Name);
         for (const bool toMax : {false, true}) {

@@ -58,6 +58,7 @@ TEST(Equipment, PicturesTellTheStateOfTheBlock) {
 TEST(Equipment, CommandsStandBehindTheDetails) {
     TFakePlant plant;
     plant.Blocks[5] = {.Name = u"K1.A.M1"_s, .Commands = {u"Пуск"_s, u"Стоп"_s, u"Сброс"_s}};
+    plant.Set(u"K1.A.M1.Mode"_s, uvManual, fdtByte);
     plant.Set(u"K1.A.M1.MenuMask"_s, 5, fdtWord);
     plant.Set(u"K1.A.M1.Command"_s, 0, fdtLong);
     const auto frame = ReadFrame(
@@ -97,7 +98,9 @@ TEST(Equipment, AFrameMayBringItsOwnPictures) {
     node = stored(own);
     EXPECT_EQ(node.Find(u"BitMaps")->Bytes(), block);
     EXPECT_EQ(node.Find(u"BitMapNames")->Texts(), (QStringList{u"On"_s, u"Off"_s}));
-    auto frame = ReadFrame("object F: TForm_TechKadr object E: " + own + " end end");
+    TFakePlant plant;
+    plant.Set(u"K1.A.B.XT"_s, 0, fdtBool);
+    auto frame = ReadFrame("object F: TForm_TechKadr object E: " + own + " FbName = 'K1.A.B' end end");
     auto& motor = Elem<TDataStatMotor>(*frame, u"E");
     EXPECT_EQ(Picture(motor).pixelColor(1, 1), QColor(Qt::red));
     EXPECT_EQ(Picture(motor).pixelColor(0, 1), QColor(Qt::white));
@@ -105,12 +108,12 @@ TEST(Equipment, AFrameMayBringItsOwnPictures) {
     EXPECT_TRUE(StoreTree(motor).Find(u"DefultPictures")->Bool());
 
     // A regulator's valve takes its pictures with it, and they look the same afterwards.
-    auto valve = ReadFrame("object F: TForm_TechKadr Color = clBtnFace object E: TDataPIDVLV end end");
+    auto valve = ReadFrame("object F: TForm_TechKadr Color = clBtnFace object E: TDataPIDVLV end end", {true});
     const TNode first = StoreTree(*valve);
-    auto again = ReadFrame(WriteTextForm(first));
+    auto again = ReadFrame(WriteTextForm(first), {true});
     EXPECT_EQ(StoreTree(*again), first);
     EXPECT_EQ(Picture(*again).pixelColor(10, 40), Picture(*valve).pixelColor(10, 40));
-    EXPECT_EQ(Picture(*again).pixelColor(0, 49), clBtnFace.Q());
+    EXPECT_EQ(Picture(*again).pixelColor(1, 48), clBtnFace.Q());
 }
 
 TEST(Equipment, DamagedPicturesAreTold) {

@@ -164,7 +164,7 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
     click();
     click();
     Press(*input.Widget(), 0, u"5"_s);
-    EXPECT_EQ(input.Text, u"95") << "the second click sets the caret";
+    EXPECT_EQ(input.Text, u"70.05") << "the second click sets the caret";
 }
 
 TEST_F(OperatorInput, BoundsHaveTwoNames) {

@@ -70,7 +70,8 @@ TEST(Streaming, AFrameIsWrittenAsItWasRead) {
 
 // Whatever a class publishes must come back from both written forms.
 TEST(Streaming, EveryPropertyOfEveryClassSurvives) {
-    for (const TClassInfo* info : ElementClasses()) {
+    for (const TClassRow& row : TClasses(RegisteredClasses())) {
+        const TClassInfo* info = row.Info;
         if (!info->CanMake()) continue;
         SCOPED_TRACE(info->Name);
         auto first = New<TFrame>(), second = New<TFrame>();

@@ -22,16 +22,20 @@ void TProtoMnemoElem::RestoreDefaults() {
     Changed();
 }
 
+QPixmap TProtoMnemoElem::Picture(int i, const QPainter& p) const {
+    if (i >= PictureCount()) return {};
+    const TPicture& picture = pictures[size_t(i)];
+    return picture.Default >= 0 ? defaults.Picture(picture.Default, p.device()->devicePixelRatioF()) : picture.Image;
+}
+
 void TProtoMnemoElem::Paint(QPainter& p) {
-    for (const int i : Shown()) {
-        if (i >= PictureCount()) continue;
-        const TPicture& picture = pictures[size_t(i)];
-        if (picture.Default >= 0)
-            p.drawPixmap(0, 0, defaults.Picture(picture.Default, p.device()->devicePixelRatioF()));
-        else
-            p.drawPixmap(0, 0, picture.Image);
-    }
+    for (const int i : Shown()) p.drawPixmap(0, 0, Picture(i, p));
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
+}
+
+void TProtoMnemoElem::PaintBlank(QPainter& p) {
+    const std::vector<int> shown = Shown();
+    DrawSilhouette(p, shown.empty() ? QPixmap() : Picture(shown[0], p), ClientRect());
 }
 
 // Bitmaps know no half-transparent edges: ours get the grey that frames have.

@@ -19,6 +19,7 @@ public:
 
     virtual std::vector<int> Shown() const = 0;  // the lowest first
     void Paint(QPainter& p) override;
+    void PaintBlank(QPainter& p) override;
 
 protected:
     explicit TProtoMnemoElem(QStringView defaults, bool isDefault = true);
@@ -30,6 +31,7 @@ private:
         QPixmap Image;
         int Default = -1;
     };
+    QPixmap Picture(int i, const QPainter& p) const;
     void LoadDefaultPictures();
     bool HasPictures() const { return !pictures.empty(); }
     QByteArray BitMaps() const;

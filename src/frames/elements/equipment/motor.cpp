@@ -16,12 +16,7 @@ std::vector<int> TDrawMotor::Shown() const {
 }
 
 std::vector<TLink> TDataMotor::Links() {
-    return {{FbName.Field(u"Mode"), &Mode}, {FbName.Field(u"SSF"), &SSF}, {FbName.Field(u"GS"), &GS}};
-}
-
-// Until its block tells, nobody should take it for one that is ready.
-void TDataMotor::Loaded() {
-    if (!IsDesigning()) Mode = uvFaulty;
+    return {TLink(FbName.Field(u"Mode"), &Mode).Needed(), {FbName.Field(u"SSF"), &SSF}, {FbName.Field(u"GS"), &GS}};
 }
 
 TMenuRows TDataMotor::MenuRows() {
@@ -29,7 +24,7 @@ TMenuRows TDataMotor::MenuRows() {
     frame.IsDetail = false;
     frame.Enabled = std::exchange(frame.Visible, true);
     TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), frame};
-    for (TMenuRow& command : CommandRows(FbName)) rows.push_back(std::move(command));
+    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
     return rows;
 }
 

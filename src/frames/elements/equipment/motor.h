@@ -48,7 +48,6 @@ public:
     TDetailPath DetailFramePath;
     bool ForceShowDetail = false;
 
-    void Loaded() override;
     TMenuRows MenuRows() override;
     QString DetailFrame() const override { return DetailFramePath; }
 

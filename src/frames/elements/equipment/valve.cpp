@@ -16,17 +16,12 @@ std::vector<int> TQvDrawValve::Shown() const {
 }
 
 std::vector<TLink> TDataValve::Links() {
-    return {{FbName.Field(u"Mode"), &Mode}, {FbName.Field(u"SSF"), &SSF}, {FbName.Field(u"GS"), &GS}};
-}
-
-// Until its block tells, nobody should take it for one that is ready.
-void TDataValve::Loaded() {
-    if (!IsDesigning()) Mode = uvFaulty;
+    return {TLink(FbName.Field(u"Mode"), &Mode).Needed(), {FbName.Field(u"SSF"), &SSF}, {FbName.Field(u"GS"), &GS}};
 }
 
 TMenuRows TDataValve::MenuRows() {
     TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
-    for (TMenuRow& command : CommandRows(FbName)) rows.push_back(std::move(command));
+    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
     return rows;
 }
 

@@ -26,7 +26,6 @@ public:
     bool ForceShowDetail = false;
     bool ShowMenu = true;  // without effect, too
 
-    void Loaded() override;
     TMenuRows MenuRows() override;
     QString DetailFrame() const override { return DetailFramePath; }
 

@@ -27,6 +27,14 @@ void TBarGraph::Paint(QPainter& p) {
     p.drawRect(0, 0, Width - 1, Height - 1);
 }
 
+// Hatched, since a plain empty bar would read as an empty bin.
+void TBarGraph::PaintBlank(QPainter& p) {
+    p.fillRect(ClientRect(), BackGroundColor);
+    p.setPen(FrameColor);
+    p.setBrush(QBrush(clBtnShadow.Q(), Qt::BDiagPattern));
+    p.drawRect(0, 0, Width - 1, Height - 1);
+}
+
 void TBarGraph::SetValueFormat(const TFloatFormat& format) {
     format.Check(Value, u"'%s' - неверный формат");
     ValueFormat = format;
@@ -34,7 +42,9 @@ void TBarGraph::SetValueFormat(const TFloatFormat& format) {
 
 std::vector<TLink> TDataBarGraph::Links() {
     if (!FbName.IsEmpty() && FieldName.FieldName.IsEmpty())
-        return {{FbName.Field(u"XT"), &Value}, {FbName.Field(u"XBmin"), &Min}, {FbName.Field(u"XBmax"), &Max}};
+        return {TLink(FbName.Field(u"XT"), &Value).Needed(),
+                {FbName.Field(u"XBmin"), &Min},
+                {FbName.Field(u"XBmax"), &Max}};
     return {{FieldName.FieldName.Name, &Value}};
 }
 

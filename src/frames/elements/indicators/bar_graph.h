@@ -21,6 +21,7 @@ public:
     TFont ScalarFont;
 
     void Paint(QPainter& p) override;
+    void PaintBlank(QPainter& p) override;
 
 private:
     int Scale(double x, int length) const;

@@ -5,18 +5,21 @@
 
 #include "base/ask.h"
 #include "base/bytes.h"
-#include "base/format.h"
+#include "base/log.h"
 
-void TBrokenLine::Paint(QPainter& p) {
+void TBrokenLine::PaintLine(QPainter& p, TColor line, TColor fill, Qt::PenStyle style) const {
     if (!Points.empty()) {
+        // Dots along a damaged line, a billion pixels long, would take minutes.
+        const auto isInside = [this](QPoint at) { return ClientRect().contains(at); };
+        if (!std::ranges::all_of(Points, isInside)) style = Qt::SolidLine;
         QPainterPath path(Points[0]);
         for (size_t i = 1; i < Points.size(); ++i) path.lineTo(Points[i]);
         if (LockedIn) path.closeSubpath();
         p.save();
         p.setRenderHint(QPainter::Antialiasing);
         if (LineWidth % 2) p.translate(0.5, 0.5);  // straight runs fill whole pixels
-        p.setPen(QPen(LineColor.Q(), std::max(LineWidth, 1), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-        p.setBrush(Filled ? QBrush(FillColor.Q()) : QBrush());
+        p.setPen(QPen(line.Q(), std::max(LineWidth, 1), style, Qt::RoundCap, Qt::RoundJoin));
+        p.setBrush(Filled ? QBrush(fill.Q()) : QBrush());
         p.drawPath(path);
         p.restore();
     }
@@ -43,23 +46,25 @@ void TBrokenLine::ReadPoints(const QByteArray& block) {
 
 std::vector<TLink> TDataBrokenLine::Links() {
     const QString path = BindToField ? FieldName.Name : FbName.Field(u"XT");
-    const int tag = DataSource()->Find(path);
-    if (tag >= 0 && DataSource()->Kind(tag) != fdtBool)
-        // The other elements are not to wait until somebody has read this.
-        QTimer::singleShot(0, [path] { Ask(akError, Format(u"Поле %s не является дискретным", path)); });
+    const TStorage kind = ReadTag(path).Kind;
+    const QString problem = Format(u"Поле %s не является дискретным", path);
+    if (kind != fdtUnknown && kind != fdtBool && !WasLogged(problem)) {
+        LogOnce(problem, problem, llError);
+        QTimer::singleShot(0, [problem] { Ask(akError, problem); });  // the other elements don't wait for the answer
+    }
     return {{path, [this](const TFieldValue& v) { LineColor = quint8(v.Raw) ? OnColor : OffColor; }}};
 }
 
 // The later choice holds.
 void TDataBrokenLine::SetFbName(const TFbName& name) {
     if (name.Name == FbName.Name) return;
-    FbName.Name = name.Name;
+    FbName.Read(name.Name);
     FieldName.Clear();
     BindToField = false;
 }
 void TDataBrokenLine::SetFieldName(const TFieldName& name) {
     if (name.Name == FieldName.Name) return;
-    FieldName.Name = name.Name;
+    FieldName.Read(name.Name);
     FbName.Clear();
     BindToField = true;
 }

@@ -16,9 +16,11 @@ public:
     bool LockedIn = false;  // closed back to the first point
     bool Filled = false;    // only a closed line can be
 
-    void Paint(QPainter& p) override;
+    void Paint(QPainter& p) override { PaintLine(p, LineColor, FillColor); }
+    void PaintBlank(QPainter& p) override { PaintLine(p, clBtnShadow, clBtnFace, Qt::DotLine); }
 
 private:
+    void PaintLine(QPainter& p, TColor line, TColor fill, Qt::PenStyle style = Qt::SolidLine) const;
     // The block that files hold has colour and width once more, and those count.
     QByteArray StoredPoints() const;
     void ReadPoints(const QByteArray& block);
@@ -39,6 +41,8 @@ public:
     TDetailPath DetailFramePath;
     bool ForceShowDetail = false;
 
+    // A line that names nothing is a drawing.
+    bool IsBlank() const override { return TBound::IsBlank() && !(FbName.IsEmpty() && FieldName.IsEmpty()); }
     TMenuRows MenuRows() override { return {DetailRow(FbName.Name, ForceShowDetail)}; }
     QString DetailFrame() const override { return DetailFramePath; }
 

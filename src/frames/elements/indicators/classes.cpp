@@ -8,7 +8,16 @@
 #include "frames/elements/indicators/state_label.h"
 
 TClasses IndicatorClasses() {
-    return {&TBarGraph::Info,   &TDataBarGraph::Info,   &TQvDrawLabel::Info,    &TDataLabel::Info,
-            &TBrokenLine::Info, &TDataBrokenLine::Info, &TDataSmartLabel::Info, &TDataAlarmViewer::Info,
-            &TSoundGen::Info,   &TQvDateTimeLabel::Info};
+    return {
+        {TBarGraph::Info},
+        {TDataBarGraph::Info, PalettePage::Plant, u"Барграф"},
+        {TQvDrawLabel::Info},
+        {TDataLabel::Info, PalettePage::Plant, u"Аналоговая точка"},
+        {TBrokenLine::Info},
+        {TDataBrokenLine::Info, PalettePage::Plant, u"Ломаная линия"},
+        {TDataSmartLabel::Info, PalettePage::Plant2, u"Хитрая надпись"},
+        {TDataAlarmViewer::Info, PalettePage::Plant, u"Просмотр алармов"},
+        {TSoundGen::Info, PalettePage::Plant, u"Мелодия"},
+        {TQvDateTimeLabel::Info, PalettePage::Common, u"Часики"},
+    };
 }

@@ -24,7 +24,7 @@ void TQvDrawLabel::ShowValue() {
 }
 
 QString TQvDrawLabel::ShownHint() const {
-    return TextWidth() > Width ? Caption : Hint;
+    return !IsBlank() && TextWidth() > Width ? Caption : Hint;
 }
 
 TColor TQvDrawLabel::StateColor() const {
@@ -32,19 +32,23 @@ TColor TQvDrawLabel::StateColor() const {
     return CurrentValue < LowWarningValue || CurrentValue > HighWarningValue ? WarningColor : NormalColor;
 }
 
+void TDataLabel::ForgetValues() {
+    TBound::ForgetValues();
+    SetEUText({});
+    if (HideIfNoAlarm && !BindToField && !IsDesigning()) SetVisible(true);  // hidden, it would say that all is well
+}
+
 std::vector<TLink> TDataLabel::Links() {
-    highHigh = lowLow = high = low = false;
-    const auto value = [this](const TFieldValue& v) { SetCurrentValue(v.Number()); };
     const TDataSource& source = *DataSource();
     if (BindToField) {
         const int tag = source.Find(FbName.Name);
-        if (tag < 0 || source.Kind(tag) != fdtFloat) return {};
-        return {{FbName.Name, value}};
+        if (tag >= 0 && source.Kind(tag) != fdtFloat) return {};
+        return {{FbName.Name, &CurrentValue}};
     }
     if (FbName.IsEmpty()) return {};
     const int fb = ShowEU ? source.FbNumber(FbName.Name) : 0;
     SetEUText(fb ? u' ' + source.Unit(fb) : QString());
-    return {TLink(FbName.Field(u"XI"), value).Needed(),
+    return {TLink(FbName.Field(u"XI"), &CurrentValue).Needed(),
             {FbName.Field(u"XAHH"), &highHigh},
             {FbName.Field(u"XALL"), &lowLow},
             {FbName.Field(u"XAH"), &high},
@@ -52,6 +56,7 @@ std::vector<TLink> TDataLabel::Links() {
 }
 
 void TDataLabel::ValuesTaken() {
+    ShowValue();
     if (HideIfNoAlarm && !BindToField) SetVisible(highHigh || lowLow || high || low);
 }
 
@@ -59,9 +64,9 @@ TColor TDataLabel::StateColor() const {
     return highHigh || lowLow ? AlarmColor : high || low ? WarningColor : NormalColor;
 }
 
-void TDataLabel::Paint(QPainter& p) {
+void TDataLabel::PaintFramed(QPainter& p, const QString& text, TColor paper) {
     constexpr int margin = 3;  // between the number and its frame, where there is room for it
-    PaintText(p, Caption, StateColor(), DrawFrame && TextWidth() + 2 * margin <= Width ? margin : 0);
+    PaintText(p, text, paper, DrawFrame && TextWidth() + 2 * margin <= Width ? margin : 0);
     if (!DrawFrame) return;
     p.setPen(Qt::black);
     p.setBrush(Qt::NoBrush);

@@ -18,14 +18,15 @@ public:
     void SetEUText(const QString& text);  // stands right behind the number
 
     void Paint(QPainter& p) override { PaintText(p, Caption, StateColor()); }
+    void PaintBlank(QPainter& p) override { PaintText(p, NoValueText, NormalColor); }
     QString ShownHint() const override;  // the whole text where it does not fit
 
 protected:
+    void ShowValue();
     virtual TColor StateColor() const;  // a limit itself is still inside
 
 private:
     void SetValueFormat(const TFloatFormat& format);
-    void ShowValue();
 
     QString unit;
 };
@@ -41,7 +42,9 @@ public:
     bool ShowEU = false, DrawFrame = false, HideIfNoAlarm = false, ForceShowDetail = false;
     TColor FrameColor = clBlack;  // frames hold it; the rectangle has always been black
 
-    void Paint(QPainter& p) override;
+    void ForgetValues() override;
+    void Paint(QPainter& p) override { PaintFramed(p, Caption, StateColor()); }
+    void PaintBlank(QPainter& p) override { PaintFramed(p, NoValueText, NormalColor); }
     TMenuRows MenuRows() override;
     QString DetailFrame() const override { return DetailFramePath; }
 
@@ -52,6 +55,7 @@ protected:
     TColor StateColor() const override;
 
 private:
+    void PaintFramed(QPainter& p, const QString& text, TColor paper);
     void BindToFieldSet() { FbName.IsField = BindToField; }
     void DrawFrameSet() { Layout = DrawFrame ? tlCenter : tlTop; }
 

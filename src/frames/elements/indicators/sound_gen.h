@@ -19,7 +19,7 @@ public:
 
 protected:
     std::vector<TLink> Links() override { return {{DataLink.FieldName.Name, &isSet}}; }
-    void ValuesTaken() override { Switch(isSet); }
+    void ValuesTaken() override { Switch(isSet && !IsDesigning()); }
 
 private:
     void Switch(bool on);

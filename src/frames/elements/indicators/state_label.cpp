@@ -8,6 +8,11 @@ void TStateLabel::Paint(QPainter& p) {
     PaintText(p, Caption, IsInverse() ? Shown().Color : PaperColor);
 }
 
+void TStateLabel::PaintBlank(QPainter& p) {
+    p.setPen(clBtnShadow);
+    PaintText(p, NoValueText, PaperColor);
+}
+
 void TStateLabel::Loaded() {
     Caption = Shown().Text;
     TLabel::Loaded();
@@ -25,7 +30,7 @@ void TStateLabel::CheckDesign(QStringList& problems) {
 
 std::vector<TLink> TDataSmartLabel::Links() {
     blink.Start();
-    return {{FbName.Name, &state}, {Flash.Name, &flashOn}};
+    return {TLink(FbName.Name, &state).Needed(), {Flash.Name, &flashOn}};
 }
 
 void TDataSmartLabel::Refresh() {

@@ -20,6 +20,7 @@ public:
     TColor PaperColor = clBlack;
 
     void Paint(QPainter& p) override;
+    void PaintBlank(QPainter& p) override;
     void Loaded() override;
     void Changed() override;
     void CheckDesign(QStringList& problems) override;

@@ -2,7 +2,7 @@
 
 #include <QPushButton>
 
-#include "base/ask.h"
+#include "frames/kernel/order.h"
 
 TButton::TButton() {
     Width = 75, Height = 25;
@@ -11,7 +11,7 @@ TButton::TButton() {
 
 QWidget* TButton::MakeWidget(QWidget* parent) {
     auto* button = new QPushButton(parent);
-    QObject::connect(button, &QPushButton::clicked, button, [this] { Guarded([this] { Click(); }); });
+    QObject::connect(button, &QPushButton::clicked, button, [this] { Operate([this] { Click(); }); });
     return button;
 }
 
@@ -19,6 +19,7 @@ void TButton::ShowState() {
     TWindowElem::ShowState();
     auto* button = static_cast<QPushButton*>(Widget());
     button->setText(Caption);
+    button->setShortcut({});  // an "&" in the caption would give Alt and a letter the power of a click
     button->setDefault(Default);
 }
 

@@ -6,5 +6,11 @@
 #include "frames/elements/library/shape.h"
 
 TClasses LibraryClasses() {
-    return {&TLabel::Info, &TPanel::Info, &TShape::Info, &TTimer::Info, &TShadowData::Info};
+    return {
+        {TLabel::Info, PalettePage::Common, u"Текст"},
+        {TPanel::Info, PalettePage::Common, u"Панель"},
+        {TShape::Info, PalettePage::Common, u"Шейп"},
+        {TTimer::Info, PalettePage::Invisible, u"Таймер"},
+        {TShadowData::Info, PalettePage::DataAccess, u"TCP-IP источник данных", false},
+    };
 }

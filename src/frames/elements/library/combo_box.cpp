@@ -1,17 +1,44 @@
 #include "frames/elements/library/combo_box.h"
 
 #include <algorithm>
+#include <optional>
 
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QStylePainter>
 #include <QWheelEvent>
 
-#include "base/ask.h"
+#include "frames/kernel/order.h"
 
 namespace {
 
 class TList : public QComboBox {
+public:
     using QComboBox::QComboBox;
+
+    std::optional<TConnectionNo> OpenedUnder;  // of the list from which a line is being chosen
+
+    void showPopup() override {
+        OpenedUnder = PresentConnection();
+        QComboBox::showPopup();
+    }
+
+private:
+    // Qt would choose a line of the closed list at every arrow, Home, End or letter.
+    void keyPressEvent(QKeyEvent* e) override {
+        const int key = e->key();
+        const bool isArrow = key == Qt::Key_Up || key == Qt::Key_Down;
+        const bool steps = isArrow || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+        if (key == Qt::Key_F4 || (isArrow && e->modifiers() & Qt::AltModifier) ||
+            (key == Qt::Key_Space && !isEditable())) {
+            showPopup();
+        } else if (isEditable() && !steps) {
+            OpenedUnder.reset();
+            QComboBox::keyPressEvent(e);
+        } else {
+            e->ignore();
+        }
+    }
     // The wheel scrolls what lies below: a choice here can be an order to the plant.
     void wheelEvent(QWheelEvent* e) override { e->ignore(); }
     // The style would paint a list in which nobody types as grey as a button.
@@ -29,6 +56,7 @@ class TList : public QComboBox {
         if (hasFocus())
             p.fillRect(style()->subControlRect(QStyle::CC_ComboBox, &o, QStyle::SC_ComboBoxEditField, this),
                        palette().highlight());
+        if (currentIndex() < 0) o.currentText = placeholderText();
         p.drawControl(QStyle::CE_ComboBoxLabel, o);
     }
 };
@@ -59,10 +87,10 @@ QWidget* TComboBox::MakeWidget(QWidget* parent) {
     auto* list = new TList(parent);
     list->setEditable(IsTyped());
     list->setInsertPolicy(QComboBox::NoInsert);
-    QObject::connect(list, &QComboBox::activated, list, [this](int index) {
+    QObject::connect(list, &QComboBox::activated, list, [this, list](int index) {
         ItemIndex = index;
         Text = Items.value(index);
-        Guarded([this] { Picked(); });
+        Operate([this] { Picked(); }, std::exchange(list->OpenedUnder, {}).value_or(PresentConnection()));
     });
     QObject::connect(list, &QComboBox::editTextChanged, list, [this](const QString& text) { Text = text; });
     return list;
@@ -76,13 +104,15 @@ void TComboBox::ShowState() {
     if (Sorted) std::sort(Items.begin(), Items.end());
     if (shown != Items) {
         const QString text = Text;
+        list->hidePopup();  // the line under the mouse may mean something else now
         list->clear();
         list->addItems(Items);
         Text = text;
     }
     list->setMaxVisibleItems(std::max(DropDownCount, 1));
-    list->setCurrentIndex(ItemIndex);
-    if (IsTyped() && ItemIndex < 0) list->setEditText(Text);
+    list->setPlaceholderText(IsBlank() ? NoValueText : QString());
+    list->setCurrentIndex(IsBlank() ? -1 : ItemIndex);
+    if (IsTyped() && ItemIndex < 0 && !IsBlank()) list->setEditText(Text);
     QPalette colors = list->palette();
     colors.setColor(QPalette::Base, Color);
     colors.setColor(QPalette::Text, Font.Color);

@@ -3,7 +3,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
-#include "base/ask.h"
+#include "frames/kernel/order.h"
 
 class TEditLine : public QLineEdit {
 public:
@@ -23,11 +23,11 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* e) override {
         if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) {
-            Guarded([this] { owner.EnterPressed(); });
+            if (!e->isAutoRepeat()) Operate([this] { owner.EnterPressed(); });
             return;
         }
         const QString typed = e->text();
-        if (typed.isEmpty() || e->key() == Qt::Key_Delete || e->key() == Qt::Key_Escape)
+        if (typed.isEmpty() || isReadOnly() || e->key() == Qt::Key_Delete || e->key() == Qt::Key_Escape)
             return QLineEdit::keyPressEvent(e);
         const QChar c = owner.KeyPress(typed[0]);
         if (c.isNull()) return;
@@ -43,7 +43,9 @@ protected:
     void focusOutEvent(QFocusEvent* e) override {
         QLineEdit::focusOutEvent(e);
         // Back from another window the operator goes on typing; whoever left the field itself begins anew.
-        if (e->reason() != Qt::ActiveWindowFocusReason && e->reason() != Qt::PopupFocusReason) setModified(false);
+        if (e->reason() == Qt::ActiveWindowFocusReason || e->reason() == Qt::PopupFocusReason) return;
+        setModified(false);
+        Guarded([this] { owner.TypingLeft(); });
     }
     // The first click offers the text, a second one sets the caret into it.
     void mousePressEvent(QMouseEvent* e) override {
@@ -75,7 +77,8 @@ void TEdit::SetText(const QString& text) {
 }
 
 bool TEdit::IsBeingTyped() const {
-    return HasFocus() && static_cast<const QLineEdit*>(Widget())->isModified();
+    return Widget() && Widget()->window()->focusWidget() == Widget() &&
+           static_cast<const QLineEdit*>(Widget())->isModified();
 }
 
 void TEdit::EndTyping() {
@@ -93,11 +96,12 @@ void TEdit::ShowState() {
     TWindowElem::ShowState();
     auto* line = static_cast<TEditLine*>(Widget());
     line->setFrame(BorderStyle != bsNone);
-    line->setReadOnly(ReadOnly);
+    line->setReadOnly(ReadOnly || IsBlank());
+    line->setPlaceholderText(IsBlank() ? NoValueText : QString());
     // Setting the same length again would drop the selection, and the next key would add to what it should replace.
     if (const int length = MaxLength > 0 ? MaxLength : 32767; line->maxLength() != length) line->setMaxLength(length);
-    if (line->text() != Text) {
-        line->setText(Text);
+    if (const QString shown = IsBlank() ? QString() : Text; line->text() != shown) {
+        line->setText(shown);
         line->Offer();
     }
 }

@@ -15,7 +15,7 @@ public:
 
     void SetText(const QString& text);
     bool HasFocus() const { return Widget() && Widget()->hasFocus(); }
-    bool IsBeingTyped() const;
+    bool IsBeingTyped() const override;
     void EndTyping();  // what stands there has been taken over
 
 protected:
@@ -23,6 +23,7 @@ protected:
     virtual QChar KeyPress(QChar c) { return c; }
     virtual void TextEdited() {}  // by the keyboard or from the clipboard
     virtual void EnterPressed() {}
+    virtual void TypingLeft() {}  // the keyboard has gone elsewhere in the window, without Enter
 
     QWidget* MakeWidget(QWidget* parent) override;
     void ShowState() override;

@@ -22,7 +22,9 @@ public:
     int TextWidth() const;
 
     void Paint(QPainter& p) override;
+    void PaintBlank(QPainter& p) override { PaintText(p, NoValueText, Color); }
     void Loaded() override;
+    void FontChanged() override { FitText(); }
 
 protected:
     void PaintText(QPainter& p, const QString& text, TColor paper, int margin = 0) const;

@@ -36,12 +36,16 @@ static QPainter::CompositionMode Mode(TPenMode mode) {
 }
 
 void TShape::Paint(QPainter& p) {
-    const int line = Pen.Style == psClear ? 0 : std::max(Pen.Width, 1), side = std::min(Width, Height);
+    // A pen wider than half the figure covers no more of it, and a huge dotted one takes half a minute to draw.
+    const int side = std::min(Width, Height);
+    const int line = Pen.Style == psClear ? 0 : std::clamp(Pen.Width, 1, std::max((side + 1) / 2, 1));
+    QPen pen = Pen.Q();
+    pen.setWidth(std::max(line, 1));
     QRectF r(line / 2.0, line / 2.0, Width - line, Height - line);
     if (Shape == stSquare || Shape == stRoundSquare || Shape == stCircle)
         r = QRectF((Width - side + line) / 2.0, (Height - side + line) / 2.0, side - line, side - line);
     p.setCompositionMode(Mode(Pen.Mode));
-    p.setPen(Pen.Q());
+    p.setPen(pen);
     p.setBrush(Brush.Q());
     p.setRenderHint(QPainter::Antialiasing, Shape != stRectangle && Shape != stSquare);
     if (Shape == stRectangle || Shape == stSquare)

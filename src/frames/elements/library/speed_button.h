@@ -21,6 +21,7 @@ public:
     bool Down = false, AllowAllUp = false;
 
     void Paint(QPainter& p) override;
+    void PaintBlank(QPainter& p) override { Paint(p); }  // a button shows no value
     void MouseDown(const TMouse& m) override;
     void MouseMove(const TMouse& m) override;
     void MouseUp(const TMouse& m) override;

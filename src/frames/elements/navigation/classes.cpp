@@ -5,6 +5,11 @@
 #include "frames/elements/navigation/frame_buttons.h"
 
 TClasses NavigationClasses() {
-    return {&TFormButton::Info, &TFormButtonAccess::Info, &TQUEButton::Info, &TQvDrawFrameButton::Info,
-            &TQvDrawFrameButtons::Info};
+    return {
+        {TFormButton::Info, PalettePage::Common, u"Кнопка вызова произвольного кадра"},
+        {TFormButtonAccess::Info, PalettePage::Common, u"Кнопка вызова произвольного кадра с учетом прав доступа"},
+        {TQUEButton::Info, PalettePage::Plant2, u"Настройки очереди"},
+        {TQvDrawFrameButton::Info, PalettePage::Common, u"Кнопка вызова кадра детализаци"},
+        {TQvDrawFrameButtons::Info},
+    };
 }

@@ -20,15 +20,16 @@ TValue TQvDrawFrameButtons::StoredButtons() const {
 void TQvDrawFrameButtons::ReadButtons(const TValue& v) {
     const auto* buttons = v.If<TObjects>();
     if (!buttons) throw EValue(u"%1 вместо набора кнопок"_s.arg(v.Show()));
-    while (!Children().empty()) Take(*Children().back());
-    for (const TNode& button : buttons->Nodes) ReadInto(*this, button, {.IsDesigning = IsDesigning()});
+    for (size_t i = Children().size(); i-- > 0;)
+        if (As<TQvDrawFrameButton>(Children()[i].get())) Take(*Children()[i]);
+    for (const TNode& button : buttons->Nodes) ReadInto(*this, button);
     ArrangeButtons();
 }
 
 void TQvDrawFrameButtons::ArrangeButtons() {
     int left = 0;
     for (const auto& c : Children()) {
-        auto* button = As<TControl>(c.get());
+        auto* button = As<TQvDrawFrameButton>(c.get());
         if (!button) continue;
         button->SetBounds({left, 0, ButtonsWidth, ButtonsHeight});
         left += ButtonsWidth + 1;

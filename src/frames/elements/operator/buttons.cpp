@@ -6,74 +6,61 @@
 
 // ── A button block ──────────────────────────────────────────────────────────────────────────────────────────────────
 
-bool TQvDrawBtn::Confirm() const {
+bool TQvDrawBtn::Confirm(const TPlantOrder& order) const {
     const QString question = UserMessage.trimmed().isEmpty() ? u"Подтверждаете ввод?"_s : UserMessage;
-    return !OKmode || Ask(akWarning, question, anYes | anNo) == anYes;
+    return !OKmode || order.Confirm(akWarning, question);
 }
 
 std::vector<TLink> TDataBtn::Links() {
     if (FbName.IsEmpty()) return {};
-    return {TLink(FbName.Field(u"Ilock"), &isLocked).Needed(),
-            TLink(
-                FbName.Field(u"Command"), [](const TFieldValue&) {}, lkAlong)
-                .Needed()};
+    return {TLink(FbName.Field(u"Ilock"), &isLocked).Needed(), TLink(FbName.Field(u"Command")).Needed()};
 }
 
 void TDataBtn::Click() {
-    if (Confirm()) WriteTag(FbName.Field(u"Command"), 1);
+    TPlantOrder order(*this);
+    if (Confirm(order)) order.Set(FbName.Field(u"Command"), 1).Send();
 }
 
 // ── A fixed number ──────────────────────────────────────────────────────────────────────────────────────────────────
 
-static bool IsOther(const QString& path, TStorage wanted) {
-    const int tag = DataSource()->Find(path);
-    return tag >= 0 && DataSource()->Kind(tag) != wanted;
-}
-
 std::vector<TLink> TDataCommander::Links() {
     const QString path = DataLink.FieldName.Name;
-    if (IsOther(path, fdtLong)) throw EError(Format(u"ТЭГ %s имеет тип отличный от целого", path));
+    const TStorage kind = ReadTag(path).Kind;
+    if (kind != fdtUnknown && kind != fdtLong) throw EError(Format(u"ТЭГ %s имеет тип отличный от целого", path));
     SetEnabled(true);
     SetVisible(true);
-    return {{EnableLink.FieldName.Name, [this](const TFieldValue& v) { SetEnabled(v.Raw != 0); }},
+    return {TLink(path),
+            {EnableLink.FieldName.Name, [this](const TFieldValue& v) { SetEnabled(v.Raw != 0); }},
             {VisibleLink.FieldName.Name, [this](const TFieldValue& v) { SetVisible(v.Raw != 0); }}};
 }
 
 void TDataCommander::Click() {
-    if (IsConnected() && !IsOther(DataLink.FieldName.Name, fdtLong)) WriteTag(DataLink.FieldName.Name, FieldValue);
+    TPlantOrder(*this).Set(DataLink.FieldName.Name, FieldValue).Send();
 }
 
 // ── A bell push ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TCustomDataRingButton::~TCustomDataRingButton() {
-    if (!IsDesigning()) Write(NormalState);
+    Release();
 }
 
 std::vector<TLink> TCustomDataRingButton::Links() {
-    return {{DataField.FieldName.Name, [](const TFieldValue&) {}}};
+    return {TLink(DataField.FieldName.Name)};
 }
 
-void TCustomDataRingButton::Write(bool state) {
-    if (!IsConnected() || !Binding().IsBound()) return;
-    WriteTag(DataField.FieldName.Name, state);
-    isLeft = state != NormalState;
-}
-
-void TCustomDataRingButton::ValuesTaken() {
-    if (isLeft && !isHeld) Write(NormalState);
+void TCustomDataRingButton::Bind() {
+    TBound::Bind();
+    if (field.IsReleaseOwed()) Release();
 }
 
 void TCustomDataRingButton::MouseDown(const TMouse& m) {
     TSpeedButton::MouseDown(m);
-    if (m.Button != Qt::LeftButton) return;
-    isHeld = true;
-    Write(!NormalState);
+    if (m.Button == Qt::LeftButton) field.Press(DataField.FieldName.Name, !NormalState);
 }
 
 void TCustomDataRingButton::MouseUp(const TMouse& m) {
     TSpeedButton::MouseUp(m);
-    if (!std::exchange(isHeld, false)) return;
-    Write(NormalState);
+    if (field.IsHeld()) Release();
 }
 
 // ── A toggle switch ─────────────────────────────────────────────────────────────────────────────────────────────────
@@ -86,8 +73,9 @@ void TDataSwitchButton::MouseDown(const TMouse& m) {
     if (m.Button != Qt::LeftButton || SecurityLevel < AcessLevel) return;
     const TFieldValue allowed = ReadTag(DataEnabled.FieldName.Name);
     if (allowed.Kind != fdtUnknown && allowed.Raw == 0) return;
-    const bool wanted = !StateOn;  // the plant may change its mind while the question stands
-    if (!OkMode || Ask(akConfirm, UserMessage, anYes | anNo) == anYes) WriteTag(DataField.FieldName.Name, wanted);
+    TPlantOrder order(*this);
+    order.Set(DataField.FieldName.Name, !StateOn);  // before the question: the plant may change its mind meanwhile
+    if (!OkMode || order.Confirm(akConfirm, UserMessage)) order.Send();
 }
 
 // ── Their tables ────────────────────────────────────────────────────────────────────────────────────────────────────

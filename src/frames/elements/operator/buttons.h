@@ -14,7 +14,7 @@ public:
     QString UserMessage;  // what it asks; empty: the usual words
 
 protected:
-    bool Confirm() const;
+    bool Confirm(const TPlantOrder& order) const;
 };
 
 // Orders a button block, which may lock it.
@@ -51,7 +51,9 @@ protected:
 private:
     // Old frames name the field as a plain text.
     QString OldFieldName() const { return {}; }
-    void ReadOldFieldName(const QString& stored) { DataLink.FieldName.Read(stored); }
+    void ReadOldFieldName(const QString& stored) {
+        if (!stored.trimmed().isEmpty()) DataLink.FieldName.Read(stored);
+    }
 };
 
 // A bell push: its field has the other value for as long as it is held, and whatever happens, the usual one afterwards.
@@ -65,16 +67,15 @@ public:
 
     void MouseDown(const TMouse& m) override;
     void MouseUp(const TMouse& m) override;
+    void Bind() override;
 
 protected:
     std::vector<TLink> Links() override;
-    void ValuesTaken() override;
 
 private:
-    void Write(bool state);
+    void Release() { field.Release(DataField.FieldName.Name, NormalState); }
 
-    bool isHeld = false;
-    bool isLeft = false;  // the plant still has the other value: the connection broke before the release
+    THeldField field{*this};
 };
 
 class TDataRingButton : public TCustomDataRingButton {

@@ -25,7 +25,7 @@ QChar TQvDrawInput::KeyPress(QChar c) {
 
 // ── Numbers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-static QString General(double v) {
+QString TQvDrawInpNumber::General(double v) const {
     return FormatGeneral(v, 15, ScreenLocale);
 }
 
@@ -42,7 +42,7 @@ int TQvDrawInpNumber::Judge() {
         ShowText(ValueText(), Value < low || Value > high ? clRed : clBlack);
         return 0;
     }
-    const bool isLow = v<low, isHigh = v> high;
+    const bool isLow = (v < low), isHigh = (v > high);
     if ((isLow || isHigh) &&
         Ask(akWarning,
             Format(u"Нижняя граница = %s !\nВерхняя граница = %s !\nПодтверждаете ввод?", General(low), General(high)),
@@ -51,6 +51,11 @@ int TQvDrawInpNumber::Judge() {
     Value = v;
     SetTextColor(isLow || isHigh ? clRed : clBlack);
     return CommandFor(isLow, isHigh);
+}
+
+// The plant has 32 bits: more digits would show 13.2 as 13.1999998092651.
+QString TQvDrawInpFP::General(double v) const {
+    return FormatGeneral(v, 7, ScreenLocale);
 }
 
 QChar TQvDrawInpFP::KeyPress(QChar c) {
@@ -97,7 +102,7 @@ std::vector<TLink> TDataInpFP::Links() {
                              {FbName.Field(u"XBmax"), &RangeMax},
                              {Either(FbName, u"XAL", u"OLB"), &BelowLow},
                              {Either(FbName, u"XAH", u"OHB"), &AboveHigh},
-                             {FbName.Field(u"Command"), [](const TFieldValue&) {}, lkAlong}};
+                             TLink(FbName.Field(u"Command"))};
     for (TLink& link : links) link.IsNeeded = true;
     return links;
 }
@@ -111,7 +116,7 @@ void TDataInpFP::SetValueFormat(const TFloatFormat& format) {
 
 std::vector<TLink> TDataInpInt::Links() {
     if (FbName.IsEmpty()) return {};
-    return {{FbName.Field(u"Ilock"), &isLocked},         {FbName.Field(u"EdVal"), &Value},
+    return {{FbName.Field(u"Ilock"), &isLocked},         TLink(FbName.Field(u"EdVal"), &Value).Needed(),
             {Either(FbName, u"XBL", u"LB"), &LowBound},  {Either(FbName, u"XBH", u"HB"), &HighBound},
             {FbName.Field(u"XDI"), &Deviation},          {FbName.Field(u"XBmin"), &RangeMin},
             {FbName.Field(u"XBmax"), &RangeMax},         {Either(FbName, u"XAL", u"OLB"), &BelowLow},
@@ -131,7 +136,7 @@ std::vector<TLink> TDataInpStr::Links() {
     isLocked = DataSource()->Find(FbName.Field(u"Ilock")) < 0;  // a block that can't lock it is no input
     SetEnabled(!isLocked);
     Value.clear();
-    return {{FbName.Field(u"Ilock"), &isLocked}, {FbName.Field(u"EdVal"), &Value}};
+    return {{FbName.Field(u"Ilock"), &isLocked}, TLink(FbName.Field(u"EdVal"), &Value).Needed()};
 }
 
 // ── Their tables ────────────────────────────────────────────────────────────────────────────────────────────────────

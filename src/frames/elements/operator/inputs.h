@@ -8,6 +8,7 @@
 #include "base/scoped.h"
 #include "frames/elements/library/edit.h"
 #include "frames/kernel/element.h"
+#include "frames/kernel/keyboard.h"
 
 class TQvDrawInput : public TEdit {
 public:
@@ -41,6 +42,7 @@ protected:
     virtual double Parse(const QString& text) const = 0;
     virtual int CommandFor(bool /*isLow*/, bool /*isHigh*/) const { return 1; }
     virtual QString ValueText() const;
+    virtual QString General(double v) const;  // a limit in a message
     void ShowValue() { ShowText(ValueText(), BelowLow || AboveHigh ? clRed : clBlack); }
     int Judge() override;
 };
@@ -53,6 +55,7 @@ protected:
     QChar KeyPress(QChar c) override;  // both "." and "," are the decimal sign
     bool Accepts(QChar c) const override;
     double Parse(const QString& text) const override;
+    QString General(double v) const override;
 };
 
 class TQvDrawInpInt : public TQvDrawInpNumber {
@@ -82,6 +85,15 @@ class TDataInput : public TBound<TPainter> {
 public:
     TFbName FbName;
 
+    // What was typed for the old connection is dropped. The keyboard goes too, or the rest of the number would be typed
+    // over the plant's value and sent alone.
+    void ForgetValues() override {
+        if (this->IsBeingTyped()) {
+            this->EndTyping();
+            ReleaseKeyboard(*this->Widget());
+        }
+        TBound<TPainter>::ForgetValues();
+    }
     void Refresh() override {
         TBound<TPainter>::Refresh();
         if (isBehind) ValuesTaken();
@@ -89,29 +101,41 @@ public:
 
 protected:
     virtual void ShowPlant() = 0;
-    virtual void WriteValue(const QString& path) = 0;
 
     void ValuesTaken() override {
         this->SetEnabled(!isLocked);
         isBehind = IsBusy();
         if (!isBehind) ShowPlant();
     }
-    // The keyboard alone is no reason: a frame gives it to its first input before the plant has told any value.
-    virtual bool IsBusy() const { return isJudging || this->IsBeingTyped(); }
+    // The keyboard alone is no reason: the field may keep it for hours, while others enter values too.
+    bool IsBusy() const { return isJudging || this->IsBeingTyped(); }
+    void TypingLeft() override {
+        if (!isJudging && !this->IsBlank()) ShowPlant();
+    }
 
     void EnterPressed() override {
-        if (!IsConnected() || !this->Binding().IsBound()) return;
+        if (FbName.IsEmpty()) return;
+        TPlantOrder order(*this);
+        if (!order.Check()) return DropEntry();
         const TScoped judging(isJudging, true);
         TBound<TPainter>::Refresh();  // the limits as they are by now
+        const auto before = this->Value;
         const int command = this->Judge();
-        if (command) this->EndTyping();  // the field may keep the keyboard for hours, while others enter values too
-        WriteValue(FbName.Field(u"EdVal"));
-        WriteTag(FbName.Field(u"Command"), command);
+        if (command) this->EndTyping();
+        if (order.Set(FbName.Field(u"EdVal"), this->Value).Set(FbName.Field(u"Command"), command).Send()) return;
+        this->Value = before;
+        this->BindAnew();  // the plant may have told another value while the question stood
+        DropEntry();
     }
 
     bool isLocked = false;
 
 private:
+    void DropEntry() {
+        this->EndTyping();
+        if (!this->IsBlank()) ShowPlant();
+    }
+
     bool isJudging = false;  // a question may stand open
     bool isBehind = false;   // the plant has another value than the one shown
 };
@@ -125,7 +149,6 @@ protected:
     std::vector<TLink> Links() override;
     QString ValueText() const override { return ValueFormat(Value); }
     void ShowPlant() override { ShowValue(); }
-    void WriteValue(const QString& path) override { WriteTag(path, Value, false); }
 
 private:
     void SetValueFormat(const TFloatFormat& format);
@@ -138,7 +161,6 @@ public:
 protected:
     std::vector<TLink> Links() override;
     void ShowPlant() override { ShowValue(); }
-    void WriteValue(const QString& path) override { WriteTag(path, Value, false); }
 };
 
 class TDataInpStr : public TDataInput<TQvDrawInpStr> {
@@ -147,7 +169,5 @@ public:
 
 protected:
     std::vector<TLink> Links() override;
-    bool IsBusy() const override { return false; }  // a text that another has entered shows at once
-    void ShowPlant() override { ShowText(Value, Font.Color); }
-    void WriteValue(const QString& path) override { WriteTag(path, Value, false); }
+    void ShowPlant() override { ShowText(Value, Font.Color == clGray ? clBlack : Font.Color); }
 };

@@ -2,14 +2,15 @@
 
 std::vector<TLink> TDataMenuSt::Links() {
     if (FbName.IsEmpty()) return {};
-    return {LockLink(), ChoiceLink()};
+    return {LockLink(), ChoiceLink().Needed()};
 }
 
 std::vector<TLink> TDataStrMenu::Links() {
+    Fill({});
     if (FbName.IsEmpty()) return {};
-    return {LockLink(),
-            {FbName.Field(u"Permit"), [this](const TFieldValue& v) { permit = v.Raw; }},
-            {FbName.Field(u"Items"), [this](const TFieldValue& v) { Fill(v.Text); }}};
+    return {LockLink(), {FbName.Field(u"Permit"), &permit}, {FbName.Field(u"Items"), [this](const TFieldValue& v) {
+                                                                 Fill(v.Text);
+                                                             }}};
 }
 
 void TDataStrMenu::Fill(const QString& items) {
@@ -35,9 +36,8 @@ std::vector<TLink> TDataMenuDin::Links() {
         items.removeLast();  // each line ends with the sign
         SetItems(items);
     }
-    const auto none = [](const TFieldValue&) {};
-    return {LockLink().Needed(), ChoiceLink().Needed(), TLink(FbName.Field(u"Command"), none, lkAlong).Needed(),
-            TLink(FbName.Field(u"Items"), none, lkAlong).Needed()};
+    return {LockLink().Needed(), ChoiceLink().Needed(), TLink(FbName.Field(u"Command")).Needed(),
+            TLink(FbName.Field(u"Items")).Needed()};
 }
 
 const TClassInfo TQvDrawMenuSt::Info = Published<TQvDrawMenuSt>("TQvDrawMenuSt", TComboBox::Info, {});

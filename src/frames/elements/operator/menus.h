@@ -22,20 +22,30 @@ public:
 
     TFbName FbName;
 
+    void ForgetValues() override {
+        TBound<TPainter>::ForgetValues();
+        chosen = -1;
+    }
+
 protected:
     void ValuesTaken() override { this->SetEnabled(!isLocked); }
     TLink LockLink() { return {FbName.Field(u"Ilock"), &isLocked}; }
     TLink ChoiceLink() {
-        return {FbName.Field(u"Chs"), [this](const TFieldValue& v) { this->SetItemIndex(int(v.Number()) - 1); }};
+        return {FbName.Field(u"Chs"), [this](const TFieldValue& v) {
+                    chosen = NumberAs<quint16>(v.Number()) - 1;
+                    this->SetItemIndex(chosen);
+                }};
     }
     virtual int Line() const { return this->ItemIndex + 1; }  // of the block, from 1
     void Picked() override {
-        WriteTag(FbName.Field(u"Chs"), Line(), false);
-        WriteTag(FbName.Field(u"Command"), 1);
+        if (FbName.IsEmpty()) return;
+        if (!TPlantOrder(*this).Set(FbName.Field(u"Chs"), Line()).Set(FbName.Field(u"Command"), 1).Send())
+            this->SetItemIndex(chosen);
     }
 
 private:
     bool isLocked = false;
+    int chosen = -1;  // the line that the plant has told
 };
 
 // The frame keeps the lines.

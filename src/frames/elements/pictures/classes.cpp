@@ -5,6 +5,14 @@
 #include "frames/pictures/image_list.h"
 
 TClasses PictureClasses() {
-    return {&TEMFPictureList::Info, &TImageList::Info,  &TQvImageList::Info, &TMetaImage::Info,
-            &TData_Valve::Info,     &TData_Motor::Info, &TVOLQDVImage::Info, &TVOLQBoolImg::Info};
+    return {
+        {TEMFPictureList::Info, PalettePage::Invisible, u"Список МетаИзображений"},
+        {TImageList::Info, PalettePage::Invisible, u"Список Изображений"},
+        {TQvImageList::Info, PalettePage::Invisible, u"Список Изображений2"},
+        {TMetaImage::Info, PalettePage::Plant, u"Рисунок"},
+        {TData_Valve::Info, PalettePage::Units, u"Клапан"},
+        {TData_Motor::Info, PalettePage::Units, u"Мотор"},
+        {TVOLQDVImage::Info, PalettePage::Units, u"Дискретная катринка"},
+        {TVOLQBoolImg::Info, PalettePage::Units, u"Дискретная катринка 2"},
+    };
 }

@@ -26,5 +26,17 @@ void TMetaFileObj::Paint(QPainter& p) {
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
 }
 
+void TMetaFileObj::PaintBlank(QPainter& p) {
+    constexpr int largest = 2000;
+    if (Width <= 0 || Height <= 0 || Width > largest || Height > largest) return TWindowElem::PaintBlank(p);
+    QPixmap picture(Width, Height);
+    picture.fill(Qt::transparent);
+    {
+        QPainter on(&picture);
+        DrawImage(on, 0);
+    }
+    DrawSilhouette(p, picture, ClientRect());
+}
+
 const TClassInfo TMetaFileObj::Info = Published<TMetaFileObj>(
     "TMetaFileObj", TWindowElem::Info, {P<&TMetaFileObj::ImageNames, &TMetaFileObj::ImagesSet>("ImageNames")});

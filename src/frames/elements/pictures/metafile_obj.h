@@ -23,6 +23,7 @@ public:
     QString StateInfo(int index) const;
 
     void Paint(QPainter& p) override;
+    void PaintBlank(QPainter& p) override;
 
 protected:
     explicit TMetaFileObj(std::span<const TStateImage> states);

@@ -36,7 +36,7 @@ TMenuRows TProtoFBComp::MenuRows() {
     detail.Visible = Unit().ForceShowDetail;
     TMenuRows rows{detail};
     if (Unit().ShowMenu)
-        for (TMenuRow& command : CommandRows(FbIdentity.FbName)) rows.push_back(std::move(command));
+        for (TMenuRow& command : CommandRows(*this, FbIdentity.FbName)) rows.push_back(std::move(command));
     return rows;
 }
 

@@ -1,0 +1,63 @@
+#include "frames/kernel/data_source.h"
+
+#include <algorithm>
+
+#include <QSet>
+
+#include "base/log.h"
+
+namespace {
+
+TDataSource* installedSource = nullptr;
+quint32 connectionCount = 0;
+std::vector<TTagNotify*> tagListeners;
+QSet<QString> loggedKeys;
+
+void ConnectionChanged() {
+    ++connectionCount;
+    loggedKeys.clear();
+}
+
+}  // namespace
+
+TDataSource* DataSource() {
+    return installedSource;
+}
+
+TDataSource* SetDataSource(TDataSource* source) {
+    ConnectionChanged();
+    return std::exchange(installedSource, source);
+}
+
+TFieldValue ReadTag(QStringView path) {
+    const int tag = IsConnected() ? installedSource->Find(path) : -1;
+    return tag < 0 ? TFieldValue() : installedSource->Value(tag);
+}
+
+TConnectionNo PresentConnection() {
+    return IsConnected() ? TConnectionNo(connectionCount) : TConnectionNo::None;
+}
+
+TTagNotify::TTagNotify(std::function<void(bool)> tell) : tell(std::move(tell)) {
+    tagListeners.push_back(this);
+}
+
+TTagNotify::~TTagNotify() {
+    std::erase(tagListeners, this);
+}
+
+void NotifyTags(bool connected) {
+    ConnectionChanged();
+    for (TTagNotify* l : std::vector(tagListeners))  // a listener may close other frames
+        if (std::ranges::find(tagListeners, l) != tagListeners.end()) l->tell(connected);
+}
+
+void LogOnce(const QString& key, const QString& text, quint8 level) {
+    if (WasLogged(key)) return;
+    loggedKeys.insert(key.toLower());
+    LogMessage(text, level);
+}
+
+bool WasLogged(const QString& key) {
+    return loggedKeys.contains(key.toLower());
+}

@@ -1,0 +1,90 @@
+// The plant as screens see it. A program installs one source; elements follow it through their links (binding.h) and
+// write to it through orders (order.h).
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include <QStringList>
+
+#include "exchange/field_value.h"
+
+class TProject;
+
+struct TTagWrite {
+    int Tag;
+    TFieldValue Value;
+};
+
+// Tags are numbers that hold during one connection; -1 is no tag.
+class TDataSource {
+public:
+    virtual ~TDataSource() = default;
+
+    virtual bool IsConnected() const = 0;
+    virtual bool IsSimulation() const = 0;
+
+    virtual int Find(QStringView path) const = 0;  // "K1.Mill.Level.XT"
+    virtual TStorage Kind(int tag) const = 0;
+    virtual bool IsWritable(int tag) const = 0;
+    virtual quint32 Version(int tag) const = 0;  // another one after each change
+    virtual TFieldValue Value(int tag) const = 0;
+
+    // The loaded project; blocks are known by name and by a number that stays when they are renamed (0: none).
+    virtual bool HasProject() const = 0;
+    virtual int FbNumber(QStringView name) const = 0;
+    virtual QString FbName(int number) const = 0;
+    virtual TFBKey FbType(int number) const = 0;
+    virtual QString FieldName(int number, QStringView field) const = 0;  // as the block spells it; empty: none
+    virtual QStringList Commands(int number) const = 0;
+    virtual QString Unit(int number) const = 0;            // of measure, as shown behind the value
+    virtual void ShowDetail(QStringView fbName) = 0;       // the block's property form
+    virtual TProject* Project() const { return nullptr; }  // for elements that read blocks themselves
+
+private:
+    friend class TPlantOrder;
+    // The values travel together. The source tells the operator when the server does not confirm them, and calls
+    // confirmed, if there is one, when it does.
+    virtual void Write(std::span<const TTagWrite> values, std::function<void()> confirmed) = 0;
+};
+
+TDataSource* DataSource();                        // null until a program has one
+TDataSource* SetDataSource(TDataSource* source);  // returns the one before
+
+class TDataSourceScope {
+public:
+    explicit TDataSourceScope(TDataSource* source) : before(SetDataSource(source)) {}
+    ~TDataSourceScope() { SetDataSource(before); }
+    TDataSourceScope(const TDataSourceScope&) = delete;
+
+private:
+    TDataSource* before;
+};
+
+inline bool IsConnected() {
+    return DataSource() && DataSource()->IsConnected();
+}
+TFieldValue ReadTag(QStringView path);  // of unknown kind when there is none
+
+// Every connection has a number of its own, so that what began under one is not finished under the next.
+enum class TConnectionNo : quint32 { None };
+TConnectionNo PresentConnection();
+
+// Frames and others who hold on to tags are told of every new connection (true), and of its loss (false): the numbers
+// of the tags are void then.
+class TTagNotify {
+public:
+    explicit TTagNotify(std::function<void(bool)> tell);
+    ~TTagNotify();
+    TTagNotify(const TTagNotify&) = delete;
+
+private:
+    friend void NotifyTags(bool connected);
+    std::function<void(bool)> tell;
+};
+void NotifyTags(bool connected);
+
+// Logs a text unless one with this key has been logged since the connection last changed: what fails at every refresh,
+// or in a hundred elements alike, is told once.
+void LogOnce(const QString& key, const QString& text, quint8 level);
+bool WasLogged(const QString& key);

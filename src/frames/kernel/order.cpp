@@ -1,0 +1,100 @@
+#include "frames/kernel/order.h"
+
+#include <optional>
+
+#include "base/format.h"
+#include "frames/kernel/control.h"
+
+namespace {
+
+std::optional<TConnectionNo> operationBegan;  // of the handler that is running
+
+bool IsEnabledControl(TComponent& c) {
+    const TControl* control = As<TControl>(&c);
+    return !control || control->Enabled;
+}
+
+bool IsClear(const QString& obstacle) {
+    if (!obstacle.isEmpty()) Ask(akWarning, Format(u"Команда не отправлена: %s.", obstacle));
+    return obstacle.isEmpty();
+}
+
+}  // namespace
+
+void Operate(const std::function<void()>& handler, TConnectionNo began) {
+    const TScoped operation(operationBegan, began);
+    Guarded(handler);
+}
+
+TPlantOrder::TPlantOrder(TComponent& from)
+    : from(&from), began(operationBegan.value_or(PresentConnection())), wasEnabled(IsEnabledControl(from)) {}
+
+bool TPlantOrder::IsMute() const {
+    return from && from->IsDesigning();
+}
+
+QString TPlantOrder::Obstacle() const {
+    if (!from) return u"кадр уже закрыт"_s;
+    if (!IsConnected()) return u"нет связи с сервером"_s;
+    if (began != PresentConnection()) return u"связь с сервером прерывалась, проверьте состояние и повторите"_s;
+    if (from->IsUnbound()) return Format(u"элемент %s не привязан к проекту", from->Name);
+    if (wasEnabled && !IsEnabledControl(*from)) return u"ввод заблокирован"_s;
+    return {};
+}
+
+bool TPlantOrder::Check() const {
+    return !IsMute() && IsClear(Obstacle());
+}
+
+bool TPlantOrder::Confirm(TAskKind kind, const QString& question) const {
+    return Check() && Ask(kind, question, anYes | anNo) == anYes;
+}
+
+TPlantOrder& TPlantOrder::Set(const QString& path, double number) {
+    if (!path.trimmed().isEmpty()) fields.push_back({path, number});
+    return *this;
+}
+
+TPlantOrder& TPlantOrder::Set(const QString& path, const QString& text) {
+    if (!path.trimmed().isEmpty()) fields.push_back({path, text});
+    return *this;
+}
+
+bool TPlantOrder::Send() {
+    return !fields.empty() && !IsMute() && IsClear(Transmit());
+}
+
+// Every value is made before the first one is written: one that does not fit its field throws, and nothing has gone.
+QString TPlantOrder::Transmit(std::function<void()> confirmed) {
+    const std::vector<TField> wanted = std::exchange(fields, {});
+    if (const QString obstacle = Obstacle(); !obstacle.isEmpty()) return obstacle;
+    TDataSource& source = *DataSource();
+    std::vector<TTagWrite> values;
+    for (const TField& field : wanted) {
+        const int tag = source.Find(field.Path);
+        if (tag < 0) return Format(u"поле %s не найдено", field.Path);
+        if (!source.IsWritable(tag)) return Format(u"поле %s недоступно для записи", field.Path);
+        const TStorage kind = source.Kind(tag);
+        const auto* text = std::get_if<QString>(&field.Value);
+        if (bool(text) != (kind == fdtStr)) return Format(u"поле %s имеет другой тип", field.Path);
+        values.push_back({tag, text ? TFieldValue::Of(*text) : TFieldValue::Of(kind, std::get<double>(field.Value))});
+    }
+    source.Write(values, std::move(confirmed));
+    return {};
+}
+
+bool THeldField::Press(const QString& path, double value) {
+    isHeld = true;
+    const bool isSent = TPlantOrder(owner).Set(path, value).Send();
+    presses += isSent;
+    return isSent;
+}
+
+void THeldField::Release(const QString& path, double value) {
+    isHeld = false;
+    TPlantOrder order(owner);
+    order.began = PresentConnection();
+    order.Set(path, value);
+    if (!order.fields.empty() && !order.IsMute())
+        order.Transmit([released = released, press = presses] { *released = press; });
+}

@@ -1,0 +1,68 @@
+// The one door through which screens write to the plant:
+//
+//     TPlantOrder order(*this);
+//     if (order.Confirm(akWarning, u"Подтверждаете ввод?"_s))
+//         order.Set(FbName.Field(u"EdVal"), Value).Set(FbName.Field(u"Command"), 1).Send();
+//
+// An order goes whole to the fields that it names, under the connection at which the operator began it, or it goes
+// nowhere and he is told why. An element in the designer sends nothing and says nothing.
+#pragma once
+
+#include <variant>
+
+#include "base/ask.h"
+#include "frames/kernel/component.h"
+#include "frames/kernel/data_source.h"
+
+// Runs the handler of a click or a key, and shows what goes wrong in it. Orders made inside count as begun with it,
+// also after a question. Who opens a menu or a list notes the connection then, and hands it in when a line is chosen.
+void Operate(const std::function<void()>& handler, TConnectionNo began = PresentConnection());
+
+class TPlantOrder {
+public:
+    // An element whose edit or drag stands open for a while makes the order when that begins, and keeps it.
+    explicit TPlantOrder(TComponent& from);
+
+    bool Check() const;                                          // whether it can still go; if not, tells the operator
+    bool Confirm(TAskKind kind, const QString& question) const;  // Check, then Yes or No
+
+    // The values travel in this order. A field without a name, which the engineer left empty, is left out.
+    TPlantOrder& Set(const QString& path, double number);
+    TPlantOrder& Set(const QString& path, const QString& text);
+    bool Send();  // true when it is on its way
+
+private:
+    friend class THeldField;
+    struct TField {
+        QString Path;
+        std::variant<double, QString> Value;
+    };
+
+    bool IsMute() const;
+    QString Obstacle() const;  // empty when there is none
+    QString Transmit(std::function<void()> confirmed = {});
+
+    TComponentPtr from;
+    TConnectionNo began;
+    bool wasEnabled;
+    std::vector<TField> fields;
+};
+
+// A field that has another value for as long as a button is held. That value must never stay in the controller: a
+// release that the server has not confirmed is owed, and the element calls Release again at its next bind.
+class THeldField {
+public:
+    explicit THeldField(TComponent& owner) : owner(owner) {}
+
+    bool Press(const QString& path, double value);    // an order like any other
+    void Release(const QString& path, double value);  // also from a locked element, and without a word when it can't go
+    bool IsHeld() const { return isHeld; }
+    bool IsReleaseOwed() const { return !isHeld && presses != *released; }
+
+private:
+    TComponent& owner;
+    bool isHeld = false;
+    // How many presses were sent, and the last of them whose release was confirmed; the answer may outlive the element.
+    std::shared_ptr<int> released = std::make_shared<int>(0);
+    int presses = 0;
+};
