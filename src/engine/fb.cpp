@@ -1,9 +1,13 @@
 #include "engine/fb.h"
 
+#include <cmath>
+#include <optional>
+
 #include "base/format.h"
 #include "base/log.h"
 #include "base/pattern.h"
 #include "base/scoped.h"
+#include "engine/field_undo.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "engine/project.h"
@@ -231,6 +235,13 @@ bool TFB::SetFieldValue(int n, const void* value) {
     const TDataType d = info ? info->DataType : dtNone;
     void* p = FieldAddr(n);
     Assert(p, Format(u"Нет значения у поля %d в ФБ %s", n, DescribeFB(this)));
+    // A workstation only mirrors the plant, where a program may compute any value.
+    const bool mirrors = NodeRole == nrClient;
+    if (!mirrors && storage == fdtFloat && !std::isfinite(NumberValue(value, fdtFloat))) return true;
+    const bool runsCommand = !mirrors && info && HasProperty(d, dpCommand);
+    std::optional<TFieldUndo> undo;
+    if (runsCommand) undo.emplace(*this, n, n);
+
     if (storage == fdtStr) {
         *static_cast<QString*>(p) = value ? *static_cast<const QString*>(value) : QString();
     } else if (storage == fdtFB) {
@@ -240,7 +251,7 @@ bool TFB::SetFieldValue(int n, const void* value) {
         CopyFieldValue(value, p, storage);
     }
 
-    if (NodeRole != nrClient && info && HasProperty(d, dpCommand)) RunCommand(*info);
+    if (runsCommand) RunCommand(*info);
     if (NodeRole == nrRunner || NodeRole == nrServer) {
         if (HasProperty(d, dpSetPointChannel)) Flags |= fbSetPointsChanged;
         if (dev && HasProperty(d, dpStoredSU)) dev->SUChanged = true;
@@ -474,17 +485,20 @@ void TFB::Define(const QString& what, const QString&) {
 namespace {
 
 quint32 FaultOf(QStringView where) {
-    return quint32(qHash(where)) | 1;
+    return quint32(qHash(where));
 }
 
 }  // namespace
 
 void ForgetFault(QStringView where, TFB& fb) {
-    if (fb.Fault == FaultOf(where)) fb.Fault = 0;
+    std::erase(fb.Faults, FaultOf(where));
 }
 
 void FBExceptionReport(QStringView where, TFB* fb) {
-    if (fb && std::exchange(fb->Fault, FaultOf(where)) == FaultOf(where)) return;
+    if (fb) {
+        if (std::ranges::count(fb->Faults, FaultOf(where))) return;
+        fb->Faults.push_back(FaultOf(where));
+    }
     QString message;
     bool silent = false;
     try {

@@ -66,9 +66,9 @@ public:
     quint16 Flags = 0;
     quint16 Index = 0;
     quint8 AgrNo = 0;
-    quint8 Group = 0;   // display group inside the aggregate
-    TBool Ok;           // served at least once and ready
-    quint32 Fault = 0;  // the operation whose fault has been reported; silent until that goes well again
+    quint8 Group = 0;             // display group inside the aggregate
+    TBool Ok;                     // served at least once and ready
+    std::vector<quint32> Faults;  // the operations whose fault has been told; each is silent until it goes well again
     quint16 GlobalId() const { return globalId; }
     quint16 DevNo() const { return devNo; }
     void SetGlobalId(quint16 id);
@@ -288,13 +288,17 @@ extern TDisplayHooks DisplayHooks;
 void FBExceptionReport(QStringView where, TFB* fb);
 void ForgetFault(QStringView where, TFB& fb);
 
+// False when fn has failed. A step that does not run in every cycle needs a Guarded of its own, with its own "where":
+// otherwise the idle cycles count as success, and a lasting fault is told again and again.
 template <class Fn>
-void Guarded(QStringView where, TFB* fb, Fn&& fn) {
+bool Guarded(QStringView where, TFB* fb, Fn&& fn) {
     try {
         fn();
-        if (fb && fb->Fault) [[unlikely]]
+        if (fb && !fb->Faults.empty()) [[unlikely]]
             ForgetFault(where, *fb);
+        return true;
     } catch (...) {
         FBExceptionReport(where, fb);
+        return false;
     }
 }

@@ -15,11 +15,14 @@
 TEST(DamagedProjects, AreSurvived) {
     if (AllFBTypes().empty()) RegisterBlocks();
     TCollectedMessages messages;
-    QRandomGenerator random(1);
+    // Every plant has its own seed, so a run is the same on any machine and whatever other files there are. To hunt
+    // with other damage: --gtest_random_seed=N.
+    const auto seed = quint32(GTEST_FLAG_GET(random_seed));
     int images = 0;
     QDirIterator files(SourcePath(u"tests/blocks"_s), {u"*.scn"_s}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         const QString name = files.next();
+        QRandomGenerator random(seed * 0x10001 + qChecksum(files.fileName().toUtf8()));
         const QStringList lines = ReadLines(name);
         TProject project;
         LoadPlantText(project, lines.first(lines.indexOf(u"---"_s)), name);

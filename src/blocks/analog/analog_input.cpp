@@ -5,6 +5,7 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "base/pattern.h"
+#include "engine/field_undo.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -89,12 +90,12 @@ QString TIAPoint::ValueName(int n, const void* value) const {
 // ── Units and codes ─────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TIAPoint::CodesToValues() {
-    scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
-    const auto bound = [this](float& value, quint16 code) {
-        if (scale.Code(double(value)) != code) value = float(scale.Value(code));
+    const TAnalogScale fresh = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
+    const auto bound = [&](float& value, quint16 code) {
+        if (fresh.Code(double(value)) != code) value = Narrow<float>(fresh.Value(code));
     };
-    const auto difference = [this](float& value, quint16 code) {
-        if (scale.DifferenceCode(double(value)) != code) value = float(scale.Difference(code));
+    const auto difference = [&](float& value, quint16 code) {
+        if (fresh.DifferenceCode(double(value)) != code) value = Narrow<float>(fresh.Difference(code));
     };
     bound(XBL, wBL);
     bound(XBLL, wBLL);
@@ -103,6 +104,7 @@ void TIAPoint::CodesToValues() {
     difference(fDBL, wDBL);
     difference(XdBH, wDBH);
     difference(fHist, wHist);
+    scale = fresh;
     if (wSimF == 1)
         SimF = 1;
     else if (wSimF == 0)
@@ -112,14 +114,15 @@ void TIAPoint::CodesToValues() {
 }
 
 void TIAPoint::ValuesToCodes() {
-    scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
-    wBL = scale.Code(double(XBL));
-    wBLL = scale.Code(double(XBLL));
-    wBH = scale.Code(double(XBH));
-    wBHH = scale.Code(double(XBHH));
-    wDBL = scale.DifferenceCode(double(fDBL));
-    wDBH = scale.DifferenceCode(double(XdBH));
-    wHist = scale.DifferenceCode(double(fHist));
+    const TAnalogScale fresh = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
+    wBL = fresh.Code(double(XBL));
+    wBLL = fresh.Code(double(XBLL));
+    wBH = fresh.Code(double(XBH));
+    wBHH = fresh.Code(double(XBHH));
+    wDBL = fresh.DifferenceCode(double(fDBL));
+    wDBH = fresh.DifferenceCode(double(XdBH));
+    wHist = fresh.DifferenceCode(double(fHist));
+    scale = fresh;
     SimFToCode();
     if (NodeRole == nrRunner || NodeRole == nrServer) Flags |= fbSetPointsChanged;
 }
@@ -134,7 +137,9 @@ void TIAPoint::SimFToCode() {
 }
 
 bool TIAPoint::SetFieldValue(int n, const void* value) {
-    const bool answer = TFBPAPT::SetFieldValue(n, value);
+    std::optional<TFieldUndo> undo;
+    if (NodeRole != nrClient) undo.emplace(*this);
+    if (TFBPAPT::SetFieldValue(n, value)) return true;
     const bool range = IsField<&TIAPoint::ADMin, &TIAPoint::ADMax, &TIAPoint::XBmin, &TIAPoint::XBmax>(n);
     if (range) ResetFilter();
     if (range || IsField<&TIAPoint::XBLL, &TIAPoint::XBL, &TIAPoint::XBH, &TIAPoint::XBHH, &TIAPoint::XdBH,
@@ -145,7 +150,7 @@ bool TIAPoint::SetFieldValue(int n, const void* value) {
         CodesToValues();
     else if (IsField<&TIAPoint::SimF>(n))
         SimFToCode();
-    return answer;
+    return false;
 }
 
 void TIAPoint::ExecCommand(int n) {
@@ -200,10 +205,12 @@ void TIAPoint::Serve() {
         ACPf = transfer.Mean();
         transfer.Restart();
     }
-    XT = float(scale.Value(ACP));
-    DXT = float(scale.Difference(dACPf));
-    Filter();
-    AccumulateTEP();
+    XT = Narrow<float>(scale.Value(ACP));
+    DXT = Narrow<float>(scale.Difference(dACPf));
+    if (averages != averagesSeen || filterTimer.Elapsed() >= 2 * (quint32(TimH) + quint32(Tim1H)))
+        Guarded(u"TIAPoint.Serve Filter", this, [this] { Filter(); });
+    if (const quint32 ticks = tepTimer.Elapsed(); ticks > 0 && Project() && Project()->TEPInterval > 0)
+        Guarded(u"TIAPoint.Serve TEP", this, [&] { AccumulateTEP(ticks); });
     if (notifyTimer.Elapsed() >= quint32(TArj)) {
         notifyTimer.Start();
         NotifyValueChanged();
@@ -322,7 +329,8 @@ void TIAPoint::ResetFilter() {
 }
 
 void TIAPoint::Filter() {
-    if (averages == averagesSeen && filterTimer.Elapsed() < 2 * (quint32(TimH) + quint32(Tim1H))) return;
+    averagesSeen = averages;
+    filterTimer.Start();
     if (samples.size() != MidPts) ResetFilter();
     switch (FilterType) {
         case afNone: filtered = ACPf2; break;
@@ -363,20 +371,15 @@ void TIAPoint::Filter() {
             break;
         default: throw EAssert(u"Неизвестный тип фильтра"_s);
     }
-    XI = float(scale.Value(filtered));
-    // Only now: a filter that fails does so in every cycle, and is told once.
-    averagesSeen = averages;
-    filterTimer.Start();
+    XI = Narrow<float>(scale.Value(filtered));
 }
 
 // A mean weighted by time, for the technical and economic figures of a shift.
-void TIAPoint::AccumulateTEP() {
-    const quint32 ticks = tepTimer.Elapsed();
-    if (!Project() || Project()->TEPInterval <= 0 || ticks == 0) return;
+void TIAPoint::AccumulateTEP(quint32 ticks) {
     tepTimer.Start();
+    TepSum = Narrow<float>(TepSum + float(ticks * scale.Value(ACPf)));
     tepCnt += float(ticks);
-    TepSum += float(ticks * scale.Value(ACPf));
-    XTep = TepSum / tepCnt;
+    XTep = Narrow<float>(FDiv(TepSum, tepCnt));
 }
 
 void TIAPoint::ResetTEPField(int n) {

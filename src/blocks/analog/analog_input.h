@@ -51,7 +51,7 @@ private:
     void SetAlarm(TBool& flag, bool value);
     void ResetFilter();
     void Filter();
-    void AccumulateTEP();
+    void AccumulateTEP(quint32 ticks);
 
     TAnalogScale scale;
     TWindow transfer, average;

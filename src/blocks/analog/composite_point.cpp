@@ -57,7 +57,7 @@ void TSAPoint::Serve() {
     if (RunsElsewhere()) {
         Ok = true;
     } else {
-        Measure();
+        Guarded(u"TSAPoint.Serve", this, [this] { Measure(); });  // a filter that fails leaves the bounds watched
         UpdateAlarms();
     }
     if (notifyTimer.Elapsed() >= quint32(TArj)) {
@@ -67,7 +67,7 @@ void TSAPoint::Serve() {
 }
 
 void TSAPoint::Measure() {
-    XT = AIACP ? float(scale.Value(AIACP.Read())) : XSim;
+    XT = AIACP ? Narrow<float>(scale.Value(AIACP.Read())) : XSim;
     if (!Ok) {
         XI = XT;
         Ok = true;
@@ -84,7 +84,7 @@ void TSAPoint::Measure() {
     } else if (XADH && fastTimer.Elapsed() >= quint32(THold)) {
         SetAlarm(XADH, false);
     }
-    XI += CfXI * DXT;
+    XI = Narrow<float>(XI + CfXI * DXT);
 }
 
 void TSAPoint::UpdateAlarms() {

@@ -39,6 +39,14 @@ void TDerAP::GenerateSine() {
     if (std::fabs(double(simTime) - FDiv(1, double(Freq))) <= 0.01) simTime = 0;
 }
 
+void TDerAP::TakeRate(quint32 ticks) {
+    rateTimer.Start();
+    XI = Narrow<float>((Arg - std::exchange(prevArg, Arg)) * 100 / float(ticks));
+    valid = true;
+    const double pace = 2 * std::numbers::pi * double(Freq);
+    DerY = Narrow<float>(double(Ampl) * pace * std::cos(pace * double(simTime) + double(Phase)) - double(XI));
+}
+
 void TDerAP::Serve() {
     if (!Ok) {
         valid = false;
@@ -50,16 +58,10 @@ void TDerAP::Serve() {
     if (Sim)
         GenerateSine();
     else
-        Arg = PArg.Or(0);
+        Arg = Narrow<float>(PArg.Or(0));
 
-    if (const quint32 ticks = rateTimer.Elapsed(); ticks > 0 && qint64(ticks) >= Treg) {
-        rateTimer.Start();
-        XI = (Arg - prevArg) * 100 / float(ticks);
-        valid = true;
-        prevArg = Arg;
-        const double pace = 2 * std::numbers::pi * double(Freq);
-        DerY = float(double(Ampl) * pace * std::cos(pace * double(simTime) + double(Phase)) - double(XI));
-    }
+    if (const quint32 ticks = rateTimer.Elapsed(); ticks > 0 && qint64(ticks) >= Treg)
+        Guarded(u"TDerAP.Serve", this, [&] { TakeRate(ticks); });
     const bool watched = valid && Arg >= XBLDiap && Arg <= XBHDiap;
     XAH = watched && XI > XBH;
     XAL = watched && XI < XBL;

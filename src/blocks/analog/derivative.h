@@ -18,6 +18,7 @@ public:
 
 private:
     void GenerateSine();
+    void TakeRate(quint32 ticks);
 
     bool valid = false;  // a rate has been computed
     TTickTimer rateTimer, sineTimer;

@@ -5,6 +5,7 @@
 #include "blocks/analog/analog_input.h"
 #include "blocks/calc/calculator.h"
 #include "blocks/operator/inputs.h"
+#include "engine/field_undo.h"
 
 namespace {
 
@@ -76,10 +77,16 @@ void TAIntegr::Serve() {
     if (!New) return;
     if (*New) {
         if (AutoReset) *New = false;
-        TakeSource();
-        TakeValue();
+        Guarded(u"TAIntegr.Serve New", this, [this] {
+            const TFieldUndo undo(*this);
+            TakeSource();
+            TakeValue();
+        });
     }
-    if (Back) StepBack();
+    if (std::exchange(Back, false)) {
+        const TFieldUndo undo(*this);
+        StepBack();
+    }
     if (Clr) Clear();
 }
 
@@ -105,16 +112,15 @@ void TAIntegr::TakeSource() {
 }
 
 void TAIntegr::TakeValue() {
-    if (std::exchange(cleared, false)) PXS = 0;
+    const float taken = Mode == imFilter ? CfX : Mode == imTEP ? 1 : XP.Or(1);
+    if (cleared) PXS = 0;
     if (Mode == imFilter) {
         PXS = 1;
-        weight = CfX;
     } else {
-        weight = Mode == imTEP ? 1 : XP.Or(1);
-        PXS += weight;
-        CfX = float(FDiv(double(weight), double(PXS)));
+        PXS = Narrow<float>(PXS + taken);
+        CfX = Narrow<float>(FDiv(double(taken), double(PXS)));
     }
-    XS = float(FDiv(double(CurAV) * double(weight) + double(PXS - weight) * double(XS), double(PXS)));
+    XS = Narrow<float>(FDiv(double(CurAV) * double(taken) + double(PXS - taken) * double(XS), double(PXS)));
 
     const int n = Length();
     if (n > 0) {
@@ -127,16 +133,17 @@ void TAIntegr::TakeValue() {
         SXS = XS;
         double sum = 0;
         for (int i = 0; i < n; ++i) sum += double(EdVal[size_t(i)]);
-        XS = float(FDiv(sum, n));
+        XS = Narrow<float>(FDiv(sum, n));
     } else if (Mode == imSum || Mode == imTEP) {
-        SXS = XS * PXS;
+        SXS = Narrow<float>(XS * PXS);
     }
     XAL = CurAV < XBL;
     XAH = CurAV > XBH;
+    weight = taken;
+    cleared = false;
 }
 
 void TAIntegr::StepBack() {
-    Back = false;
     const int n = Length();
     if (n > 0) {
         std::move_backward(EdVal.begin(), EdVal.begin() + n - 1, EdVal.begin() + n);
@@ -148,8 +155,8 @@ void TAIntegr::StepBack() {
         XS = SXS;
         return;
     }
-    XS = float(FDiv(double(XS) * double(PXS) - double(CurAV) * double(last), double(PXS - last)));
-    SXS = XS * PXS;
+    XS = Narrow<float>(FDiv(double(XS) * double(PXS) - double(CurAV) * double(last), double(PXS - last)));
+    SXS = Narrow<float>(XS * PXS);
     if (Mode != imFilter) PXS -= last;
 }
 

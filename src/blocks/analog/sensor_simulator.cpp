@@ -33,23 +33,23 @@ QString TSimAP::ValueName(int n, const void* value) const {
                : TFB::ValueName(n, value);
 }
 
+void TSimAP::MakeValue() {
+    timer.Start();
+    static thread_local std::mt19937 generator;
+    Out = Narrow<float>(XT + E + (Dev > 0 ? std::normal_distribution<float>(0, Dev)(generator) : 0));
+    const double code = (double(Out) - double(XBmin)) / double(perCode) + ADMin;
+    const quint16 now = Round<quint16>(std::clamp(code, 0.0, 65535.0));
+    if (now == wOut) return;
+    wOut = now;
+    Flags |= fbDirectivesChanged;
+}
+
 void TSimAP::Serve() {
     if (!Ok) {
         const TAnalogScale scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
         perCode = float(scale.PerCode);
     }
-    if (!Ok || timer.Elapsed() >= Tinq) {
-        timer.Start();
-        static std::mt19937 generator;
-        Out = XT + E;
-        if (Dev > 0) Out += std::normal_distribution<float>(0, Dev)(generator);
-        const double code = (double(Out) - double(XBmin)) / double(perCode) + ADMin;
-        const quint16 now = Round<quint16>(std::clamp(code, 0.0, 65535.0));
-        if (now != wOut) {
-            wOut = now;
-            Flags |= fbDirectivesChanged;
-        }
-    }
+    if (!Ok || timer.Elapsed() >= Tinq) Guarded(u"TSimAP.Serve", this, [this] { MakeValue(); });
     if (!RunsElsewhere() && AIACP) AIACP.Write(wOut);
     Ok = true;
 }

@@ -19,6 +19,8 @@ public:
     void Serve() override;
 
 private:
+    void MakeValue();
+
     TTickTimer timer;
     float perCode = 1;  // single precision decides which way halves of a code go
 };

@@ -1,5 +1,6 @@
 #include "blocks/cement/portion_queue.h"
 
+#include "base/arithmetic.h"
 #include "engine/naming.h"
 
 TTypeDesc TFBPortion::Describe() {
@@ -93,7 +94,8 @@ void TFBPortion::Pop() {
 void TFBPortion::JoinLastTwo() {
     if (NSamples < 2 || NSamples - NPrecGB == 1) return;
     TPortion &last = portions[NSamples - 1u], &before = portions[NSamples - 2u];
-    for (size_t i = 0; i < last.size(); ++i) before[i] += std::exchange(last[i], 0.0f);
+    before = Sum(NSamples - 2, NSamples);
+    std::ranges::fill(last, 0.0f);
     if (NPrecGB == NSamples) --NPrecGB;
     --NSamples;
 }
@@ -105,7 +107,7 @@ void TFBPortion::Show(const TPortion& portion) {
 TFBPortion::TPortion TFBPortion::Sum(int from, int to) const {
     TPortion sum(size_t(components), 0.0f);
     for (int k = from; k < to; ++k)
-        for (size_t i = 0; i < sum.size(); ++i) sum[i] += portions[size_t(k)][i];
+        for (size_t i = 0; i < sum.size(); ++i) sum[i] = Narrow<float>(sum[i] + portions[size_t(k)][i]);
     return sum;
 }
 

@@ -31,12 +31,14 @@ void TCalcUlu::ServeStartMode() {
     ApplyModeDirective();
 }
 
-// The modes see what the program found in the cycle before, so they keep working when it is switched off.
 void TCalcUlu::Serve() {
+    Guarded(u"TCalcUlu.Serve", this, [this] { TUlu::Serve(); });
+}
+
+// The modes use what the program found in the cycle before, so they keep working when the program is switched off.
+void TCalcUlu::ServeUnit() {
     if (RunsElsewhere()) return;
-    Guarded(u"TCalcUlu.Serve", this, [this] {
-        ServeModes();
-        RunProgram(u"TCalcUlu.Serve Calc Exec. Калькулятор отключен до перекомпиляции.");
-        UpdateStatusFlags();
-    });
+    ServeModes();
+    RunProgram(u"TCalcUlu.Serve Calc Exec. Калькулятор отключен до перекомпиляции.");
+    UpdateStatusFlags();
 }

@@ -16,4 +16,7 @@ public:
     void InitRefs() override;
     void Serve() override;
     void ServeStartMode() override;
+
+protected:
+    void ServeUnit() override;
 };

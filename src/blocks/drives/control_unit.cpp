@@ -118,6 +118,7 @@ void TUlu::SwitchSimulationTo(quint32 trustModes) {
 }
 
 void TUlu::Start() {
+    cycleFailed = false;
     Mode = umStart;
     SetState(BaseSt, false);
     Alm = true;

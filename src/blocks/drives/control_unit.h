@@ -3,7 +3,8 @@
 // their state and supervise a move; what an operator, the program and the interlocks may order is decided here.
 //
 // Every drive serves in the same order: simulation switch, travel and state estimates, modes, supervision, status.
-// A drive that runs on the lower level only shows its status.
+// A drive that runs on the lower level only shows its status. A cycle that throws counts as an inner fault: the outputs
+// go off, and the drive stays out of order until somebody clears its alarm.
 #pragma once
 
 #include <optional>
@@ -72,6 +73,8 @@ public:
     int ReadyRef() const { return TypeInfo().FindRef<&TUlu::RSIn>(); }
 
 protected:
+    virtual void ServeUnit();  // the whole cycle; Serve guards it
+    virtual void StopOnFault();
     virtual void EstimateState() {}                       // S0 and S1, before the modes are served
     virtual void Supervise() {}                           // the ordered move, after them
     virtual void HoldOutputs() {}                         // what must stay on after each change of state or mode
@@ -103,6 +106,8 @@ protected:
     TTorque ReadTorque(TTorque switches, bool oneWire, std::optional<bool> tripped) const;
     bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
 
+    bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
+
     TTickTimer travelTimer;
 
 private:
@@ -114,4 +119,6 @@ private:
     bool MayForce() const { return EnaForce || SecurityLevel == smTuning; }
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
+
+    bool cycleFailed = false;
 };

@@ -2,6 +2,30 @@
 #include "blocks/drives/control_unit.h"
 
 void TUlu::Serve() {
+    if (Command == ucClearAlarms) cycleFailed = false;
+    try {
+        ServeUnit();
+    } catch (...) {
+        if (RunsElsewhere()) throw;
+        StopOnFault();
+        if (!std::exchange(cycleFailed, true)) throw;  // told once for each attempt to work
+    }
+}
+
+// Uses nothing that computes with tunings, since those may be what has failed.
+void TUlu::StopOnFault() {
+    SwitchOutputsOff();
+    Command = ucNone;
+    Mode = umNotReady;
+    Dir = SSF;
+    GS = false;
+    Tmr.Stop();
+    AlarmNo = anInnerFault;
+    Alm = true;
+    UpdateStatusFlags();
+}
+
+void TUlu::ServeUnit() {
     ServeLogic();
     UpdateStatusFlags();
 }
@@ -42,7 +66,7 @@ bool TUlu::ServeModes() {
 // alarms, interlocks and the program.
 void TUlu::ServePass(qint32& command, TInterlock il) {
     const quint8 mode = Mode;
-    const bool local = LSIn.Or(false), ready = RSIn.Or(true), fault = ALIn.Or(false);
+    const bool local = LSIn.Or(false), ready = RSIn.Or(true), fault = InnerFault();
     const auto isOne = [](int value, auto... of) { return ((value == of) || ...); };
 
     if (fault && AlarmNo != anInnerFault) {

@@ -30,12 +30,23 @@ const TFieldInfo* TDoFB::OwnFieldInfo(int n) const {
     return OutTyp == otReversing ? &pause : OutTyp == otSlowOutput ? &both : &pulse;
 }
 
-// The upper bits of Sim hold the trust modes of the real sensors while simulation runs: whoever switches it off by
-// writing 0 must not lose them. A workstation only mirrors the value.
 bool TDoFB::SetFieldValue(int n, const void* value) {
-    if (!IsField<&TDoFB::Sim>(n) || NodeRole == nrClient) return TFBObj::SetFieldValue(n, value);
-    const qint32 merged = (Sim & ~1) | (qint32(IntegerValue(value, fdtLong)) & 1);
-    return TFBObj::SetFieldValue(n, &merged);
+    if (NodeRole == nrClient) return TFBObj::SetFieldValue(n, value);
+    if (IsField<&TDoFB::Sim>(n)) {
+        // The upper bits hold the trust modes of the real sensors while simulation runs: a 0 must not wipe them out.
+        const qint32 merged = (Sim & ~1) | (qint32(IntegerValue(value, fdtLong)) & 1);
+        return TFBObj::SetFieldValue(n, &merged);
+    }
+    // Another kind of control would never switch off what the present one has switched on.
+    if (IsField<&TDoFB::OutTyp>(n) && IntegerValue(value, fdtByte) != OutTyp && Ok) SwitchOutputsOff();
+    return TFBObj::SetFieldValue(n, value);
+}
+
+void TDoFB::SwitchOutputsOff() {
+    if (DO0 && !Simulated()) *DO0 = false;
+    if (DO1 && !Simulated()) *DO1 = false;
+    pulseTimer.Reset();
+    lastDirective = pendingDirective = drClrOuts;
 }
 
 void TDoFB::SetDirective(quint8 d) {
@@ -43,8 +54,7 @@ void TDoFB::SetDirective(quint8 d) {
     if (d == drSetBaseSt) d = BaseSt ? drSet1 : drSet0;
     if (d == drNotBaseSt) d = BaseSt ? drSet0 : drSet1;
 
-    const bool simulated = Sim != 0 && SimPrj;
-    if (!simulated && DO0 && (DO1 || !HasTwoOutputs()))
+    if (!Simulated() && DO0 && (DO1 || !HasTwoOutputs()))
         d = Drive(d);
     else if (OutTyp == otBernard && d == (BaseSt ? drSupport0 : drSupport1))
         d = drClrOuts;

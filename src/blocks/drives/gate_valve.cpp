@@ -85,7 +85,7 @@ void TVLV2::Start() {
     previousAlarm = AlarmNo;
 }
 
-void TVLV2::Serve() {
+void TVLV2::ServeUnit() {
     ServeLogic();
     if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Closing, false, vaTorqueClosing);
     if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Opening, true, vaTorqueOpening);

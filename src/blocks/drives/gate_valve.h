@@ -17,7 +17,6 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void InitRefs() override;
     void Start() override;
-    void Serve() override;
     QString CheckConfig() override;
     quint8 FieldAlarmState(int n) const override;
 
@@ -28,6 +27,7 @@ public:
     void SetAlarmNo(quint8 code) override;
 
 protected:
+    void ServeUnit() override;
     void EstimateState() override;
     void Supervise() override;
     void HoldOutputs() override;

@@ -26,7 +26,7 @@ TTypeDesc TSfcUlu::Describe() {
 void TSfcUlu::InitRefs() {
     TUlu::InitRefs();
     Block.InitRefs(*this);
-    Block.ILCond = ALIn;
+    Block.ILCond.BindTo(faulty);
     steps[phParked] = TSFCBlock::ReadStepRef(*this, u"NoWorktep");
     steps[phStarting] = TSFCBlock::ReadStepRef(*this, u"PuskStep");
     steps[phWorking] = TSFCBlock::ReadStepRef(*this, u"WorkStep");
@@ -44,8 +44,9 @@ void TSfcUlu::ServeStartMode() {
     ApplyModeDirective();
 }
 
-void TSfcUlu::Serve() {
+void TSfcUlu::ServeUnit() {
     if (RunsElsewhere()) return;
+    faulty = InnerFault();
     Block.Serve();
     ServeModes();
     Supervise();

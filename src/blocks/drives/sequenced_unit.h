@@ -14,12 +14,12 @@ public:
     const TRefInfo* RefInfo(int n) const override { return TFB::RefInfo(n); }
     void InitRefs() override;
     void Start() override;
-    void Serve() override;
     void ServeStartMode() override;
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;
 
 protected:
+    void ServeUnit() override;
     void Supervise() override;
 
 private:
@@ -28,4 +28,5 @@ private:
 
     int steps[5] = {};  // the member that stands for each phase
     TPhase phase = phNone;
+    TBool faulty;  // sends the sequence to its interlock step
 };

@@ -68,7 +68,7 @@ void TABP::Start() {
     current = PriorLU;
 }
 
-void TABP::Serve() {
+void TABP::ServeUnit() {
     if (!LU1 || !LU2) return;
     if (RunsElsewhere()) return UpdateStatusFlags();
 

@@ -21,10 +21,12 @@ public:
     const TRefInfo* RefInfo(int n) const override { return TFB::RefInfo(n); }
     void InitRefs() override;
     void Start() override;
-    void Serve() override;
     QString CheckConfig() override;
     void ServeStartMode() override;
     void SetAlarmNo(quint8 code) override;
+
+protected:
+    void ServeUnit() override;
 
 private:
     void ReadUnits();

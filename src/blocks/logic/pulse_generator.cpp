@@ -32,7 +32,7 @@ void TPls::Serve() {
     if (bool(ADir) != before) {
         before = ADir;
         levelTimer.Reset();
-        Cnt = 0;
+        if (ADir) Cnt = 0;  // after a stop it shows how many were given
         if (!ADir) Rest();
         if (ADir && StartImmediately) Switch(!BaseSt);
     }
@@ -41,13 +41,12 @@ void TPls::Serve() {
 }
 
 void TPls::Rest() {
-    level = BaseSt;
-    SetDirective(drSetBaseSt);
+    Switch(BaseSt);
 }
 
 void TPls::Switch(bool on) {
     level = on;
-    SetDirective(on ? drSet1 : drSet0);
+    Guarded(u"TPls.Serve Out", this, [&] { SetDirective(on ? drSet1 : drSet0); });
 }
 
 void TPls::ServeSeries() {

@@ -234,9 +234,9 @@ void TPid::ExecCommand(int n) {
     if (OldMode != pmManual || !SP_Stat) return;
     if (Mode == pmAuto) {
         TrimIn = -TrimSP;
-        SL = EdVal - TrimSP - TrimIn;
+        SL = Narrow<float>(EdVal - TrimSP - TrimIn);
     } else if (Mode == pmRemote && remoteIn) {
-        TrimSP = PV - *remoteIn;
+        TrimSP = Narrow<float>(PV - *remoteIn);
     }
 }
 
@@ -249,7 +249,7 @@ void TPid::Order(TPidMode mode) {
 void TPid::EnterRemote() {
     UpdateInputs();
     SP = RemSP;
-    ER = PV - RemSP;
+    ER = Narrow<float>(PV - RemSP);
     previousFF = 0;
     balance = true;
 }

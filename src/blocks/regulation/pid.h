@@ -52,7 +52,7 @@ public:
     QString GetExtraText(int mode) const override;
     QString CheckConfig() override { return {}; }
 
-    float AveragePeriod() const { return averagePeriod; }  // between moves of the actuator, in units of TimeBase
+    float AveragePeriod() const { return averagePeriod; }  // ticks between moves of the actuator, times TimeBase
 
 private:
     // Watches a deviation that may leave its band for a while.

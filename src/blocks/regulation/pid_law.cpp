@@ -4,7 +4,7 @@
 
 namespace {
 
-// Where both ends of a band are data, a crossed one must not stop the cycle.
+// Unlike std::clamp this bears crossed limits, which anybody can write: the upper one wins.
 float Within(float value, float low, float high) {
     return std::min(std::max(value, low), high);
 }
@@ -31,15 +31,18 @@ void TPid::Serve() {
     OfferCommands();
     if (!averagingTimer.Running()) averagingTimer.Start();
     Select();
-    UpdateInputs();
-    if (Automatic() && sampleTimer.Elapsed() / 100.0 < TS) return;
+    // Without its inputs the regulator cannot regulate, but an operator can still move the output.
+    const bool measured = Guarded(u"TPid.Serve Input", this, [this] { UpdateInputs(); });
+    if (Automatic() && (!measured || sampleTimer.Elapsed() / 100.0 < TS)) return;
     sampleTimer.Start();
 
     if (!EnbTrack) SP_Track = false;
     previousSP = SP;
     if (RS || LS) return;
     if (Automatic()) {
-        if (!Regulate()) return;
+        bool goesOn = true;
+        if (!Guarded(u"TPid.Serve Law", this, [&] { goesOn = Regulate(); })) previousOP = OP;  // the output stays
+        if (!goesOn) return;
     } else {
         ClearAlarms();
         NotAuto = true;
@@ -75,19 +78,17 @@ void TPid::FollowFeedback() {
 }
 
 void TPid::UpdateInputs() {
+    RS = notReadyIn.Or(RS);
+    LS = localIn.Or(LS);
     if (valueIn) rawPV = *valueIn;
     previousPV = PV;
     TF_PID = std::max(TF_PID, TS);
     PV = Narrow<float>(previousPV + FDiv(TS, TF_PID) * (double(rawPV) - previousPV));
-    const auto take = [](const auto& input, auto& field) {
-        if (input) field = *input;
-    };
+    const auto take = [](const TIn<float>& input, float& field) { field = Narrow<float>(input.Or(field)); };
     take(feedbackIn, FB_PID);
     take(forwardIn, FF);
     take(remoteIn, RemSP);
     take(trimIn, TrimSP);
-    take(notReadyIn, RS);
-    take(localIn, LS);
 }
 
 void TPid::Select() {
@@ -97,14 +98,17 @@ void TPid::Select() {
             if (Mode == pmTrack || Mode == pmHold) Mode = returnMode;
             continue;
         }
-        if (s.Value) OP = *s.Value;
+        if (s.Value) OP = Narrow<float>(*s.Value);
         if (s.Mode != Mode) {
-            if (s.Mode == pmRemote) EnterRemote();
+            if (s.Mode == pmRemote) {
+                EnterRemote();
+                NotAuto = true;  // until the next sample step
+            }
             OldMode = Mode;
         }
         Mode = s.Mode;
-        NotAuto = !Automatic();
         if (Mode != pmRemote) {
+            NotAuto = Mode != pmAuto;
             F_Man = Mode == pmManual;
             F_Auto = Mode == pmAuto;
         }
@@ -145,7 +149,7 @@ bool TPid::Regulate() {
         return true;
     }
     LimitSetPoint();
-    baseSP += SP - previousSP;
+    baseSP = Narrow<float>(baseSP + (SP - previousSP));
     Differences();
     if (!AbsNol) Watch(ER, {HDV, LDV, HystV, TDV, HighDV, LowDV, deviationTimer});
     if (feedbackIn) Watch(ERZ, {HDZ, LDZ, HystZ, TDZ, HighDZ, LowDZ, responseTimer});
@@ -172,13 +176,13 @@ void TPid::UpdateSetPoint() {
     if (AbsNol) return FollowOperator();
     if (Mode == pmAuto) {
         if (DisSL)
-            EdVal = SL + TrimSP + TrimIn;
+            EdVal = Narrow<float>(SL + TrimSP + TrimIn);
         else if (EdVal != knownEdVal)
-            SL = EdVal - TrimSP - TrimIn;
-        SP = SL + TrimSP + TrimIn;
+            SL = Narrow<float>(EdVal - TrimSP - TrimIn);
+        SP = Narrow<float>(SL + TrimSP + TrimIn);
         return;
     }
-    if (remoteIn) SP = *remoteIn;
+    if (remoteIn) SP = RemSP;
     if (!remoteBad.Or(false)) return;
     SP = previousSP;
     Order(pmAuto);
@@ -193,7 +197,7 @@ void TPid::FollowOperator() {
     if (EdValOP != knownEdValOP) {
         if (!freezeTimer.Running()) {
             freezeTimer.Start();
-            TrimOut += EdValOP - OP;
+            TrimOut = Narrow<float>(TrimOut + (EdValOP - OP));
             OP = knownEdValOP = EdValOP;
             Order(pmManual);
         } else if (freezeTimer.Elapsed() > TFix) {
@@ -213,9 +217,9 @@ void TPid::LimitSetPoint() {
 
     dSP = SP - previousSP;
     if (dSP > HRateSP && HLimSP && HRateSP != 0)
-        SP = previousSP + HRateSP;
+        SP = Narrow<float>(previousSP + HRateSP);
     else if (dSP < -LRateSP && LLimSP && LRateSP != 0)
-        SP = previousSP - LRateSP;
+        SP = Narrow<float>(previousSP - LRateSP);
 
     // A new set point is reached by the integral part alone, without a kick.
     if (EdVal != knownEdVal && !DisSPBal) balance = true;
@@ -230,19 +234,19 @@ void TPid::Differences() {
     dFF = FF - previousFF;
     if (forwardBad.Or(false)) dFF = FF = 0;
     const float before = dPV;
-    dPV = PV - previousPV;
+    dPV = Narrow<float>(PV - previousPV);
     d2PV = dPV - before;
-    ER = PV - SP;
-    ERZ = FB_PID - OP;
+    ER = Narrow<float>(PV - SP);
+    ERZ = Narrow<float>(FB_PID - OP);
 }
 
 void TPid::Watch(float deviation, const TWatch& w) {
     const bool high = deviation >= w.High, low = deviation <= w.Low;
-    if (!high && !low) {
+    if (!high && !low)
         w.Timer.Reset();
-    } else if (!w.Timer.Running()) {
+    else if (!w.Timer.Running())
         w.Timer.Start();
-    } else if (w.Timer.Elapsed() >= double(TimeBase) * w.Time) {
+    if (w.Timer.Running() && w.Timer.Elapsed() >= double(TimeBase) * w.Time) {
         (high ? w.TooHigh : w.TooLow) = true;
         w.Timer.Reset();
     }
@@ -262,7 +266,7 @@ bool TPid::IncrementalLaw() {
         dOP = HRateOP;
     else if (dOP < -LRateOP && LLimOP && LRateOP != 0)
         dOP = -LRateOP;
-    OP = OutputBase() + dOP;
+    OP = Narrow<float>(OutputBase() + dOP);
     return true;
 }
 
@@ -302,9 +306,10 @@ void TPid::FinishOutput() {
 void TPid::CountMoves() {
     if (std::abs(OP - previousOP) >= Sigout) {
         moveTimer.Reset();
-        if (++moves <= N) return;
+        const int averaged = std::max<int>(N, 1);
+        if (++moves <= averaged) return;
         averagingTimer.Stop();
-        averagePeriod = Narrow<float>(FDiv(averagingTimer.Elapsed(), double(N) * TimeBase));
+        averagePeriod = float(TimeBase * (double(averagingTimer.Elapsed()) / averaged));
         moves = 0;
         FTaumMax = Automatic() && averagePeriod < TAum;
         return;

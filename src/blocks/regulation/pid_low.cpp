@@ -42,7 +42,10 @@ void TPidLow::Serve() {
     TS = stepTimer.Elapsed();
     if (TS < 1) return;
     stepTimer.Start();
+    Guarded(u"TPidLow.Serve", this, [this] { Regulate(); });
+}
 
+void TPidLow::Regulate() {
     const double unit = TimeBase < std::size(unitTicks) ? unitTicks[TimeBase] : 1;
     if (SimPrj && Sim)
         ServeModel(unit);

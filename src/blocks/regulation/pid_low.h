@@ -17,6 +17,7 @@ public:
     void Serve() override;
 
 private:
+    void Regulate();
     void ServeModel(double unit);
 
     TIn<float> valueIn, setPointIn, feedbackIn, forwardIn;

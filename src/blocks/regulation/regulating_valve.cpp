@@ -4,6 +4,7 @@
 
 #include "base/arithmetic.h"
 #include "engine/device.h"
+#include "engine/field_undo.h"
 
 TIVC::TIVC() {
     CTm = 6300;
@@ -84,12 +85,14 @@ void TIVC::RecalcZones() {
 }
 
 bool TIVC::SetFieldValue(int n, const void* value) {
-    const bool refused = TUlu::SetFieldValue(n, value);
+    std::optional<TFieldUndo> undo;
+    if (NodeRole != nrClient) undo.emplace(*this);
+    if (TUlu::SetFieldValue(n, value)) return true;
     if (IsField<&TIVC::wDB>(n)) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
     if (IsField<&TIVC::CTm, &TIVC::FB0, &TIVC::FB100, &TIVC::SW, &TIVC::Gap, &TIVC::wDB, &TIVC::DB, &TIVC::Prec>(n) ||
         IsField<&TIVC::kToff, &TIVC::kDFb, &TIVC::kDoff, &TIVC::kDon, &TIVC::kNoReg, &TIVC::kLim>(n))
         RecalcZones();
-    return refused;
+    return false;
 }
 
 // ── Set point ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -177,6 +180,13 @@ void TIVC::StopSwitching() {
     budget = initialBudget = referenceBudget = 0;
     if (TLS != tlStands) standTimer.Start();
     TUlu::StopSwitching();
+}
+
+void TIVC::StopOnFault() {
+    if (TLS != tlStands && !standTimer.Running()) standTimer.Start();
+    if (DO2 && !Simulated()) *DO2 = false;
+    regulating = planRequested = stopRequested = springReturns = false;
+    TUlu::StopOnFault();
 }
 
 void TIVC::SetDirection(bool dir, bool force) {

@@ -52,7 +52,6 @@ public:
     static TTypeDesc Describe();
     void InitRefs() override;
     void Start() override;
-    void Serve() override;
     void ExecCommand(int n) override;
     void CommandToNU(int n) override;
     bool SetFieldValue(int n, const void* value) override;
@@ -75,6 +74,8 @@ public:
     qint64 LastTravelTime() const { return Tmr.Elapsed(); }
 
 protected:
+    void ServeUnit() override;
+    void StopOnFault() override;
     void HoldOutputs() override;
     qint64 TravelSpeed(bool dir) const override;
 
@@ -118,6 +119,7 @@ private:
     // Where the valve is
     void EstimateTravel();
     bool TakeSample();
+    bool FaultOrTorque() const;  // the present alarm outranks what the valve finds about its motion
     void CheckSensor(int measured);
     void ReadEndSwitches();
     void UpdateZone();

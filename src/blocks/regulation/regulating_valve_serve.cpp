@@ -56,7 +56,7 @@ constexpr quint8 zoneMoves[14][8] = {
 
 }  // namespace
 
-void TIVC::Serve() {
+void TIVC::ServeUnit() {
     SwitchSimulation();
     if (RunsElsewhere()) PosTicks = Round<qint32>(FDiv(int(FB) - FB0, Span()) * CTm);
     FBProc = CodeToValue(FB);
@@ -165,9 +165,12 @@ bool TIVC::TakeSample() {
     return true;
 }
 
+bool TIVC::FaultOrTorque() const {
+    return AlarmNo == anInnerFault || AlarmNo == vaTorqueClosing || AlarmNo == vaTorqueOpening;
+}
+
 void TIVC::CheckSensor(int measured) {
-    if (AlarmNo == anInnerFault || AlarmNo == vaTorqueClosing || AlarmNo == vaTorqueOpening) return;
-    if (TLS == tlStands) {
+    if (TLS == tlStands && !FaultOrTorque()) {
         if (std::abs(measured - FB) > 2 * wDFB) {
             SetAlarmNo(vaSensorJump);
         } else if (std::abs(FB - driftReference) > 2 * wDFB) {
@@ -258,6 +261,8 @@ void TIVC::RequestMove(bool commanded) {
 // The move stops early by the way that the valve coasts; its time is only for a sensor that says nothing new.
 void TIVC::MoveToSetPoint() {
     const bool turns = TLS != tlStands && (SPFB >= FB) != (TargetFB >= FB);
+    // During the backlash the way counts from where this move began. The last stop may lie far behind when the valve
+    // has turned without standing, and the move would get so much time that it is taken for too fast.
     const int distance = std::abs(SPFB - (TLS == tlBacklash ? motionReference : FB));
     int way = 0;
     if (distance > SW) {
@@ -289,7 +294,7 @@ void TIVC::SuperviseMove() {
         Learnt.MoveError.Take(double(time - referenceBudget));
         referenceBudget = budget;
     }
-    if (AlarmNo == anInnerFault || AlarmNo == vaTorqueClosing || AlarmNo == vaTorqueOpening) return;
+    if (FaultOrTorque()) return;
     if (budget >= initialBudget + 2 * wTOff)
         SetAlarmNo(lastDirective == drSet1 ? vaNotOpening : vaNotClosing);
     else if (initialBudget >= budget + wTOff)
@@ -371,7 +376,7 @@ void TIVC::GoTo(quint8 move) {
 
 void TIVC::BeginMove(bool open, bool toEnd) {
     springReturns = DO2 && toEnd && BaseSt == open;
-    if (DO2 && !(Sim != 0 && SimPrj)) *DO2 = !springReturns;
+    if (DO2 && !Simulated()) *DO2 = !springReturns;
     const quint8 directive = open ? drSet1 : drSet0;
     SetDirective(springReturns ? quint8(open ? drSupport1 : drSupport0) : directive);
     // A reversal may have to wait, and then nothing drives the valve yet.
@@ -393,7 +398,7 @@ void TIVC::HoldOutputs() {
         held = false;
     else if (Mode < umAlarm || regulating)
         held = true;
-    if (DO2 && !(Sim != 0 && SimPrj)) *DO2 = held;
+    if (DO2 && !Simulated()) *DO2 = held;
     springReturns = DO2 && GS && !held;
 }
 

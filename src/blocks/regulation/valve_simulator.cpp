@@ -44,16 +44,19 @@ void TIvcI::Serve() {
         return;
     }
     // One stage that fails leaves the others running.
-    Guarded(u"TIvcI.Serve Input", this, [this] { ReadInputs(); });
-    Guarded(u"TIvcI.Serve Count", this, [this] { Move(); });
-    Guarded(u"TIvcI.Serve Out", this, [this] { ShowPosition(); });
+    if (!Ok || inputTimer.Elapsed() >= InpScan) Guarded(u"TIvcI.Serve Input", this, [this] { ReadInputs(); });
+    const quint32 passed = countTimer.Elapsed();
+    if (passed == 0) alternate = false;
+    if (!Ok || passed >= 2) Guarded(u"TIvcI.Serve Count", this, [&] { Move(int(std::min(passed, 255u))); });
+    const bool sensorDue = !Ok || sensorTimer.Elapsed() >= FBScan;
+    const bool switchesDue = !Ok || switchTimer.Elapsed() >= KBScan;
+    if (sensorDue || switchesDue) Guarded(u"TIvcI.Serve Out", this, [&] { ShowPosition(sensorDue, switchesDue); });
     Ok = true;
 }
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TIvcI::ReadInputs() {
-    if (Ok && inputTimer.Elapsed() < InpScan) return;
     inputTimer.Start();
     if (closeIn) Close = *closeIn;
     if (openIn) Open = *openIn;
@@ -103,11 +106,7 @@ void TIvcI::DecodeInputs() {
 
 // ── The drive ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void TIvcI::Move() {
-    const quint32 passed = countTimer.Elapsed();
-    if (passed == 0) alternate = false;
-    if (Ok && passed < 2) return;
-    const int step = int(std::min(passed, 255u));
+void TIvcI::Move(int step) {
     countTimer.Start();
     BrakeOnStone(step);
     if (!Quick && stoneCount == 0 && !safe.Touched) ReturnBySpring(step);
@@ -207,10 +206,7 @@ void TIvcI::Warm(bool moving, int step) {
 
 // ── What it shows ───────────────────────────────────────────────────────────────────────────────────────────────────
 
-void TIvcI::ShowPosition() {
-    const bool sensorDue = !Ok || sensorTimer.Elapsed() >= FBScan;
-    const bool switchesDue = !Ok || switchTimer.Elapsed() >= KBScan;
-    if (!sensorDue && !switchesDue) return;
+void TIvcI::ShowPosition(bool sensorDue, bool switchesDue) {
     // The lower level calculates this in 16 bits, so it knows half the codes.
     SimFB = External()
                 ? FB
@@ -218,11 +214,11 @@ void TIvcI::ShowPosition() {
     UpdateStone();
     if (sensorDue) {
         sensorTimer.Start();
-        TransferPosition();
+        Guarded(u"TIvcI.Serve Out Sensor", this, [this] { TransferPosition(); });
     }
     if (switchesDue) {
         switchTimer.Start();
-        ServeSwitches();
+        Guarded(u"TIvcI.Serve Out Switches", this, [this] { ServeSwitches(); });
         WriteOutputs();
     }
 }

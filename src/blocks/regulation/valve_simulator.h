@@ -76,18 +76,17 @@ private:
     int Span() const { return int(FB100) - FB0; }
     bool HasTwoInputs() const { return OutTyp == 1 || OutTyp == 2 || OutTyp == 5; }
     bool External() const { return FBMode == 1; }
-    void DeriveDefaults();
 
     void ReadInputs();
     void DecodeInputs();
-    void Move();
+    void Move(int step);
     void BrakeOnStone(int step);
     void ReturnBySpring(int step);
     int Drive();
     void BeginMove();
     void FeelTorque(int position, int step);
     void Warm(bool moving, int step);
-    void ShowPosition();
+    void ShowPosition(bool sensorDue, bool switchesDue);
     void UpdateStone();
     void TransferPosition();
     void ServeSwitches();

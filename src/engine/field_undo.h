@@ -1,0 +1,26 @@
+// Makes a change of several fields all or nothing: when an exception leaves the scope, the block's numbers and flags
+// get back the values that they had. A tuning that its block cannot compute with is then not stored either.
+#pragma once
+
+#include <QVarLengthArray>
+
+#include "engine/fb.h"
+
+class TFieldUndo {
+public:
+    explicit TFieldUndo(TFB& fb) : TFieldUndo(fb, 1, fb.OwnFieldCount) {}
+    TFieldUndo(TFB& fb, int first, int last);
+    TFieldUndo(const TFieldUndo&) = delete;
+    ~TFieldUndo();
+
+private:
+    struct TKept {
+        int Field;
+        TStorage Storage;
+        quint32 Bytes;
+    };
+
+    TFB& fb;
+    const int exceptions = std::uncaught_exceptions();
+    QVarLengthArray<TKept, 64> kept;
+};
