@@ -30,7 +30,7 @@ struct TArcStretch {
 class TArcReadData {
 public:
     QByteArray InitSection;         // of the first hour that was read
-    std::vector<TArcEvent> Events;  // in the order of the files
+    std::vector<TArcEvent> Events;  // in the order of the files; an hour that the clock repeated comes twice
     std::vector<TArcStretch> Stretches;
 
     void AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);

@@ -107,7 +107,7 @@ TDateTime TArcReader::GetHourArc(TArcEnd end) const {
 }
 
 std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
-    const QFileInfo place(GetArcPath(ArcPath, false, time) + GetArcName(time));
+    const QFileInfo place(HourFileName(ArcPath, time));
     if (!place.exists()) return {};
     if (place.size() < largestHourFile)
         if (auto file = THourFile::Load(place.filePath()); file && FitsHour(file->Header, HourStart(time))) return file;
@@ -139,7 +139,7 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
     TDateTime next = HourStart(span.From), lastHour = 0, lastMark = 0;
     while ((next <= span.To || !reading.empty()) && !stop.stop_requested()) {
         for (; next <= span.To && reading.size() < hoursAtOnce && !stop.stop_requested(); next = HourEnd(next))
-            if (QFile::exists(GetArcPath(ArcPath, false, next) + GetArcName(next)))
+            if (QFile::exists(HourFileName(ArcPath, next)))
                 reading.push_back(std::async(std::launch::async, &TArcReader::ReadHour, this, next, filter, span.To));
         if (reading.empty()) break;
         std::optional<THourPart> part = reading.front().get();

@@ -20,21 +20,29 @@ void MakeFolder(const QString& path) {
     if (!QDir().mkpath(path)) throw EInOutError(u"Не удалось создать папку "_s + path);
 }
 
+QString YearFolder(const QString& root, TDateTime time) {
+    return QDir(root).filePath(Format(u"Archive/%d/", SplitDateTime(time).Year));
+}
+
 }  // namespace
 
+void MakeArcFolders(const QString& root, TDateTime time) {
+    MakeFolder(QDir(root).filePath(u"Archive/TempView"_s));
+    for (const char16_t* month : monthFolders) MakeFolder(YearFolder(root, time) + QString::fromUtf16(month));
+}
+
 QString GetArcPath(const QString& root, bool create, TDateTime time) {
-    const TCivilTime t = SplitDateTime(time);
-    const QString archive = QDir(root).filePath(u"Archive"_s), year = archive + u'/' + QString::number(t.Year) + u'/';
-    if (create) {
-        try {
-            MakeFolder(archive + u"/TempView"_s);
-            for (const char16_t* month : monthFolders) MakeFolder(year + QString::fromUtf16(month));
-        } catch (const EError& e) {
-            LogMessage(Format(u"ArcUtils - GetArcPath - %s"_s, e.Message), llError);
-            return {};
-        }
+    try {
+        if (create) MakeArcFolders(root, time);
+    } catch (const EError& e) {
+        LogMessage(Format(u"ArcUtils - GetArcPath - %s"_s, e.Message), llError);
+        return {};
     }
-    return year + QString::fromUtf16(monthFolders[t.Month - 1]) + u'/';
+    return YearFolder(root, time) + QString::fromUtf16(monthFolders[SplitDateTime(time).Month - 1]) + u'/';
+}
+
+QString HourFileName(const QString& root, TDateTime time) {
+    return GetArcPath(root, false, time) + GetArcName(time);
 }
 
 QString GetArcName(TDateTime time) {

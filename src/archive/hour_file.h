@@ -12,7 +12,9 @@
 // Folder of a moment, with its end separator: ROOT/Archive/2008/03-Mar/. With create, the folders of the whole year
 // are made. Empty when that fails.
 QString GetArcPath(const QString& root, bool create, TDateTime time);
-QString GetArcName(TDateTime time);  // 2008-03-15.07.HAR
+QString GetArcName(TDateTime time);                         // 2008-03-15.07.HAR
+QString HourFileName(const QString& root, TDateTime time);  // folder and name
+void MakeArcFolders(const QString& root, TDateTime time);   // of that year; throws EInOutError
 TDateTime HourStart(TDateTime time);
 TDateTime HourEnd(TDateTime time);  // the start of the next one: callers walk the archive with it
 

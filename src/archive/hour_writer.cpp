@@ -1,44 +1,65 @@
 #include "archive/hour_writer.h"
 
-#include <cstdio>
-
-#include <QFile>
-
 #include "base/crc32.h"
+#include "base/disk_file.h"
+#include "base/log.h"
 #include "base/text.h"
+
+namespace {
+
+constexpr qsizetype backlogLimit = 512 << 20;  // bytes of hours that wait for the disk
+
+}  // namespace
 
 THourWriter::THourWriter(const QString& root, std::function<QByteArray()> initSection)
     : root(root), initSection(std::move(initSection)) {}
 
-// A server that was restarted, or a clock that was put back, goes on with the file that is there.
-void THourWriter::OpenHour(TDateTime time) {
-    if (hour != 0) Write();
-    hour = HourStart(time);
-    lastMark = 0;
-    body = {};
-    crc = CalcCRC32({}), crcSize = 0;
-    if (const auto file = THourFile::Load(GetArcPath(root, false, hour) + GetArcName(hour))) {
-        header = file->Header;
-        body.Bytes(file->InitSection());
-        body.Bytes(file->Records());
-        return;
+bool THourWriter::OpenHour(TDateTime time) {
+    const QString name = HourFileName(root, time);
+    bool begun = hours.contains(name);
+    if (!begun) {
+        THour hour{HourStart(time), {}, {}};
+        if (const auto file = THourFile::Load(name)) {
+            begun = true;
+            hour.Header = file->Header;
+            hour.Body.Bytes(file->InitSection());
+            hour.Body.Bytes(file->Records());
+        } else {
+            hour.Body.Bytes(initSection());
+            hour.Header = {0, time, time, qint32(hour.Body.Pos())};
+        }
+        hours.emplace(name, std::move(hour));
     }
-    body.Bytes(initSection());
-    header = {0, time, time, qint32(body.Pos())};
+    current = &hours.at(name);
+    lastMark = 0;
+    LimitBacklog();
+    return begun;
 }
 
+void THourWriter::LimitBacklog() {
+    qsizetype size = 0;
+    for (const auto& [name, hour] : hours) size += hour.Body.Pos();
+    for (auto oldest = hours.begin(); size > backlogLimit && &oldest->second != current; oldest = hours.erase(oldest)) {
+        size -= oldest->second.Body.Pos();
+        LogMessage(Format(u"Архив не записан, данные потеряны: %s", oldest->first), llError);
+    }
+}
+
+// Events keep their own times when the clock is put back: the file then runs through that time a second time.
 void THourWriter::Mark(TDateTime time) {
-    if (HourStart(time) != hour) OpenHour(time);
-    if (time <= lastMark) return;  // clocks are put right by a second now and then; readers want the order of time
-    lastMark = time;
-    header.LastTime = std::max(header.LastTime, time);
-    body.U16(TimeMarkId);
-    body.Put<double>(time);
+    if (!InHour(time)) OpenHour(time);
+    ++current->Changes;
+    if (std::exchange(lastMark, time) == time) return;
+    current->Header.FirstTime = std::min(current->Header.FirstTime, time);
+    current->Header.LastTime = std::max(current->Header.LastTime, time);
+    current->Body.U16(TimeMarkId);
+    current->Body.Put<double>(time);
 }
 
 void THourWriter::Add(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value) {
     if (globalId == TimeMarkId) return;  // the last possible block cannot be told from a time mark
     Mark(time);
+    TByteWriter& body = current->Body;
     body.U16(globalId);
     body.U8(fieldIndex);
     body.U8(eventType);
@@ -46,21 +67,58 @@ void THourWriter::Add(TDateTime time, quint16 globalId, quint8 fieldIndex, quint
     body.Bytes(value);
 }
 
-void THourWriter::Save(TDateTime time) {
-    Mark(time);
-    Write();
+void THourWriter::Restart(QByteArrayView init) {
+    current->Body = {};
+    current->Body.Bytes(init);
+    current->Header.InitLength = qint32(init.size());
+    ++current->Changes;
+    lastMark = 0;
 }
 
-void THourWriter::Write() {
-    crc = CalcCRC32(QByteArrayView(body.Data()).sliced(crcSize), crc);
-    crcSize = body.Pos();
-    header.Crc = crc;
-    const QString fileName = GetArcPath(root, true, hour) + GetArcName(hour), temporary = fileName + u".tmp"_s;
-    QFile file(temporary);
-    if (!file.open(QIODevice::WriteOnly) || file.write(header.Write()) != HourHeaderSize ||
-        file.write(body.Data()) != body.Pos() || !file.flush())
-        throw EInOutError(u"%1: %2"_s.arg(temporary, file.errorString()));
-    file.close();
-    if (std::rename(QFile::encodeName(temporary).constData(), QFile::encodeName(fileName).constData()) != 0)
-        throw EInOutError(u"Не удалось заменить файл "_s + fileName);
+QString THourWriter::PutAside(const QString& suffix) {
+    const QString name = HourFileName(root, current->Start) + suffix;
+    hours.emplace(name, *current);
+    return name;
+}
+
+// ── Saving ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+THourWriter::TWritten THourWriter::Write(const QString& root, const THours& hours) {
+    TWritten written;
+    for (const auto& [name, hour] : hours) {
+        THourHeader header = hour.Header;
+        header.Crc = CalcCRC32(hour.Body.Data());
+        try {
+            MakeArcFolders(root, hour.Start);
+            WriteWholeFile(name, header.Write() + hour.Body.Data());
+            written.Changes[name] = hour.Changes;
+        } catch (const EError& e) {
+            written.Problem = e.Message;
+        }
+    }
+    return written;
+}
+
+void THourWriter::BeginSave(TDateTime time) {
+    if (writing.valid()) return;
+    Mark(time);
+    writing = std::async(std::launch::async, Write, root, hours);
+}
+
+bool THourWriter::SaveEnded() {
+    if (!writing.valid() || writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
+    const TWritten written = writing.get();
+    for (const auto& [name, changes] : written.Changes)
+        if (const auto it = hours.find(name);
+            it != hours.end() && &it->second != current && it->second.Changes == changes)
+            hours.erase(it);
+    if (!written.Problem.isEmpty()) throw EInOutError(written.Problem);
+    return true;
+}
+
+void THourWriter::Save(TDateTime time) {
+    if (writing.valid()) writing.get();  // whatever it wrote is written again
+    BeginSave(time);
+    writing.wait();
+    SaveEnded();
 }

@@ -60,8 +60,11 @@ void TByteWriter::Real48(float v) {
         int exponent = 0;
         const double mantissa = std::frexp(std::fabs(double(v)), &exponent) * 2 - 1;
         const int biased = exponent + 128;
-        if (biased > 0)
-            raw = quint64(biased) | quint64(mantissa * double(1ull << 39)) << 8 | quint64(std::signbit(v)) << 47;
+        const quint64 sign = quint64(std::signbit(v)) << 47;
+        if (biased > 255)  // floats reach twice as far: the largest number stands for those beyond it
+            raw = ((1ull << 47) - 1) | sign;
+        else if (biased > 0)
+            raw = quint64(biased) | quint64(mantissa * double(1ull << 39)) << 8 | sign;
     }
     data.append(reinterpret_cast<const char*>(&raw), 6);
 }

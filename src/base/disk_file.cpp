@@ -1,5 +1,7 @@
 #include "base/disk_file.h"
 
+#include <cerrno>
+#include <cstdio>
 #include <unistd.h>
 
 #include <QFile>
@@ -22,10 +24,11 @@ QString WithExtension(const QString& fileName, const QString& extension) {
     throw EInOutError(u"Файл %1: %2"_s.arg(file.fileName(), file.errorString()));
 }
 
-void Rename(const QString& from, const QString& to) {
-    QFile file(from);
-    if (QFile::exists(to) && !QFile::remove(to)) throw EInOutError(u"Файл %1 не удаляется"_s.arg(to));
-    if (!file.rename(to)) Fail(file);
+// A second name for the file, or a copy where the file system has no links: the file keeps its own name meanwhile.
+void KeepBackup(const QString& fileName, const QString& backup) {
+    if (QFile::exists(backup) && !QFile::remove(backup)) throw EInOutError(Format(u"Файл %s не удаляется", backup));
+    if (link(QFile::encodeName(fileName).constData(), QFile::encodeName(backup).constData()) == 0) return;
+    if (QFile file(fileName); !file.copy(backup)) Fail(file);
 }
 
 }  // namespace
@@ -37,8 +40,9 @@ void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& bac
         fsync(file.handle()) != 0)
         Fail(file);
     file.close();
-    if (QFile::exists(fileName)) Rename(fileName, WithExtension(fileName, backup));
-    Rename(file.fileName(), fileName);
+    if (QFile::exists(fileName)) KeepBackup(fileName, WithExtension(fileName, backup));
+    if (std::rename(QFile::encodeName(file.fileName()).constData(), QFile::encodeName(fileName).constData()) != 0)
+        throw EInOutError(Format(u"Файл %s: %s", fileName, qt_error_string(errno)));
 }
 
 QByteArray ReadDiskFile(const QString& name) {

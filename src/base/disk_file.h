@@ -1,6 +1,6 @@
 // Files whose loss would hurt: projects, frames, menus. The new bytes are written beside the file under ".TMP", then
-// the file becomes the backup and the new one takes its name; until all bytes stand on the disk the old file is not
-// touched.
+// the old ones become the backup and one rename replaces the file: whenever the program is killed, the file is there
+// and whole.
 #pragma once
 
 #include <QByteArray>

@@ -220,6 +220,7 @@ void TFB::SetOwnFieldCount(int n) {
     const int old = OwnFieldCount;
     const bool hasStates = int(States.size()) == FieldCount();  // else InitFields will make them all
     OwnFieldCount = n;
+    if (n != old && InProject()) ++Project()->LayoutChanges;
     for (size_t k = 0; k < ext.size(); ++k) ext[k].Info.Number = quint8(n + int(k) + 1);
     if (!hasStates) return;
     if (n < old) States.erase(States.begin() + n, States.begin() + old);

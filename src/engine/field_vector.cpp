@@ -40,6 +40,7 @@ void TFBVect::DeleteElementAt(int e) {
     if (int(States.size()) == FieldCount())
         std::rotate(States.begin() + (first - 1), States.begin() + (first - 1 + count), States.begin() + OwnFieldCount);
     SetOwnFieldCount(OwnFieldCount - count);
+    if (InProject()) Project()->BindingsWentStale();  // blocks that were bound earlier may point into the element
 }
 
 void TFBVect::AddElement(TFB& host, int field) {
@@ -141,6 +142,19 @@ int TFBVect::FieldOnHost(int e) const {
     return it->Info.Number;
 }
 
+void TFBVect::KeepHostStates(int e) {
+    TVectorElement& elem = *Elements[size_t(e - 1)];
+    const auto first = elem.Host->States.begin() + (FieldOnHost(e) - 1);
+    elem.States.assign(first, first + FieldsPerElement());
+}
+
+void TFBVect::ForgetHosts() {
+    for (int e = 1; e <= RefCount(); ++e) {
+        if (Elements[size_t(e - 1)]->Host) KeepHostStates(e);
+        Elements[size_t(e - 1)]->Host = nullptr;
+    }
+}
+
 void TFBVect::Ungraft(int e) {
     TVectorElement& elem = *Elements[size_t(e - 1)];
     if (!elem.Host) return;
@@ -150,7 +164,7 @@ void TFBVect::Ungraft(int e) {
     }
     TFB& host = *elem.Host;
     const int first = FieldOnHost(e), count = FieldsPerElement();
-    elem.States.assign(host.States.begin() + (first - 1), host.States.begin() + (first - 1 + count));
+    KeepHostStates(e);
     // Who refers to these fields goes on doing so, wherever the element is grafted next. To the fields on another
     // vector nobody refers: elements stand there only while a project is being loaded.
     if (!dynamic_cast<TFBVect*>(&host)) Project()->MoveFieldRefs(host, first, count, *this, FirstFieldOfElement(e));

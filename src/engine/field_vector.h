@@ -72,6 +72,7 @@ public:
     // Grafted fields behind the removed ones change their numbers; the references of the whole project follow.
     void RemoveElement(quint32 key);
     void RemoveHostElements(const TFB& host);
+    void ForgetHosts();  // for TProject::Regraft, which then takes the fields from all hosts at once
 
     // ── A grafted field has two addresses: on its host, and here, where files keep it.
     int FieldOfKey(quint32 key) const;  // the element's first field here
@@ -101,6 +102,7 @@ private:
     TFB* HostOf(int e) const;
     void Graft(int e, TFB& host);
     void Ungraft(int e);
+    void KeepHostStates(int e);
     void DeleteElementAt(int e);
     int FieldOnHost(int e) const;
     int SuffixOf(int e) const;

@@ -227,6 +227,18 @@ private:
     bool made = false;  // by the record that is being read
 };
 
+// Packages and archives name a block by its GlobalId alone: with one taken twice, a value would land in another block.
+void CheckGlobalIds(TProject& project) {
+    project.ForEachFB([&project](const TFB& fb) {
+        const TFB* holder = project.FBByGlobalId(fb.GlobalId());
+        if (holder == &fb) return;
+        throw EError(
+            Format(u"У %s и %s один GlobalId = %u. ОБЯЗАТЕЛЬНО выполните переустановку GlobalId, а затем "
+                   u"исправьте структуру агрегатов",
+                   project.GetFullFBName(&fb), project.GetFullFBName(holder), fb.GlobalId()));
+    });
+}
+
 // ── Writing ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void WriteStructure(TByteWriter& file, TFB& fb) {
@@ -285,6 +297,7 @@ void ReadProjectImage(TProject& project, TByteReader& file) {
     // All at once, so that none needs a GlobalId beyond those of the file.
     for (int i = 1; i <= count; ++i) project.AddDevice(i);
     for (int i = 1; i <= count; ++i) TSectionReader(*project.Dev(i), file).Read();
+    CheckGlobalIds(project);
     for (int i = 1; i <= count; ++i) TSectionReader(*project.Dev(i), file).Read();
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "engine/naming.h"
+#include "engine/project.h"
 
 void* TFBVectorBase::Element(int n) {
     Assert(n >= 1 && n <= maxCount);
@@ -25,6 +26,11 @@ void TFBVectorBase::SetElementCount(int n) {
             texts[size_t(i - 1)].clear();
         else
             std::fill_n(static_cast<std::byte*>(Element(i)), Stride(), std::byte());
+    // Grafted fields stand behind the elements and change their numbers with the length.
+    if (!ExtFields().empty() && InProject()) {
+        for (int i = OwnFieldCount; i > n; --i) Project()->RenumberFieldRefs(*this, i, 0, false, false);
+        for (int i = OwnFieldCount; i < n; ++i) Project()->RenumberFieldRefs(*this, 0, i + 1, false, false);
+    }
     SetOwnFieldCount(n);
 }
 

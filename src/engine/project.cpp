@@ -123,10 +123,7 @@ void TProject::Load(QByteArrayView image) {
             ReadProjectImage(*this, file);
         }
         CheckMasterAgrs();
-        // An input of one vector may be a field that another one grafts: it finds its host a pass later.
-        FixVectorRefs();
-        do InitAllRefs();
-        while (FixVectorRefs());
+        BindStoredRefs();
     } catch (const EAbort&) {
         Clear();
         throw;
@@ -168,6 +165,36 @@ void TProject::InitAllRefs() {
         for (int n = 1; Dev(n); ++n) Dev(n)->InitRefsInAllFB();
     } while (refInitAgain);
     refsChanged = false;
+    ++LayoutChanges;
+}
+
+void TProject::BindingsWentStale() {
+    refInitAgain = true;
+    ++LayoutChanges;
+}
+
+// An input of one vector may be a field that another one grafts: it finds its host a pass later.
+void TProject::BindStoredRefs() {
+    FixVectorRefs();
+    do InitAllRefs();
+    while (FixVectorRefs());
+}
+
+// Takes the steps of a save and a load. The values stay, since they live in the vectors' elements.
+void TProject::Regraft() {
+    std::vector<TFBVect*> vectors;
+    ForEachFB([&vectors](TFB& fb) {
+        for (TFBAddr& a : fb.Refs) fb.Device()->ResolveExtenderRef(a);
+        if (auto* vector = dynamic_cast<TFBVect*>(&fb)) vectors.push_back(vector);
+    });
+    for (TFBVect* vector : vectors) vector->ForgetHosts();
+    ForEachFB([](TFB& fb) {
+        if (fb.ext.empty()) return;
+        fb.ext.clear();
+        fb.States.resize(size_t(fb.OwnFieldCount));
+    });
+    for (TFBVect* vector : vectors) Guarded(u"TProject.Regraft", vector, [vector] { vector->InitRefs(); });
+    BindStoredRefs();
 }
 
 void TProject::MarkRefChanged(TFB& fb, int n) {

@@ -40,6 +40,9 @@ public:
 
     // ── References. Whoever changes several at once brackets them with BeginUpdate and EndUpdate.
     void InitAllRefs();
+    void BindingsWentStale();  // a field came or went: a pass of InitAllRefs that is under way is followed by another
+    // Gives the grafted fields the order that loading the project's image would give them, and binds everything anew.
+    void Regraft();
     void RefChanged(TFB& fb, int n);
     void BeginUpdate() { ++updateLock; }
     void EndUpdate();
@@ -85,14 +88,16 @@ public:
     quint32 SettingsStamp = 0;
     quint8 SettingsMode = 0;  // 1 the settings file is ignored, 2 its age is not tested
 
-    int ExtensionCount = 0;   // keys given to grafted elements; 0: nothing is grafted
-    quint32 NameChanges = 0;  // names made of other names look here whether they still hold
-    bool Loading = false;     // an image is being read, and what it refers to has the names of the file
+    int ExtensionCount = 0;     // keys given to grafted elements; 0: nothing is grafted
+    quint32 NameChanges = 0;    // names made of other names look here whether they still hold
+    quint32 LayoutChanges = 0;  // grows whenever fields may have come, gone or moved in memory
+    bool Loading = false;       // an image is being read, and what it refers to has the names of the file
 
 private:
     friend class TFB;
     void Register(TFB& fb, quint16 id);
     void Release(TFB& fb);
+    void BindStoredRefs();
 
     std::array<TFBOwner<TDevice>, MaxControllers + 1> devs;
     std::vector<TFB*> byId;

@@ -12,6 +12,7 @@ std::shared_ptr<TProject> LoadProjectFromMemory(QByteArrayView image, QStringVie
         const TProjectScope bound(project.get());
         project->Load(image);
         project->Start();
+        if (!why.isEmpty()) LogMessage(Format(u"При загрузке проекта %s: %s", source, why), llWarning);
         return project;
     } catch (const EError& e) {
         if (why.isEmpty()) why = e.Message;

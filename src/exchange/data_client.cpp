@@ -236,7 +236,7 @@ void TClientDataCache::TellStandingAlarms() {
     alarms.clear();
     toldVersions.assign(collected ? size_t(live->Count()) : 0, 0);
     for (int tag = 0; tag < live->Count() && collected; ++tag)
-        if (live->Info(tag).Category == 0 && live->Info(tag).Flags & tfTransferred) alarms.push_back(tag);
+        if (live->Info(tag).IsAlarm()) alarms.push_back(tag);
     AddMessages();
 }
 

@@ -54,7 +54,7 @@ bool TMasterRecord::SamePlant(const TMasterRecord& other) const {
 QByteArray PackSearch(const TMasterRecord& record) {
     TByteWriter w;
     w.U8(searchCommand);
-    w.U8(record.Sender);  // who asks also waits for the answer
+    w.U8(record.Sender);  // the flag "waits for an answer": set in requests only
     w.I32(recordSize);
     w.I32(record.BasePort);
     PutFixed(w, record.Host, maxHost);

@@ -1,6 +1,7 @@
 #include "exchange/package.h"
 
 #include "base/bytes.h"
+#include "base/format.h"
 
 int TFieldsDataBuff::Add(const TFieldItem& item) {
     const qsizetype at = HeadSize + qsizetype(count) * ItemSize;
@@ -71,7 +72,7 @@ void TFieldsDataBuff::Unpack(QByteArrayView package) {
 }
 
 QString TFieldsDataBuff::Line(quint32 number) const {
-    if (number >= lines.size()) throw ERangeError(u"Строка %1 отсутствует в пакете"_s.arg(number));
+    if (number >= lines.size()) throw ERangeError(Format(u"Строка %u отсутствует в пакете", number));
     return From1251(QByteArrayView(text).sliced(lines[number].Begin, lines[number].Length));
 }
 

@@ -1,5 +1,5 @@
-// Field values on the road between the master server and a workstation, and at the start of an hour archive: items of
-// 19 bytes, then the values of strings as lines of text to which the items refer by number.
+// Field values as they travel between the master server and a workstation, and at the start of an hour archive: items
+// of 19 bytes, then the values of strings as lines of text to which the items refer by number.
 #pragma once
 
 #include <vector>

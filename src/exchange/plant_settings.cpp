@@ -149,7 +149,7 @@ void SetMasterHost(const QString& host) {
 
 QString GetArchivePath() {
     QString path;
-    if (!masterHost.isEmpty()) path = MappedPath(u"\\\\%1\\QMV"_s.arg(masterHost)).value_or(QString());
+    if (!masterHost.isEmpty()) path = MappedPath(Format(u"\\\\%s\\QMV", masterHost)).value_or(QString());
     if (path.isEmpty() && !PlantSettings.ArcPath.isEmpty()) path = ResolvePath(PlantSettings.ArcPath);
     if (path.isEmpty()) path = QCoreApplication::applicationDirPath();
     return path.endsWith(u'/') ? path : path + u'/';

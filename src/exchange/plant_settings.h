@@ -22,7 +22,7 @@ struct TPlantSettings {
     quint8 MsgShowMask = 112, MsgSoundMask = 112, MsgLoopMask = 64;  // bit k: messages of level k
 
     static TPlantSettings Read(const QString& project);
-    void ReadAlerterSettings();  // again: somebody may have changed them and thought better of it
+    void ReadAlerterSettings();  // reads them anew, which drops changes that were not saved
     void WriteAlerterSettings() const;
 };
 

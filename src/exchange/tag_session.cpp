@@ -1,6 +1,10 @@
 #include "exchange/tag_session.h"
 
 #include <bit>
+#include <cmath>
+#include <map>
+
+#include "base/format.h"
 
 namespace {
 
@@ -45,7 +49,7 @@ bool TTagInfo::SameShape(const TTagInfo& o) const {
 
 // ── Numbering ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-TTagSession::TTagSession(std::shared_ptr<TProject> prj) : project(std::move(prj)) {
+TTagSession::TTagSession(std::shared_ptr<TProject> prj, TDateTime time) : project(std::move(prj)) {
     const TProjectScope bound(project.get());
     tagsOfFB.resize(size_t(project->MaxGlobalId()) + 1);
     AddSystemTags();
@@ -73,7 +77,7 @@ TTagSession::TTagSession(std::shared_ptr<TProject> prj) : project(std::move(prj)
             values[size_t(tag)].Raw = quint32(texts.size());
             texts.emplace_back();
         }
-        Store(tag, 0, newest);
+        Store(tag, time, newest);
     }
 }
 
@@ -85,6 +89,7 @@ void TTagSession::AddSystemTags() {
 }
 
 void TTagSession::AddFields(TFB& fb) {
+    for (const TExtField& x : fb.ExtFields()) grafts << QString::number(x.VectorId) + u' ' + x.Info.Name;
     for (int n = 1; n <= fb.FieldCount(); ++n) {
         const bool archived = fb.FieldArchiveFlag(n), transferred = fb.FieldTransferFlag(n);
         if (!archived && !transferred) continue;
@@ -105,7 +110,6 @@ void TTagSession::AddStatusWords(TFB& fb) {
                          FieldAccessCategory(dtStatusSU, fdtWord), tfTransferred | tfPlain, quint8(i)});
 }
 
-// References that changed may have moved grafted fields to other places in memory.
 void TTagSession::Bind() {
     for (TTagInfo& info : infos)
         if (info.Field != 0) {
@@ -117,6 +121,17 @@ void TTagSession::Bind() {
 bool TTagSession::SameShape(const TTagSession& other) const {
     return std::equal(infos.begin(), infos.end(), other.infos.begin(), other.infos.end(),
                       [](const TTagInfo& a, const TTagInfo& b) { return a.SameShape(b); });
+}
+
+void TTagSession::TakeTimes(const TTagSession& before) {
+    for (int tag = 0; tag < Count(); ++tag) {
+        const int id = Info(tag).FB;
+        const auto [first, count] =
+            id == 0 ? std::pair(0, int(SystemTagCount)) : before.TagsOf(*project->FBByGlobalId(id));
+        for (int old = first; old < first + count; ++old)
+            if (before.Info(old).SameShape(Info(tag)) && before.Value(old) == Value(tag))
+                values[size_t(tag)].Time = before.Time(old);
+    }
 }
 
 // ── Names ───────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -213,44 +228,23 @@ void TTagSession::Collect(TFieldsDataBuff& package, quint32 after) const {
 
 namespace {
 
-// A value that is no number counts as equal to any other, so a failed sensor leaves the last good one on the screens.
-bool SameNumber(TStorage kind, quint32 a, quint32 b) {
+// A received NaN is no change, so a failed sensor leaves the last good value on the screens. A stored NaN, which a tag
+// may begin with, gives way to the first number.
+bool SameNumber(TStorage kind, quint32 received, quint32 stored) {
     if (kind != fdtFloat) return false;
-    const float x = std::bit_cast<float>(a), y = std::bit_cast<float>(b);
-    return !(x < y || x > y);
+    const float x = std::bit_cast<float>(received);
+    return std::isnan(x) || x == std::bit_cast<float>(stored);
 }
 
 }  // namespace
 
 const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
     if (quint32(item.Addr.Tag) >= quint32(Count())) [[unlikely]]
-        throw ERangeError(u"Тег с индексом %1 отсутствует в кэше"_s.arg(item.Addr.Tag));
+        throw ERangeError(Format(u"Тег с индексом %d отсутствует в кэше", item.Addr.Tag));
     const TTagInfo& info = Info(item.Addr.Tag);
     if (info.FB != item.Addr.FB || info.Field != item.Addr.Field || !info.Address) [[unlikely]]
-        throw EAssert(u"Тег %1 обозначает другое поле"_s.arg(item.Addr.Tag));
+        throw EAssert(Format(u"Тег %d обозначает другое поле", item.Addr.Tag));
     return info;
-}
-
-// References may move the fields that the same package names, so they come last, and also when an item does not fit.
-template <class Fn>
-void TTagSession::ForEachValue(const TFieldsDataBuff& package, Fn&& take, TFieldsDataBuff* changed) {
-    std::vector<TFieldItem> references;
-    const auto finish = [&] {
-        if (!references.empty()) SetReferences(references, changed);
-    };
-    try {
-        for (int i = 0; i < package.Count(); ++i) {
-            const TFieldItem item = package.Item(i);
-            if (item.Addr.Tag == TTagAddr::RawReference)
-                references.push_back(item);
-            else
-                take(item, CheckedInfo(item));
-        }
-    } catch (const EError&) {
-        finish();
-        throw;
-    }
-    finish();
 }
 
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
@@ -265,7 +259,7 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
             if (refused.isEmpty()) refused = e.Message;
         }
     };
-    ForEachValue(package, [&](const TFieldItem& item, const TTagInfo& info) {
+    const auto take = [&](const TFieldItem& item, const TTagInfo& info) {
         TValue& value = values[size_t(item.Addr.Tag)];
         const quint32 before = value.Raw.load(std::memory_order_relaxed);
         bool changed;
@@ -288,44 +282,76 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
         }
         value.Time.store(item.Time, std::memory_order_relaxed);
         if (changed) value.Version.store(value.Version.load(std::memory_order_relaxed) + 1, std::memory_order_release);
-        if (alarms && info.Category == 0 && info.Flags & tfTransferred) alarms->push_back(item.Addr.Tag);
-    });
+        if (alarms && info.IsAlarm()) alarms->push_back(item.Addr.Tag);
+    };
+    // References may move the fields that the same package names, so they come last, and also when an item does not
+    // fit.
+    std::vector<TFieldItem> references;
+    try {
+        for (int i = 0; i < package.Count(); ++i)
+            if (const TFieldItem item = package.Item(i); item.Addr.Tag == TTagAddr::RawReference)
+                references.push_back(item);
+            else
+                take(item, CheckedInfo(item));
+    } catch (const EError& e) {
+        refused = e.Message;
+    }
+    if (!references.empty()) {
+        if (const QString why = SetReferences(*project, references); refused.isEmpty()) refused = why;
+        Bind();
+    }
     if (!refused.isEmpty()) throw EError(refused);
 }
 
-void TTagSession::Execute(const TFieldsDataBuff& package, TFieldsDataBuff& references) {
+QStringList TTagSession::Execute(const TFieldsDataBuff& package, std::vector<TFieldItem>& references) {
     const TProjectScope bound(project.get());
-    const auto execute = [&](const TFieldItem& item, const TTagInfo& info) {
-        if (!info.Writable()) return;
-        const QString text = info.Kind == fdtStr ? package.Line(item.Value) : QString();
-        const void* value = info.Kind == fdtStr ? static_cast<const void*>(&text) : &item.Value;
-        if (info.FB == 0)
-            CopyFieldValue(value, info.Address, info.Kind);
-        else
-            project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value);
-    };
-    ForEachValue(package, execute, &references);
+    std::vector<std::pair<int, TFieldValue>> writes;
+    for (int i = 0; i < package.Count(); ++i)
+        if (const TFieldItem item = package.Item(i); item.Addr.Tag == TTagAddr::RawReference)
+            references.push_back(item);
+        else if (const TTagInfo& info = CheckedInfo(item); info.Writable())
+            writes.emplace_back(item.Addr.Tag, package.Value(i, info.Kind));
+
+    QStringList refused;
+    for (const auto& [tag, value] : writes) {
+        const TTagInfo& info = Info(tag);
+        try {
+            if (const QString why = value.WhyUnwritable(); !why.isEmpty()) throw EError(why);
+            if (TFB* fb = project->FBByGlobalId(info.FB)) {
+                // A command earlier in the package may have run a program that changed the block's fields.
+                if (fb->FieldStorageKind(info.Field) != info.Kind) throw EError(u"поля больше нет"_s);
+                fb->SetFieldValue(info.Field, info.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw);
+            } else {
+                value.Write(info.Address);
+            }
+        } catch (const EError& e) {
+            refused << FullName(tag) + u": "_s + e.Message;
+        }
+    }
+    return refused;
 }
 
-// A block may refuse a reference: it goes back, since nobody could load a project that holds it.
-void TTagSession::SetReferences(const std::vector<TFieldItem>& items, TFieldsDataBuff* changed) {
-    QString refused;
-    project->BeginUpdate();
+// All are stored before any is bound: an extender drops an element without an input, and the later ones move up.
+QString SetReferences(TProject& project, const std::vector<TFieldItem>& items) {
+    std::map<int, std::vector<TFBAddr>> before;  // by GlobalId
+    project.BeginUpdate();
     for (const TFieldItem& item : items) {
-        TFB* fb = project->FBByGlobalId(item.Addr.FB);
+        TFB* fb = project.FBByGlobalId(item.Addr.FB);
         if (!fb || item.Addr.Field < 1 || item.Addr.Field > fb->RefCount()) continue;
-        TFBAddr& reference = fb->Refs[item.Addr.Field - 1u];
-        const TFBAddr before = std::exchange(reference, TFBAddr::FromRaw(item.Value));
+        before.try_emplace(item.Addr.FB, fb->Refs);
+        fb->Refs[item.Addr.Field - 1u] = TFBAddr::FromRaw(item.Value);
+        Guarded(u"TProject.RefChanged", nullptr, [&] { project.RefChanged(*fb, item.Addr.Field); });
+    }
+    QString refused;
+    for (const auto& [id, refs] : before) {
+        TFB& fb = *project.FBByGlobalId(id);
         try {
-            fb->InitRefs();
+            fb.InitRefs();
         } catch (const EError& e) {
-            reference = before;
+            if (fb.Refs.size() == refs.size()) fb.Refs = refs;
             refused = e.Message;
         }
-        project->RefChanged(*fb, item.Addr.Field);
-        if (changed && reference != before) changed->Add(item);
     }
-    project->EndUpdate();
-    Bind();
-    if (!refused.isEmpty()) throw EError(refused);
+    project.EndUpdate();
+    return refused;
 }

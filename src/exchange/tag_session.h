@@ -17,7 +17,7 @@
 enum TTagFlag : quint8 {
     tfArchived = 2,
     tfTransferred = 4,
-    tfPlain = 16,  // a fact that the blocks compute: nothing else hangs on its value
+    tfPlain = 16,  // computed by the blocks: it is stored without SetFieldValue, since no other field depends on it
 };
 
 // What a tag stands for. Both ends of a connection number the tags by themselves, so their order is part of the wire.
@@ -32,6 +32,7 @@ struct TTagInfo {
     quint8 Part = 0;  // which status word, or which value of the system
 
     bool Writable() const { return HasProperty(DataType, dpSetByUpperLevel); }
+    bool IsAlarm() const { return Category == 0 && Flags & tfTransferred; }  // its changes make messages
     bool SameShape(const TTagInfo& other) const;
 };
 
@@ -54,7 +55,8 @@ public:
 
 class TTagSession {
 public:
-    explicit TTagSession(std::shared_ptr<TProject> project);
+    // The values that the project holds now get the time given.
+    explicit TTagSession(std::shared_ptr<TProject> project, TDateTime time = 0);
 
     TProject& Project() const { return *project; }
     int Count() const { return int(infos.size()); }
@@ -77,9 +79,10 @@ public:
     // not fit this numbering throws, and the rest is left. The numbers of alarms go into the list.
     void Apply(const TFieldsDataBuff& package, std::vector<int>* alarms = nullptr);
 
-    // ── For the master server: does what a workstation asks, commands included; what may not be written stays. The
-    // references that changed go into the second package.
-    void Execute(const TFieldsDataBuff& package, TFieldsDataBuff& references);
+    // ── For the master server. Execute writes the values of a package, commands included, and returns a line for each
+    // that was refused; tags that may not be written stay, and references go into the list. A package of another
+    // numbering throws before anything is written.
+    QStringList Execute(const TFieldsDataBuff& package, std::vector<TFieldItem>& references);
     // Notes every value that the blocks have changed since last time. All of them get one new version, so that a single
     // number tells what a workstation has seen.
     template <class Fn>
@@ -94,6 +97,10 @@ public:
     quint32 Newest() const { return newest; }
     void Collect(TFieldsDataBuff& package, quint32 after) const;  // the values that changed after that version
     bool SameShape(const TTagSession& other) const;
+    // Grafted fields may trade places or inputs and leave the shape as it was; screens have bound them by their names.
+    bool SameGrafts(const TTagSession& other) const { return grafts == other.grafts; }
+    void Bind();                                // finds the fields' memory anew after references have changed
+    void TakeTimes(const TTagSession& before);  // of an earlier numbering, for the values that have not changed since
 
 private:
     struct TValue {
@@ -105,14 +112,10 @@ private:
     void AddSystemTags();
     void AddFields(TFB& fb);
     void AddStatusWords(TFB& fb);
-    void Bind();
     bool Differs(int tag) const;
     void Store(int tag, TDateTime time, quint32 version);
     QString Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const;
     const TTagInfo& CheckedInfo(const TFieldItem& item) const;
-    template <class Fn>
-    void ForEachValue(const TFieldsDataBuff& package, Fn&& take, TFieldsDataBuff* changed = nullptr);
-    void SetReferences(const std::vector<TFieldItem>& items, TFieldsDataBuff* changed);
 
     std::shared_ptr<TProject> project;
     std::vector<TTagInfo> infos;
@@ -120,5 +123,10 @@ private:
     std::vector<QString> texts;
     mutable std::mutex textLock;
     std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId
+    QStringList grafts;                         // vector and name of every grafted field
     quint32 newest = 1;
 };
+
+// Stores the raw items of a package in their blocks and binds the project anew. A block that refuses its new references
+// keeps the old ones; the result tells why, and is empty when all were taken.
+QString SetReferences(TProject& project, const std::vector<TFieldItem>& items);

@@ -22,14 +22,11 @@ constexpr QStringView peerKindNames[] = {u"клиент", u"SLAVE-сервер",
 
 TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions& options)
     : options(options),
-      project(std::move(prj)),
-      plant(*project),
-      tags(std::make_unique<TTagSession>(project)),
+      served(std::move(prj), ServerTime = Now()),
       listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
       search(options.BasePort, options.Project) {
-    if (options.ArchiveRoot.isEmpty()) return;
-    archive.emplace(options.ArchiveRoot, tags);
-    archive->GoOn(Now());
+    if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, served);
+    served.OnRenumbered = [this] { Renumbered(); };
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {
@@ -59,11 +56,11 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         for (TPeer& peer : peers) CheckSilence(peer);
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
     }
-    if (archive) KeepArchive();
+    if (archive) archive->Save(ServerTime);
     KeepSettings();
 }
 
-// A program in the background would be stopped by reading a terminal that belongs to another.
+// False when no more keys can come. The system stops a background job that reads its terminal, so such a job does not.
 bool TMasterServer::ReadKeys(int keys) {
     char typed[256];
     if (isatty(keys) && tcgetpgrp(keys) != getpgrp()) return false;
@@ -81,40 +78,56 @@ void TMasterServer::CycleIfDue() {
     nextCycle = std::max(nextCycle + options.Cycle, now);
     noDescriptors = false;
     ServerTime = Now();
-    plant.Step();
-    Refresh();
-    if (++cycles % options.CyclesPerPush == 0) Push();
-    if (archive && Moment() >= nextArchive) KeepArchive();
+    served.Step(ServerTime);
+    // An alarm may be over by the next regular push.
+    const bool alarm = Refresh();
+    if (++cycles % options.CyclesPerPush == 0 || alarm) Push();
+    if (archive) KeepArchive();
     if (Moment() >= nextSettings) KeepSettings();
 }
 
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void TMasterServer::Refresh() {
+bool TMasterServer::Refresh() {
     const TDateTime now = ServerTime;
-    tags->Refresh(now, [&](int tag) {
+    if (archive) archive->Enter(now);
+    bool alarm = false;
+    served.Tags().Refresh(now, [&](int tag) {
+        alarm |= served.Tags().Info(tag).IsAlarm();
         if (archive) archive->Note(tag, now);
     });
+    return alarm;
 }
 
-// Workstations that have seen the same get the same package; one that is still busy with the last gets more at once
-// later.
+// Every workstation connects again and numbers the new image.
+void TMasterServer::Renumbered() {
+    for (TPeer& peer : peers)
+        if (peer.Numbered && !peer.Lost)
+            Drop(peer, Format(u"Состав полей проекта изменился, соединение разорвано (IP: %s).", peer.Link.PeerIp),
+                 llInfo);
+    if (archive) archive->Renumbered(ServerTime);
+}
+
+// Workstations that have seen the same version share one package. One that has not taken the last package yet is passed
+// over, and later gets all that it has missed in one.
 void TMasterServer::Push() {
     std::optional<quint32> packed;
     for (TPeer& peer : peers) {
-        if (!peer.Follows || peer.Link.Sending() || peer.Seen == tags->Newest() || silent) continue;
+        if (!peer.Follows || peer.Link.Sending() || peer.Seen == served.Tags().Newest() || silent) continue;
         if (packed != peer.Seen) {
             package.Clear();
-            tags->Collect(package, peer.Seen);
+            served.Tags().Collect(package, peer.Seen);
             packed = peer.Seen;
         }
-        peer.Seen = tags->Newest();
+        peer.Seen = served.Tags().Newest();
         Send(peer, cmChanges, package.Pack());
     }
 }
 
 void TMasterServer::KeepArchive() {
-    archive->Save(ServerTime);
+    archive->CheckSave();
+    if (Moment() < nextArchive) return;
+    archive->BeginSave(ServerTime);
     nextArchive = Moment() + (archive->Size() > largeHour ? 60s : 10s);
 }
 
@@ -122,7 +135,7 @@ void TMasterServer::KeepArchive() {
 void TMasterServer::KeepSettings() {
     nextSettings = Moment() + settingsPeriod;
     try {
-        project->SaveSettings();
+        served.Project().SaveSettings();
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
     }
@@ -155,7 +168,7 @@ void TMasterServer::Work(TPeer& peer) {
     try {
         peer.Link.WorkOne([&](const TNetFrame& frame) { OnFrame(peer, frame); });
     } catch (const ESocket&) {
-        Drop(peer);  // it left
+        Drop(peer);  // the peer has closed the connection
     } catch (const EError& e) {
         Drop(peer, Format(u"%s (IP: %s)", e.Message, peer.Link.PeerIp), llError);
     }
@@ -174,12 +187,12 @@ void TMasterServer::OnFrame(TPeer& peer, const TNetFrame& frame) {
     switch (frame.Command) {
         case cmProject:
             takeKind();
-            Send(peer, cmProject, project->Save());
+            SendImage(peer);
             break;
         case cmSlice:
             package.Clear();
-            tags->Collect(package, 0);
-            peer.Seen = tags->Newest();
+            served.Tags().Collect(package, 0);
+            peer.Seen = served.Tags().Newest();
             Send(peer, cmSlice, package.Pack());
             break;
         case cmReady:
@@ -193,28 +206,31 @@ void TMasterServer::OnFrame(TPeer& peer, const TNetFrame& frame) {
     }
 }
 
+void TMasterServer::SendImage(TPeer& peer) {
+    peer.Numbered = false;
+    const QByteArray& image = served.Image();
+    if (image.isEmpty()) return Drop(peer);
+    peer.Numbered = true;
+    peer.Seen = 0;
+    Send(peer, cmProject, image);
+}
+
 void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     // The workstation has given this write up and told its operator so.
     if (from.Link.Ended())
         return Drop(from, Format(u"Запись не выполнена: соединение уже разорвано (IP: %s).", from.Link.PeerIp),
                     llWarning);
     package.Unpack(payload);
-    // What stands behind an item that cannot be done is left: the numbering may have changed since it was sent.
-    TFieldsDataBuff references;
-    Guarded(u"TMasterServer.Execute", nullptr, [&] { tags->Execute(package, references); });
-    Send(from, cmWrite, references.Pack());  // who asked for them learns which ones the blocks took
-
-    if (references.Count() > 0) {
-        auto numbered = std::make_unique<TTagSession>(project);
-        if (numbered->SameShape(*tags)) {
-            for (TPeer& peer : peers)
-                if (&peer != &from && peer.Follows) Send(peer, cmChanges, references.Pack());
-        } else {
-            // Fields came or went with the references. Every workstation loads the project anew and numbers it again.
-            tags = std::move(numbered);
-            for (TPeer& peer : peers) Drop(peer);
-        }
-    }
+    // The writer gets its answer even when the write ends the numbering, and the connection with it.
+    const bool numbered = std::exchange(from.Numbered, false);
+    const quint32 numbering = served.Numbering();
+    TFieldsDataBuff references = served.Execute(package);
+    from.Numbered = numbered;
+    Send(from, cmWrite, references.Pack());  // the writer learns which references the blocks have taken
+    if (served.Numbering() != numbering) Drop(from);
+    if (references.Count() > 0)
+        for (TPeer& peer : peers)
+            if (&peer != &from && peer.Numbered) Send(peer, cmChanges, references.Pack());
     if (SystemValues.SavePrj) SaveProject();
     Refresh();
     Push();
@@ -222,10 +238,10 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
 
 void TMasterServer::SaveProject() {
     SystemValues.SavePrj = false;
-    const QFileInfo file(project->FileName);
+    const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
-        WriteDiskFile(name, project->Save());
+        WriteDiskFile(name, served.Project().Save());
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
     }

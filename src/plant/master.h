@@ -1,15 +1,13 @@
 // The master server of a plant, as workstations expect it: runs the project's cycle, answers the search, hands out the
-// project and its values, follows the writes and keeps the hour archive. One thread does it all, so the project needs
-// no lock and a slow workstation delays nobody.
+// project and its values, follows the writes and keeps the hour archive. One thread does all but the writing of
+// hour files, so the project needs no lock. It never waits for a workstation, and runs the cycle between requests.
 #pragma once
 
 #include <list>
 
 #include "exchange/discovery.h"
 #include "exchange/link.h"
-#include "exchange/tag_session.h"
-#include "plant/cycle.h"
-#include "plant/history.h"
+#include "plant/plant_archive.h"
 
 struct TServeOptions {
     QString Project;  // the name that workstations ask for
@@ -23,8 +21,8 @@ class TMasterServer {
 public:
     TMasterServer(std::shared_ptr<TProject> project, const TServeOptions& options);
 
-    // A line on keys, when it is a file number, makes the server fall silent as if it hung, and the next one talk
-    // again: to see what workstations do.
+    // keys is a file descriptor or -1. A line typed there makes the server fall silent as if it hung, the next line
+    // ends the silence: a way to see what workstations do.
     void Run(TWaker& stop, int keys = -1);
 
 private:
@@ -32,7 +30,8 @@ private:
         explicit TPeer(TSocket socket, const QString& ip) : Link(std::move(socket), ip) {}
         TNetLink Link;
         quint8 Kind = pkClient;
-        bool Follows = false;  // gets changes pushed
+        bool Numbered = false;  // has been sent the image, and with it the numbering of the tags
+        bool Follows = false;   // gets changes pushed
         bool Lost = false;
         quint32 Seen = 0;  // the newest version of values that it was sent
     };
@@ -46,16 +45,16 @@ private:
     void Execute(TPeer& from, QByteArrayView payload);
     void SaveProject();
     void CycleIfDue();
-    void Refresh();
+    bool Refresh();  // true when an alarm has changed
+    void Renumbered();
+    void SendImage(TPeer& peer);
     void Push();
     void CheckSilence(TPeer& peer);
     void KeepArchive();
     void KeepSettings();
 
     const TServeOptions options;
-    std::shared_ptr<TProject> project;
-    TPlantCycle plant;
-    std::unique_ptr<TTagSession> tags;
+    TServedProject served;
     TSocket listener;
     TSearchAnswer search;
     std::list<TPeer> peers;

@@ -63,6 +63,29 @@ TEST(HourFile, IsWrittenToTheByteAndReadBack) {
     EXPECT_EQ(data.Events[1].Time, minute);
 }
 
+TEST(HourFile, AFullDiskAndAClockPutBackLoseNothing) {
+    QTemporaryDir root;
+    QFile obstacle(root.filePath(u"Archive"_s));
+    ASSERT_TRUE(obstacle.open(QIODevice::WriteOnly));
+    THourWriter writer(root.path(), InitSection);
+    const auto at = [](int minute) { return noon + minute / 1440.0; };
+    for (const int minute : {59, 61, 2, 3, 62}) {
+        writer.Add(at(minute), 1, 11, 0, Hex("01"));
+        EXPECT_THROW(writer.Save(at(minute)), EInOutError);
+    }
+    obstacle.remove();
+    writer.Save(at(63));
+
+    std::vector<TDateTime> times;
+    for (const int minute : {0, 60}) {
+        const auto file = THourFile::Load(HourFileName(root.path(), at(minute)));
+        ASSERT_TRUE(file);
+        TArcRecords records(file->Records());
+        for (TArcRecord r; records.Next(r);) times.push_back(r.Time);
+    }
+    EXPECT_EQ(times, (std::vector{at(59), at(2), at(3), at(61), at(62)}));
+}
+
 TEST(HourFile, DamageIsNoticed) {
     QTemporaryDir root;
     THourWriter writer(root.path(), InitSection);

@@ -1,6 +1,8 @@
 #include "base/disk_file.h"
 
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
+#include <unistd.h>
 
 #include <QDir>
 #include <QFile>
@@ -30,6 +32,19 @@ TEST_F(DiskFile, KeepsTheVersionBefore) {
     EXPECT_EQ(ReadDiskFile(Path(u"A.qxp"_s)), "3");
     QFile::remove(Path(u"a.QXP"_s));
     EXPECT_EQ(ReadDiskFile(Path(u"a.QXP"_s)), "2");
+}
+
+// A program may be killed at any moment of a save.
+TEST_F(DiskFile, NeverLeavesItsName) {
+    WriteDiskFile(Path(u"a.QXP"_s), "1");
+    const int events = inotify_init1(IN_NONBLOCK);
+    ASSERT_GE(inotify_add_watch(events, QFile::encodeName(dir.path()).constData(), IN_MOVED_FROM | IN_DELETE), 0);
+    WriteDiskFile(Path(u"a.QXP"_s), "2");
+    QByteArray gone(4096, '\0');
+    EXPECT_GT(read(events, gone.data(), size_t(gone.size())), 0);
+    close(events);
+    EXPECT_TRUE(gone.contains("a.TMP"));
+    EXPECT_FALSE(gone.contains("a.QXP"));
 }
 
 TEST_F(DiskFile, FailedWriteTouchesNothing) {

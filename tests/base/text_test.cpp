@@ -49,6 +49,14 @@ TEST(CRC32, IsNotInverted) {
     EXPECT_EQ(CalcCRC32("123456789"), 0x340BC6D9);
 }
 
+TEST(Bytes, Real48Saturates) {
+    for (const float v : {1.8e38f, -3e38f}) {
+        TByteWriter w;
+        w.Real48(v);
+        EXPECT_FLOAT_EQ(TByteReader(w.Data()).Real48(), v > 0 ? 0x1p127f : -0x1p127f);
+    }
+}
+
 TEST(Bytes, StringsAndReal48) {
     TByteWriter w;
     w.LongStr(u"Пуск");

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
+#include "base/log.h"
 #include "engine/data_container.h"
 #include "engine/project_loader.h"
 #include "support/bench.h"
@@ -16,7 +17,7 @@ struct Tags : testing::Test {
 
     void SetUp() override {
         for (const char16_t* field : {u"Level Float Статус", u"Alarm Bool Аларм", u"Note Str Уставка",
-                                      u"Set Int Уставка", u"Two.Parts Word Статус"})
+                                      u"Set Int Уставка", u"Gain Float Уставка", u"Two.Parts Word Статус"})
             data.Define(u"field"_s, QString::fromUtf16(field));
         tags = std::make_unique<TTagSession>(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project));
     }
@@ -71,12 +72,37 @@ TEST_F(Tags, WhatTheServerSaysReachesTagsAndBlocks) {
     }
 }
 
+TEST_F(Tags, ATagThatBeginsAsNaNTakesTheFirstNumber) {
+    *static_cast<float*>(data.FieldAddr(1)) = std::nanf("");
+    tags = std::make_unique<TTagSession>(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project));
+    TFieldsDataBuff package;
+    Put(package, u"Level", fdtFloat, 5);
+    tags->Apply(package);
+    EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 5);
+}
+
+TEST_F(Tags, AnImageWithOneGlobalIdTwiceIsRefusedAndARepairedOneIsLogged) {
+    QStringList log;
+    const TLogScope scope([&log](const QString& line, quint8) { log << line; });
+    TAgr& mill = *data.Aggregate();
+    mill.MasterId = mill.GlobalId();
+    EXPECT_TRUE(LoadProjectFromMemory(bench.Project.Save()));
+    bench.Add<TFBData>(u"Twin"_s).SetGlobalId(data.GlobalId());
+    EXPECT_FALSE(LoadProjectFromMemory(bench.Project.Save()));
+    ASSERT_EQ(log.size(), 2);
+    EXPECT_TRUE(log[0].contains(u"мастер-агрегат"));
+    EXPECT_TRUE(log[1].contains(u"Dev1.Mill.Data и Dev1.Mill.Twin"));
+}
+
 TEST_F(Tags, TheServerDoesWhatMayBeDoneAndTellsWhatChanged) {
-    TFieldsDataBuff asked, told, references;
+    TFieldsDataBuff asked, told;
+    std::vector<TFieldItem> references;
     Put(asked, u"Level", fdtFloat, 99);
     Put(asked, u"Set", fdtInt, 7);
     Put(asked, u"Note", u"новое"_s);
-    tags->Execute(asked, references);
+    Put(asked, u"Note", QString(MaxLongStr + 1, u'x'));
+    Put(asked, u"Gain", fdtFloat, std::nan(""));
+    EXPECT_EQ(tags->Execute(asked, references).size(), 2);
     const quint32 seen = tags->Newest();
     std::vector<int> changed;
     tags->Refresh(39522.5, [&](int tag) { changed.push_back(tag); });

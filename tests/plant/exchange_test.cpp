@@ -17,7 +17,6 @@
 #include "exchange/data_cache.h"
 #include "exchange/discovery.h"
 #include "plant/cycle.h"
-#include "plant/history.h"
 #include "plant/plant_text.h"
 #include "support/paths.h"
 #include "support/served_plant.h"
@@ -198,37 +197,6 @@ controller K1
         }
     }
     EXPECT_GT(events, 0);
-}
-
-// Whoever reads the hour later must not see the last values of the server before, nor another plant's as this one's.
-TEST(Exchange, AnHourGoesOnAfterARestart) {
-    RegisterBlocks();
-    QTemporaryDir folder;
-    const TDateTime noon = 39522.5;
-    const auto run = [&](const QString& field, float value) {
-        const auto project = std::make_shared<TProject>();
-        const TProjectScope bound(project.get());
-        LoadPlantText(
-            *project,
-            {u"controller K1"_s, u" aggregate A"_s, u"  D : PFBData"_s, u"   @field "_s + field + u" Уставка"_s},
-            QString());
-        const auto tags = std::make_unique<TTagSession>(project);
-        TPlantArchive archive(folder.path(), tags);
-        archive.GoOn(noon);
-        project->FindFBByPath(u"K1.A.D")->SetFieldValue(1, &value);
-        tags->Refresh(noon, [&](int tag) { archive.Note(tag, noon); });
-        archive.Save(noon);
-
-        const auto hour = THourFile::Load(GetArcPath(folder.path(), false, noon) + GetArcName(noon));
-        QStringList told;
-        TArcRecords records(hour->Records());
-        for (TArcRecord r; records.Next(r);)
-            if (r.GlobalId == 3) told << TFieldValue::FromBytes(fdtFloat, r.Value).ToText();
-        return told.join(u' ');
-    };
-    EXPECT_EQ(run(u"V Float"_s, 50), u"50"_s);
-    EXPECT_EQ(run(u"V Float"_s, 0), u"50 0"_s);
-    EXPECT_EQ(run(u"W Long"_s, 0), QString());
 }
 
 TEST_F(Connected, OrdersEditsAndMessages) {

@@ -53,9 +53,9 @@ class Stream:
         assert crc == zlib.crc32(head[:16]) ^ 0xFFFFFFFF, head.hex()
         return command, self.take(size, limit), at
 
-    def expect(self, command, payload=None):
+    def expect(self, command, payload=None, skip=None):
         got = self.read()
-        while got[0] == CHANGES != command:        # may come in between
+        while got[0] in (CHANGES, skip) and got[0] != command:      # may come in between
             got = self.read()
         assert got[0] == command and (payload is None or got[1] == payload), got
         return got[1]
@@ -376,6 +376,21 @@ def a_peer_that_asks_and_never_listens_stops_nobody():
             time.sleep(0.2)
         calm.send(SLICE)
         assert unpack(calm.expect(SLICE))[2][2][0] == 0, 'all 500 images were made and queued'
+
+
+def an_alarm_of_one_cycle_is_pushed_and_old_values_have_a_time():
+    program = 'D.N := D.N + 1; IF D.N = 7 THEN D.N := 0; D.Trip := D.N = 0'
+    with Server(blocks='    D : PFBData upper\n      @field Trip Bool Аларм\n      @field N Int Статус\n'
+                       f'    P : PSCV upper\n      @program\n        {program}\n') as s:
+        link, _ = s.workstation()
+        seen = []
+        while len(seen) < 8:
+            link.send(PING)
+            seen += [v[2][0] for v in unpack(link.expect(CHANGES, skip=PING)).values() if v[:2] == (4, 1)]
+        assert seen in ([0, 1] * 4, [1, 0] * 4), seen
+        link.send(SLICE)
+        data = link.expect(SLICE, skip=PING)
+        assert min(struct.unpack_from('<d', data, 15 + 19 * i)[0] for i in unpack(data)) > NOON
 
 
 def run(name, case, failures):

@@ -1,6 +1,7 @@
 // References between blocks, as the programs of libraries find and set them.
 #include "base/arithmetic.h"
 #include "blocks/st_library/library.h"
+#include "engine/data_container.h"
 #include "engine/project.h"
 
 namespace {
@@ -31,6 +32,20 @@ int RefNumber(const TFB& fb, int n) {
 TFBAddr AddressFor(const TFB& fb, const TFB& target, int field) {
     const int form = target.Device() == fb.Device() ? 0 : TFBAddr::Global;
     return target.AddrAs({form, 0}, Narrow<quint8>(field));
+}
+
+// The block is not bound anew, unless the reference decides which fields the project has or of what kind they are: then
+// whoever drives the cycle does that afterwards.
+void SetRef(TStCall& call) {
+    TFB& owner = BlockArg(call, 1);
+    const int n = RefNumber(owner, call.Int(2));
+    const TFBAddr address = AddressFor(owner, BlockArg(call, 3), call.Int(4));
+    if (address == owner.RefAt(n)) return;
+    const bool reshapes =
+        owner.Kind == fkVector ||
+        (dynamic_cast<TFBData*>(&owner) && owner.Device()->Resolve(address).Storage != owner.RefTarget(n).Storage);
+    owner.Refs[size_t(n - 1)] = address;
+    if (reshapes) owner.Project()->BindingsWentStale();
 }
 
 void AddRef(TStCall& call) {
@@ -67,12 +82,7 @@ TStRows ReferenceProcedures() {
                }),
         TStRow(95, u"NRefs"_s, module, u"Получить количество ссылок"_s, rkInt, {fb},
                [](TStCall& call) { call.Ret(BlockArg(call, 1).RefCount()); }),
-        TStRow(96, u"SetRef"_s, module, u"Установить ссылку на ФБ"_s, rkNone, {fb, index, to, field},
-               [](TStCall& call) {
-                   TFB& owner = BlockArg(call, 1);
-                   owner.Refs[size_t(RefNumber(owner, call.Int(2)) - 1)] =
-                       AddressFor(owner, BlockArg(call, 3), call.Int(4));
-               }),
+        TStRow(96, u"SetRef"_s, module, u"Установить ссылку на ФБ"_s, rkNone, {fb, index, to, field}, SetRef),
         TStRow(97, u"AddRef"_s, module, u"Добавить ссылку на ФБ в список ссылок"_s, rkNone, {fb, to, field}, AddRef),
     };
 }

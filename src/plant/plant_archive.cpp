@@ -1,0 +1,166 @@
+#include "plant/plant_archive.h"
+
+#include <cmath>
+
+#include "archive/archive_project.h"
+#include "base/log.h"
+#include "base/pattern.h"
+
+namespace {
+
+constexpr TDateTime asidePause =
+    1.0 / 24 / 60;  // a program that resizes a vector in every cycle must not fill the disk
+
+// An hour that was written under another project, in the terms of the present tags.
+class TEarlierHour {
+public:
+    TEarlierHour(QByteArrayView initSection, const TTagSession& tags, bool mayBeRenamed) : tags(tags) {
+        const TScoped reading(NodeRole, quint8(nrClient));
+        const auto project = LoadProjectFromArchive(initSection);
+        if (!project) return;
+        const TTagSession before(project);
+        const bool samePlant = mayBeRenamed && before.SameShape(tags) &&
+                               CompareProjects(*project, tags.Project(), pcAllButNames).isEmpty();
+        for (int old = 0; old < before.Count(); ++old) {
+            const int tag = samePlant ? old : tags.Find(before.FullName(old));
+            const TTagInfo& info = before.Info(old);
+            byTag.push_back(tag >= 0 && tags.Info(tag).Kind == info.Kind ? tag : -1);
+            if (info.Field != 0) byField.insert({info.FB, info.Field}, byTag.back());
+        }
+        try {
+            slice.Unpack(TInitSection::Read(initSection).Slice);
+        } catch (const EError&) {  // the present values stand in for those of the start
+        }
+    }
+
+    int TagOf(const TArcRecord& r) const { return byField.value({r.GlobalId, r.FieldIndex}, -1); }  // -1: it is gone
+
+    // The values at the start of the hour, by tag; a new field has its present one.
+    std::vector<std::pair<TFieldValue, TDateTime>> StartValues() const {
+        std::vector<std::pair<TFieldValue, TDateTime>> values;
+        for (int tag = 0; tag < tags.Count(); ++tag) values.emplace_back(tags.Value(tag), tags.Time(tag));
+        for (int i = 0; i < slice.Count(); ++i) {
+            const TFieldItem item = slice.Item(i);
+            const int tag = size_t(item.Addr.Tag) < byTag.size() ? byTag[size_t(item.Addr.Tag)] : -1;
+            if (tag < 0 || (tags.Info(tag).Kind == fdtStr && item.Value >= quint32(slice.LineCount()))) continue;
+            values[size_t(tag)] = {slice.Value(i, tags.Info(tag).Kind), item.Time};
+        }
+        return values;
+    }
+
+    bool LosesRecords(QByteArrayView stream) const {
+        try {
+            TArcRecords records(stream);
+            for (TArcRecord r; records.Next(r);)
+                if (TagOf(r) < 0) return true;
+            return false;
+        } catch (const EError&) {
+            return true;
+        }
+    }
+
+private:
+    const TTagSession& tags;
+    std::vector<int> byTag;
+    QHash<std::pair<int, int>, int> byField;
+    TFieldsDataBuff slice;
+};
+
+}  // namespace
+
+TPlantArchive::TPlantArchive(const QString& root, TServedProject& served)
+    : served(served), writer(root, [this] {
+          TFieldsDataBuff slice;
+          this->served.Tags().Collect(slice, 0);
+          return InitSection(slice);
+      }) {}
+
+QByteArray TPlantArchive::InitSection(TFieldsDataBuff& slice) const {
+    const QByteArray& image = served.Image();
+    return image.isEmpty() ? QByteArray() : TInitSection{image, slice.Pack()}.Write();
+}
+
+void TPlantArchive::Enter(TDateTime time) {
+    if (writer.InHour(time)) return;
+    served.Image();  // may renumber the tags and thereby enter the hour; from here on they stand
+    if (!writer.InHour(time) && writer.OpenHour(time)) FitHour(time, true);
+}
+
+void TPlantArchive::Renumbered(TDateTime time) {
+    if (writer.InHour(time))
+        FitHour(time, false);
+    else
+        Enter(time);
+}
+
+// A file has one init section, so the hour is written anew under the present project. A record follows its field by
+// the name, or by the number when nothing but names has changed.
+void TPlantArchive::FitHour(TDateTime time, bool mayBeRenamed) {
+    const TTagSession& tags = served.Tags();
+    const QByteArray stream = writer.Records();
+    const TEarlierHour earlier(writer.InitSection(), tags, mayBeRenamed);
+    if (earlier.LosesRecords(stream)) PutAside(time);
+
+    TFieldsDataBuff slice;
+    std::vector<QByteArray> last;  // by tag: the value that a reader has at the end of the records
+    for (const auto& [value, since] : earlier.StartValues()) {
+        slice.AddField(tags.Addr(int(last.size())), value, since);
+        last.push_back(value.ToBytes());
+    }
+    writer.Restart(InitSection(slice));
+    try {
+        TArcRecords records(stream);
+        for (TArcRecord r; records.Next(r);)
+            if (const int tag = earlier.TagOf(r); tag >= 0 && writer.InHour(r.Time)) {
+                writer.Add(r.Time, tags.Info(tag).FB, tags.Info(tag).Field, r.EventType, r.Value);
+                last[size_t(tag)] = r.Value.toByteArray();
+            }
+    } catch (const EInOutError&) {  // a record that is cut short ends the stream
+    }
+    for (int tag = 0; tag < tags.Count(); ++tag)
+        if (last[size_t(tag)] != tags.Value(tag).ToBytes()) Note(tag, time);
+}
+
+void TPlantArchive::PutAside(TDateTime time) {
+    if (std::abs(time - lastAside) < asidePause) return;
+    lastAside = time;
+    const QString name = writer.PutAside(FormatDateTime(u"'.'hhnnss"_s, time));
+    LogMessage(Format(u"В архиве этого часа есть записи полей, которых нет в проекте. Прежний архив отложен: %s", name),
+               llWarning);
+}
+
+void TPlantArchive::Note(int tag, TDateTime time) {
+    const TTagInfo& info = served.Tags().Info(tag);
+    if (info.Flags & tfArchived)
+        writer.Add(time, info.FB, info.Field, info.Category, served.Tags().Value(tag).ToBytes());
+}
+
+// ── Saving ──────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TPlantArchive::Failed(const EError& e) {
+    if (!std::exchange(failed, true)) LogMessage(u"Архив не записан: "_s + e.Message, llError);
+}
+
+bool TPlantArchive::Save(TDateTime time) {
+    Enter(time);
+    try {
+        writer.Save(time);
+        failed = false;
+    } catch (const EError& e) {
+        Failed(e);
+    }
+    return !failed;
+}
+
+void TPlantArchive::BeginSave(TDateTime time) {
+    Enter(time);
+    writer.BeginSave(time);
+}
+
+void TPlantArchive::CheckSave() {
+    try {
+        if (writer.SaveEnded()) failed = false;
+    } catch (const EError& e) {
+        Failed(e);
+    }
+}

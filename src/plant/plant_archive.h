@@ -1,0 +1,33 @@
+// Keeps the hour archive of a running plant: every hour's records fit the project in its init section.
+#pragma once
+
+#include "archive/hour_writer.h"
+#include "plant/served_project.h"
+
+class TPlantArchive {
+public:
+    TPlantArchive(const QString& root, TServedProject& served);
+
+    // To be called before the values of a moment are noted. Begins a new hour, or goes on with one that an earlier run
+    // of the server began.
+    void Enter(TDateTime time);
+    void Renumbered(TDateTime time);  // the served project has other tags now
+    void Note(int tag, TDateTime time);
+
+    // A disk that refuses is logged once; the events are kept and written when it takes them again.
+    bool Save(TDateTime time);  // false when it refuses
+    void BeginSave(TDateTime time);
+    void CheckSave();  // looks how the save that was begun has ended
+    qsizetype Size() const { return writer.Size(); }
+
+private:
+    QByteArray InitSection(TFieldsDataBuff& slice) const;
+    void FitHour(TDateTime time, bool mayBeRenamed);
+    void PutAside(TDateTime time);
+    void Failed(const EError& e);
+
+    TServedProject& served;
+    THourWriter writer;
+    TDateTime lastAside = 0;
+    bool failed = false;
+};

@@ -1,0 +1,110 @@
+#include "plant/served_project.h"
+
+#include "base/log.h"
+#include "engine/project_loader.h"
+
+namespace {
+
+// The cycle waits while a package is carried out. A form sends one block: at most 255 fields and as many references.
+constexpr int maxItems = 4096, maxReferences = 255;
+
+void LogRefusal(const QString& why) {
+    LogMessage(u"Запись не выполнена: "_s + why, llWarning);
+}
+
+// The project as a workstation would have it.
+std::shared_ptr<TProject> SavedAndLoaded(TProject& project) {
+    const TScoped role(NodeRole, quint8(nrClient));
+    const auto copy = LoadProjectFromMemory(project.Save());
+    if (!copy) throw EError(u"проект не загружается"_s);
+    return copy;
+}
+
+}  // namespace
+
+TServedProject::TServedProject(std::shared_ptr<TProject> prj, TDateTime now)
+    : project(std::move(prj)),
+      plant(*project),
+      tags(std::make_unique<TTagSession>(project, now)),
+      time(now),
+      layout(project->LayoutChanges) {
+    Image();
+}
+
+void TServedProject::Step(TDateTime now) {
+    time = now;
+    imageFresh = false;
+    plant.Step();
+    FollowLayout();
+}
+
+void TServedProject::FollowLayout() {
+    if (layout == project->LayoutChanges) return;
+    const TProjectScope bound(project.get());
+    project->Regraft();
+    layout = project->LayoutChanges;
+    Renumber();
+}
+
+void TServedProject::Renumber() {
+    auto numbered = std::make_unique<TTagSession>(project, time);
+    if (numbered->SameShape(*tags) && numbered->SameGrafts(*tags)) return tags->Bind();
+    numbered->TakeTimes(*tags);
+    tags = std::move(numbered);
+    ++numbering;
+    image.clear();
+    if (OnRenumbered) OnRenumbered();
+}
+
+const QByteArray& TServedProject::Image() {
+    if (imageFresh) return image;
+    Renumber();  // flags and command lists decide about tags too, and change without notice
+    try {
+        image = project->Save();
+        unsavable = false;
+    } catch (const EError& e) {
+        if (!std::exchange(unsavable, true)) LogMessage(u"Проект не может быть сохранён: "_s + e.Message, llError);
+    }
+    imageFresh = true;
+    return image;
+}
+
+// References cannot be taken back once an extender has dropped an element. Throws when the project with them could not
+// be saved, or would load to other tags.
+void TServedProject::TryOnCopy(const std::vector<TFieldItem>& references) {
+    if (references.size() > maxReferences) throw EError(u"слишком много ссылок в пакете"_s);
+    const auto copy = SavedAndLoaded(*project);
+    const TProjectScope bound(copy.get());
+    if (const QString why = SetReferences(*copy, references); !why.isEmpty()) throw EError(why);
+    copy->Regraft();
+    const TTagSession changed(copy), loaded(SavedAndLoaded(*copy));
+    if (!changed.SameShape(loaded) || !changed.SameGrafts(loaded))
+        throw EError(u"с такими ссылками проект загружается с другими полями"_s);
+}
+
+TFieldsDataBuff TServedProject::Execute(const TFieldsDataBuff& package) {
+    if (package.Count() > maxItems) throw EError(Format(u"Слишком много записей в пакете (%d).", package.Count()));
+    const TProjectScope bound(project.get());
+    imageFresh = false;
+    std::vector<TFieldItem> references;
+    for (const QString& why : tags->Execute(package, references)) LogRefusal(why);
+    try {
+        if (!references.empty()) {
+            TryOnCopy(references);
+            if (const QString why = SetReferences(*project, references); !why.isEmpty()) LogRefusal(why);
+        }
+    } catch (const EError& e) {
+        LogRefusal(e.Message);
+        references.clear();
+    }
+    const quint32 before = numbering;
+    FollowLayout();
+
+    TFieldsDataBuff taken;
+    if (numbering != before) return taken;  // everybody loads the project anew
+    for (const TFieldItem& item : references)
+        if (const TFB* fb = project->FBByGlobalId(item.Addr.FB);
+            fb && item.Addr.Field >= 1 && item.Addr.Field <= fb->RefCount())
+            taken.AddRaw(item.Addr.FB, item.Addr.Field, fb->RefAt(item.Addr.Field).Raw());
+    return taken;
+}

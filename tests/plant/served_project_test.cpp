@@ -1,0 +1,257 @@
+// Whatever workstations write and programs do, the server's image loads to the server's tags, and the archive's hour
+// stays readable.
+#include <gtest/gtest.h>
+
+#include <QDirIterator>
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+
+#include "archive/archive_project.h"
+#include "base/log.h"
+#include "blocks/register.h"
+#include "plant/plant_archive.h"
+#include "plant/plant_text.h"
+#include "support/paths.h"
+#include "support/scene.h"
+
+namespace {
+
+constexpr TDateTime servedNoon = 39522.5;
+
+struct ServedProject : testing::Test {
+    QStringList log;
+    TLogScope logging{[this](const QString& line, quint8) { log << line; }};
+    TCollectedMessages messages;
+    TSteppedClock clock;
+    TScoped<quint8> role{NodeRole, nrServer};
+    TScoped<bool> simulated{SimulateOnSU, true};
+    std::optional<TServedProject> served;
+
+    void Serve(const QStringList& lines) {
+        RegisterBlocks();
+        served.reset();
+        const auto project = std::make_shared<TProject>();
+        const TProjectScope bound(project.get());
+        {
+            const TScoped loading(NodeRole, quint8(nrClient));
+            LoadPlantText(*project, lines, QString());
+        }
+        served.emplace(project, servedNoon);
+    }
+    void Serve(const QString& members) {
+        Serve((u"controller K1\n aggregate A\n"_s + members).split(u'\n'));
+        Step();  // a controller spends its first cycle on becoming the master
+    }
+    void Step() {
+        TSteppedClock::Tick += 10;
+        served->Step(servedNoon);
+    }
+    TFB& Block(QStringView name) { return *served->Project().FindFBByPath(u"K1.A."_s + name.toString()); }
+    void Point(QStringView block, int reference, QStringView field) {
+        TFieldsDataBuff package;
+        const TFBAddr target = served->Project().TextToFieldRef(served->Project().Dev(1), field);
+        EXPECT_EQ(bool(target), !field.isEmpty());
+        package.AddRaw(Block(block).GlobalId(), quint8(reference), target.Raw());
+        served->Execute(package);
+    }
+    void Write(QStringView field, double number) {
+        TFieldsDataBuff package;
+        const int tag = served->Tags().Find(u"K1.A."_s + field.toString());
+        package.AddField(served->Tags().Addr(tag), TFieldValue::Of(served->Tags().Info(tag).Kind, number), 0);
+        served->Execute(package);
+    }
+
+    // What a workstation that connects now would find.
+    testing::AssertionResult ImageFitsTags() {
+        const TScoped loading(NodeRole, quint8(nrClient));
+        const auto project = LoadProjectFromMemory(served->Image());
+        if (!project) return testing::AssertionFailure() << log.last().toStdString();
+        const TTagSession loaded(project), &tags = served->Tags();
+        for (int tag = 0; tag < std::min(loaded.Count(), tags.Count()); ++tag)
+            if (!loaded.Info(tag).SameShape(tags.Info(tag)))
+                return testing::AssertionFailure()
+                       << tags.FullName(tag).toStdString() << " is " << loaded.FullName(tag).toStdString();
+        if (loaded.Count() != tags.Count() || !loaded.SameGrafts(tags))
+            return testing::AssertionFailure() << "other fields";
+        return testing::AssertionSuccess();
+    }
+};
+
+TFieldValue RandomFieldValue(QRandomGenerator& random, TStorage kind) {
+    constexpr int lengths[] = {0, 1, 300, MaxLongStr, MaxLongStr + 1};
+    constexpr float floats[] = {0, -1, 0.5f, 100, 3e38f, -3e38f, 1e-40f, INFINITY, NAN};
+    if (kind == fdtStr) return TFieldValue::Of(QString(lengths[random.bounded(int(std::size(lengths)))], u'/'));
+    if (kind == fdtFloat) return TFieldValue::Of(kind, floats[random.bounded(int(std::size(floats)))]);
+    const quint32 numbers[] = {random.bounded(12u), random.bounded(3u), random.generate(), ~0u, 0x80000000u};
+    return {kind, numbers[random.bounded(int(std::size(numbers)))] & RawMask(kind)};
+}
+
+// Mostly a field that exists, grafted ones by preference; else a block, nothing, or any four bytes.
+TFBAddr RandomTarget(QRandomGenerator& random, const std::vector<TFB*>& blocks) {
+    const TFB& fb = *blocks[random.bounded(quint32(blocks.size()))];
+    switch (random.bounded(10)) {
+        case 0: return {};
+        case 1: return TFBAddr::FromRaw(random.generate());
+        case 2: return {fb.AgrNo, fb.Index, 0};
+        case 3: return {TFBAddr::Global, fb.GlobalId(), random.bounded(fb.FieldCount() + 2)};
+        case 4:
+        case 5: return {fb.AgrNo, fb.Index, fb.FieldCount()};
+        default: return {fb.AgrNo, fb.Index, random.bounded(fb.FieldCount() + 1) + 1};
+    }
+}
+
+}  // namespace
+
+// Every scenario lends its plant, so each new type of block is tried too. FUZZ_SEED gives other writes.
+TEST_F(ServedProject, RandomWritesLeaveImageAndTagsInAgreement) {
+    QStringList names;
+    for (QDirIterator files(SourcePath(u"tests/blocks"_s), {u"*.scn"_s}, QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext();)
+        names << files.next();
+    names.sort();
+    ASSERT_GT(names.size(), 10);
+    for (const QString& name : names) {
+        QRandomGenerator random(quint32(qEnvironmentVariableIntValue("FUZZ_SEED")));
+        const QStringList lines = ReadLines(name);
+        Serve(lines.first(lines.indexOf(u"---"_s)));
+        std::vector<TFB*> blocks;
+        served->Project().ForEachFB([&blocks](TFB& fb) { blocks.push_back(&fb); });
+        for (int round = 0; round < 20; ++round) {
+            TFieldsDataBuff package;
+            const TTagSession& tags = served->Tags();
+            for (int i = 0; i < 8; ++i) {
+                const int tag = random.bounded(tags.Count());
+                package.AddField(tags.Addr(tag), RandomFieldValue(random, tags.Info(tag).Kind), 0);
+            }
+            for (int i = 0; i < 2; ++i)
+                if (const TFB& fb = *blocks[random.bounded(quint32(blocks.size()))]; fb.RefCount() > 0)
+                    package.AddRaw(fb.GlobalId(), quint8(random.bounded(fb.RefCount()) + 1),
+                                   RandomTarget(random, blocks).Raw());
+            served->Execute(package);
+            for (int cycle = 0; cycle < 3; ++cycle) {
+                served->Tags().Refresh(servedNoon, [](int) {});
+                Step();
+            }
+            const testing::AssertionResult fits = ImageFitsTags();
+            EXPECT_TRUE(fits) << name.toStdString() << ", round " << round;
+            if (!fits) break;
+        }
+    }
+}
+
+TEST_F(ServedProject, AProgramResizesAVector) {
+    Serve(
+        uR"(  Tons : PFBUniVector upper
+   @elements Float 3
+  Range : PMinMax
+   >1 = A.Tons.x1
+  D : PFBData upper
+   @field Count Int Уставка
+   @field Seen Float Статус
+  Size : PSCV upper
+   @program
+     IF D.Count > 0 THEN VSetLen(Tons, D.Count)
+  Above : PMinMax
+   >1 = A.D.Seen)"_s);
+    Point(u"Above", 1, u"A.Tons."_s + Block(u"Tons").FieldName(4));
+    const QString input = Block(u"Above").RefTarget(1).Info->Name;
+    for (const int count : {2, 5}) {
+        const quint32 before = served->Numbering();
+        Write(u"D.Count", count);
+        Step();
+        EXPECT_NE(served->Numbering(), before);
+        EXPECT_TRUE(ImageFitsTags());
+        EXPECT_EQ(Block(u"Above").RefTarget(1).Info->Name, input);
+    }
+    EXPECT_EQ(served->Tags().Time(served->Tags().Count() - 1), servedNoon);
+}
+
+TEST_F(ServedProject, AnExtenderIsPointedElsewhere) {
+    Serve(
+        uR"(  D : PFBData
+   @field X Float
+  C : PFBData
+   @field On Bool
+   @field Other Float
+  M1 : PMinMax
+   >1 = A.D.X
+  M2 : PMinMax
+   >1 = A.C.Other
+  I : PInvE
+   >1 = A.C.On
+  P : PDPoint
+   >DI = A.C.INV_On
+  Back : PSCV upper
+   @program
+     SetRef(M1, 1, D, 1))"_s);
+    Point(u"M1", 1, u"A.C.Other");
+    EXPECT_EQ(Block(u"D").FieldCount(), 1);
+    EXPECT_TRUE(ImageFitsTags());
+    EXPECT_EQ(Block(u"P").RefTarget(1).Info->Name, u"INV_On"_s);
+    Step();
+    EXPECT_GT(Block(u"D").FieldCount(), 1);
+    EXPECT_TRUE(ImageFitsTags());
+}
+
+TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
+    Serve(
+        uR"(  P : PDPoint
+  C : PFBData
+   @field On Bool
+  Inv : PInvE
+   >1 = A.C.Filtr_On
+  F : PFltr
+   >1 = A.C.On)"_s);
+    Point(u"P", 1, u"A.C.INV_Filtr_On");
+    {
+        // As on a workstation, where no regrafting follows.
+        const TProjectScope bound(&served->Project());
+        SetReferences(served->Project(), {{{Block(u"F").GlobalId(), 1}, 0, 0}});
+    }
+    Step();
+    EXPECT_EQ(Block(u"C").FieldCount(), 1);
+    EXPECT_TRUE(ImageFitsTags());
+}
+
+TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
+    QTemporaryDir folder;
+    std::optional<TPlantArchive> archive;
+    const auto start = [&](const QString& members) {
+        archive.reset();
+        Serve(members);
+        archive.emplace(folder.path(), *served);
+        served->OnRenumbered = [&] { archive->Renumbered(servedNoon); };
+        archive->Enter(servedNoon);
+    };
+    // The hour as a reader gets it, after a write.
+    const auto hourAfter = [&](QStringView field, double value) {
+        Write(field, value);
+        served->Tags().Refresh(servedNoon, [&](int tag) { archive->Note(tag, servedNoon); });
+        archive->Save(servedNoon);
+        const auto hour = THourFile::Load(HourFileName(folder.path(), servedNoon));
+        const auto project = LoadProjectFromArchive(hour->InitSection());
+        QStringList told;
+        TArcRecords records(hour->Records());
+        for (TArcRecord r; records.Next(r);) {
+            const TFB& fb = *project->FBByGlobalId(r.GlobalId);
+            if (fb.Kind == fkController) continue;
+            told << Format(u"%s.%s=%s", fb.Name(), fb.FieldName(r.FieldIndex),
+                           TFieldValue::FromBytes(fb.FieldStorageKind(r.FieldIndex), r.Value).ToText());
+        }
+        return told.join(u' ');
+    };
+    const QString data = u" : PFBData\n   @field V Float Уставка\n"_s, other = u"  X"_s + data;
+    start(u"  D"_s + data);
+    EXPECT_EQ(hourAfter(u"D.V", 50), u"D.V=50"_s);
+    start(u"  E"_s + data);
+    EXPECT_EQ(hourAfter(u"E.V", 7), u"E.V=50 E.V=0 E.V=7"_s);
+    start(other + u"  E"_s + data + u"  M : PMinMax\n   >1 = A.X.V"_s);
+    Point(u"M", 1, u"A.E.V");
+    EXPECT_EQ(hourAfter(u"E.Min_V", 3), u"E.V=50 E.V=0 E.V=7 E.V=0 E.Min_V=3 M.Min_A_E_V=3"_s);
+    EXPECT_EQ(log.filter(u"отложен"_s).size(), 0);
+
+    start(other);
+    EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=1"_s);
+    ASSERT_EQ(log.filter(u"отложен"_s).size(), 1);
+    EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
+}
