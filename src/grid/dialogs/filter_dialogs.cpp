@@ -8,11 +8,11 @@
 #include <QShortcut>
 #include <QToolButton>
 
-#include "grid/dialogs/dialog_frame.h"
 #include "grid/dialogs/dialogs.h"
 #include "grid/dialogs/lookup.h"
 #include "grid/model/filter.h"
 #include "widgets/date_edit.h"
+#include "widgets/dialog_frame.h"
 
 // ---- Two lists of values
 

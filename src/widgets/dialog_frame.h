@@ -1,4 +1,4 @@
-// The frame of the list's small dialogs: a body, a button that applies it, and one that leaves everything as it was.
+// The frame of a small dialog: a body, a button that applies it, and one that leaves everything as it was.
 #pragma once
 
 #include <functional>
@@ -11,7 +11,7 @@ class QComboBox;
 class QDialogButtonBox;
 class QVBoxLayout;
 
-class TDialogFrame final : public QDialog {
+class TDialogFrame : public QDialog {
 public:
     TDialogFrame(QWidget* parent, const QString& title, const QString& ok);
     void AddButton(const QString& caption, std::function<void()> run);  // runs and closes
