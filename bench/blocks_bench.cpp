@@ -158,7 +158,7 @@ void Cycle(benchmark::State& state) {
     project.ForEachFB([&blocks](const TFB& fb) { blocks += fb.Kind != fkController && fb.Index != 0; });
     if (blocks != aggregates * linesEach * blocksEach) return state.SkipWithError("not the blocks that were meant");
 
-    const TScoped simulated(SimulateOnSU, true);
+    project.SimulateOnSU = true;
     const TSteppedClock clock;
     TPlantCycle cycle(project);
     const auto step = [&] {

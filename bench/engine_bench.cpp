@@ -72,7 +72,7 @@ BENCHMARK(LoadImage)->Unit(benchmark::kMillisecond);
 void IdleCycle(benchmark::State& state) {
     TProject project;
     project.Load(Image());
-    SimulateOnSU = true;
+    project.SimulateOnSU = true;
     project.Start();
     project.Dev(1)->Serve();
     for (auto _ : state) project.Dev(1)->Serve();

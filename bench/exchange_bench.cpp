@@ -58,6 +58,8 @@ public:
 
 std::shared_ptr<TProject> BuildPlant() {
     auto project = std::make_shared<TProject>();
+    project->NodeRole = nrServer;
+    project->SimulateOnSU = true;
     TDevice& dev = project->AddDevice(1);
     const auto add = [&](TAgr& agr, quint16 type) {
         TFB* fb = agr.AddMember(CreateRegisteredFB(dev, {agr.AgrNo, agr.ChildCount() + 1}, {250, type}));
@@ -85,7 +87,6 @@ public:
         if (pid != 0) return;
         prctl(PR_SET_PDEATHSIG, SIGKILL);
         flooding = flood;
-        NodeRole = nrServer;
         TServeOptions options{u"Bench"_s, basePort, {}, 100ms, 2};
         if (flood) options.Cycle = 0ms, options.CyclesPerPush = 1;
         TWaker never;
@@ -173,7 +174,6 @@ int main(int argc, char** argv) {
     RegisterFBType<TAgr>();
     RegisterFBType<TPoints>();
     RegisterFBType<TStamp>();
-    SimulateOnSU = true;
     FollowQuietly();
     FollowFlood();
 }

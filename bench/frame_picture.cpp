@@ -26,7 +26,6 @@ int main(int argc, char** argv) {
         return 2;
     }
     RegisterBlocks();
-    NodeRole = nrClient;
     ScreenLocale = TLocale::System();
     std::unique_ptr<TClientDataCache> cache;
     std::unique_ptr<TPlantSource> source;

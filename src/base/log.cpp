@@ -11,7 +11,7 @@ namespace {
 std::mutex sinkLock;
 TMessageSink messageSink;
 TLogSink logSink;
-thread_local bool insideSink = false;
+thread_local bool insideSink = false, messagesMuted = false;
 thread_local const TMessageSink* threadSink = nullptr;
 
 }  // namespace
@@ -57,7 +57,15 @@ TMessageSink SetMessageSink(TMessageSink sink) {
     return sink;
 }
 
+TMutedMessages::TMutedMessages() : muted(messagesMuted, true) {}
+
+void ShowMessageUnmuted(const QString& text) {
+    const TScoped unmuted(messagesMuted, false);
+    ShowEngineMessage(text);
+}
+
 void ShowEngineMessage(const QString& text) {
+    if (messagesMuted) return;
     TMessageSink sink;
     if (!insideSink) {
         const std::scoped_lock lock(sinkLock);

@@ -33,7 +33,17 @@ void ShowError(const QString& text, quint8 level = llError);  // logs it too
 TMessageSink SetMessageSink(TMessageSink sink);               // returns the one before
 using TMessageScope = TInstalled<SetMessageSink>;
 
-// The same for the messages of the calling thread alone: work in the background tells them in its own way.
+// While one lives, the messages of its thread are dropped, except those that are shown unmuted.
+class TMutedMessages {
+public:
+    TMutedMessages();
+
+private:
+    const TScoped<bool> muted;
+};
+void ShowMessageUnmuted(const QString& text);
+
+// Takes the messages of the calling thread alone: work in the background tells them in its own way.
 class TThreadMessages {
 public:
     explicit TThreadMessages(TMessageSink sink);

@@ -37,8 +37,6 @@ TDateTime nowStart = 0;
 quint32 nowStartTick = 0;
 TTickSource nowSource = nullptr;  // another source counts from elsewhere
 
-quint32 secondStart = 0;
-
 }  // namespace
 
 void SetTimeScale(float factor) {
@@ -74,16 +72,14 @@ void SetCachedNow(TDateTime now) {
     nowStartTick = TickSource();
 }
 
-bool SecondFlag = true;
-
-void ResetTimerState() {
-    SecondFlag = true;
-    secondStart = TickSource() - 100;  // the first cycle begins a second
+void TSecondPulse::Reset() {
+    Flag = true;
+    secondStart = TickSource() - 100;
 }
 
-void NextTimerCycle() {
+void TSecondPulse::NextCycle() {
     const quint32 seconds = ((TickSource() - secondStart) & TickMask) / 100;
-    SecondFlag = seconds > 0;
+    Flag = seconds > 0;
     secondStart += seconds * 100;
 }
 

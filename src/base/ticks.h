@@ -19,11 +19,16 @@ TDateTime CachedNow();
 QString CachedNowText();  // "dd.mm.yyyy hh:nn:ss"
 void SetCachedNow(TDateTime now);
 
-// True in a cycle in which a new second began. Who drives the cycle calls NextTimerCycle before each; where nobody
-// does, the flag stays as ResetTimerState leaves it at the start of a project: True.
-extern bool SecondFlag;
-void ResetTimerState();
-void NextTimerCycle();
+// Tells in which cycles a new second begins. Where nobody drives a cycle, the flag stays True.
+class TSecondPulse {
+public:
+    bool Flag = true;
+    void Reset();      // the next cycle begins a second
+    void NextCycle();  // called before each cycle
+
+private:
+    quint32 secondStart = 0;
+};
 
 // For durations finer than ticks.
 qint64 GetHiResCounter();

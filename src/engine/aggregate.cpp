@@ -41,7 +41,7 @@ void TAgr::Serve() {
     for (const TFBPtr& fb : members) {
         if (!fb) continue;
         const int flags = fb->Flags;
-        if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || SimulateOnSU))) continue;
+        if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || SimulateOnSU()))) continue;
         Guarded(u"TFb.Serve", fb.get(), [&] { fb->Serve(); });
     }
 }

@@ -91,7 +91,7 @@ void TFBData::RearrangeFields(const std::vector<int>& from) {
     }
 }
 
-QString TFBData::GetExtraText(int) const {
+QString TFBData::GetExtraText() const {
     QString text;
     for (int n = 1; n <= OwnFieldCount; ++n) AddLine(text, FieldText(n));
     return text;
@@ -161,8 +161,7 @@ void TFBData::InitRefs() {
 
 TRefInfo TFBData::LinkedRefInfo(int n, bool written) const {
     const TFieldInfo& info = *FldInfoByIndex(n);
-    // A workstation doesn't know the kinds before the references are bound: there any field will do.
-    return {NodeRole == nrClient ? rkAny : RefKindOf(info.Storage),
+    return {KnowsLinkedKinds() ? RefKindOf(info.Storage) : rkAny,
             info.Name,
             info.Caption,
             0,
@@ -214,7 +213,7 @@ void TFBData::TrackChanges() {
                 if (IsTrackedField(n)) tracked.push_back({n, 0});
         Ok = trackingReady = true;
     }
-    if (tracked.empty() || SimulateOnSU || !HasFlag(fbLowerOnly)) return;
+    if (tracked.empty() || !RunsElsewhere()) return;
     for (TTracked& t : tracked) {
         const TTarget field = Field(t.Field);
         quint32 now = 0;

@@ -41,7 +41,7 @@ public:
     virtual int FirstDataField() const { return 0; }
     virtual int DataFieldOffset() const { return 0; }
     int MapDataField(int n) const { return n - FirstDataField() + DataFieldOffset(); }
-    int EditableRefCount() const override { return SecurityLevel == smEditor ? -1 : MapDataField(ChildCount()); }
+    int EditableRefCount() const override { return SecurityLevel() == smEditor ? -1 : MapDataField(ChildCount()); }
     void PreInitRefs() override;
     void InitRefs() override;
 
@@ -52,7 +52,7 @@ public:
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
 
-    QString GetExtraText(int) const override;
+    QString GetExtraText() const override;
     QString CheckConfig() override;
     QString ValueName(int n, const void* value) const override;
     QString ValueIdent(int n, const void* value) const override;
@@ -65,7 +65,9 @@ protected:
     void* OwnFieldAddr(int n) override;
     TFieldInfo& FieldDef(int n) { return fields[size_t(n - 1)].Info; }
     TRefInfo LinkedRefInfo(int n, bool written) const;  // of the reference that stands behind field n
-    virtual QString FieldText(int n) const;             // a line of the list that people read
+    // A workstation doesn't know the kinds of linked fields before the references are bound: there any field will do.
+    virtual bool KnowsLinkedKinds() const { return NodeRole() != nrClient; }
+    virtual QString FieldText(int n) const;  // a line of the list that people read
 
     // What heirs keep for each field besides: told before the count changes, stored with the definitions.
     virtual void FieldCountChanging(int) {}

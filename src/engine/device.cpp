@@ -10,13 +10,14 @@
 #include "engine/profile.h"
 #include "engine/project.h"
 
-TPlantFlags PlantFlags;
 thread_local TFB* EditedFB = nullptr;
 
 namespace {
 
-// Blocks read these through references; a block that writes to one is put right at the next cycle.
-TBool constantTrue = true, constantFalse = false;
+template <TBool TProjectState::*Member>
+void* SharedFlag(TFB& fb) {
+    return &(fb.ProjectState().*Member);
+}
 
 const TValueNames turnedOffNames{{u"Включен"_s, u"Только PreServe"_s, u"Отключен"_s},
                                  {u"On"_s, u"OnlyPreServe"_s, u"Off"_s}};
@@ -40,9 +41,8 @@ TTypeDesc TDevice::Describe() {
         {fkController, 0},
         fbLink,
         {F<&TDevice::Command>(u"DevCmd"_s, u"Команда"_s, dtCommand),
-         FieldAt(u"True"_s, u"Константа TRUE"_s, dtComputedBoth, fdtBool, [](TFB&) -> void* { return &constantTrue; }),
-         FieldAt(u"False"_s, u"Константа FALSE"_s, dtComputedBoth, fdtBool,
-                 [](TFB&) -> void* { return &constantFalse; }),
+         FieldAt(u"True"_s, u"Константа TRUE"_s, dtComputedBoth, fdtBool, SharedFlag<&TProjectState::ConstantTrue>),
+         FieldAt(u"False"_s, u"Константа FALSE"_s, dtComputedBoth, fdtBool, SharedFlag<&TProjectState::ConstantFalse>),
          F<&TDevice::Real48>(u"Real48"_s, u"На НУ нет сопроцессора"_s, dtEditor),
          F<&TDevice::MaxSaveDelay>(u"MaxSaveDelay"_s, u"Min время между сохранениями в файл на НУ"_s, dtTuningSU),
          F<&TDevice::SavePause>(u"SavePause"_s, u"Задержка перед сохранением в файл на НУ"_s, dtTuningSU),
@@ -53,10 +53,8 @@ TTypeDesc TDevice::Describe() {
                                    dtTuning),
          F<&TDevice::Incarn>(u"Incarn"_s, u"Количество переустановок GlobalId"_s, dtAutoProjectSU),
          F<&TDevice::NotLink>(u"NotLink"_s, u"Нет связи с НУ"_s, dtAlarm),
-         FieldAt(u"ShiftEnd"_s, u"Окончание смены"_s, dtStatusSU, fdtBool,
-                 [](TFB&) -> void* { return &PlantFlags.ShiftEnd; }),
-         FieldAt(u"ShiftBegin"_s, u"Начало смены"_s, dtStatusSU, fdtBool,
-                 [](TFB&) -> void* { return &PlantFlags.ShiftBegin; }),
+         FieldAt(u"ShiftEnd"_s, u"Окончание смены"_s, dtStatusSU, fdtBool, SharedFlag<&TProjectState::ShiftEnd>),
+         FieldAt(u"ShiftBegin"_s, u"Начало смены"_s, dtStatusSU, fdtBool, SharedFlag<&TProjectState::ShiftBegin>),
          F<&TDevice::CanLocalOutput>(u"CanLocalOutput"_s, u"Разрешён локалный вывод данных"_s, dtComputedBoth),
          F<&TDevice::CanRemoteOutput>(u"CanRemoteOutput"_s, u"Разрешён удалённый вывод данных"_s, dtValueDirective),
          F<&TDevice::TurnedOff>(u"TurnedOff"_s, u"Контроллер временно выключен"_s, dtTuning).Names(turnedOffNames),
@@ -85,13 +83,13 @@ TTypeDesc TDevice::Describe() {
          {u"Имитация на НУ как на СУ"_s, {}}}};
 }
 
-QString TDevice::CommandList(int) const {
-    return TFBObj::CommandList(0);
+QString TDevice::CommandList(TCommandListKind) const {
+    return TFBObj::CommandList(cmdCaptions);
 }  // the same names for every use
 
 void TDevice::Constructed() {
     DevIndex = Index;
-    LowSimPrj = PlantFlags.LowSimDefault;
+    LowSimPrj = ProjectState().LowSimDefault;
     lowSimCmd = LowSimPrj;
 }
 
@@ -123,10 +121,6 @@ std::vector<TFBVect*> TDevice::Extenders() {
     return list;
 }
 
-bool TDevice::IsSimulatedOnSU() const {
-    return HasFlag(fbMiddleOnly) || (SimulateOnSU && !HasFlag(fbLowerOnly));
-}
-
 void TDevice::Start() {
     ResetSaveTimer();
     NUChanged = false;
@@ -136,7 +130,7 @@ void TDevice::Start() {
     linkFB = archFB = nullptr;
     LinkBusy = linkWasOk = false;
     CanLocalOutput = CanRemoteOutput = false;
-    LowSimPrj = PlantFlags.LowSimDefault;
+    LowSimPrj = ProjectState().LowSimDefault;
     lowSimCmd = LowSimPrj;
     IsMaster = false;
     FirstScan = true;
@@ -145,7 +139,6 @@ void TDevice::Start() {
     VectorList.clear();
     presServeList.clear();
 
-    const TScoped simulated(SimulateOnSU, IsSimulatedOnSU());
     for (int a = 1; a <= MaxAggregates; ++a) {
         TAgr* agr = Agr(a);
         if (!agr) continue;
@@ -162,7 +155,7 @@ void TDevice::Start() {
                 case fkDispatcher:
                 case fkMonitor:
                 case fkPort:
-                    if (SimulateOnSU || here) presServeList.push_back(fb);
+                    if (SimulateOnSU() || here) presServeList.push_back(fb);
                     break;
                 case fkLink:
                     if (here) takeSingle(linkFB);
@@ -179,10 +172,24 @@ void TDevice::Start() {
     }
 }
 
+void TDevice::AddToPresServe(TFB& fb) {
+    if (std::ranges::find(presServeList, &fb) == presServeList.end()) presServeList.insert(presServeList.begin(), &fb);
+}
+
+bool TDevice::RemoveFromPresServe(const TFB& fb) {
+    const auto it = std::ranges::find(presServeList, &fb);
+    if (it == presServeList.end()) return false;
+    *it = nullptr;
+    return true;
+}
+
 void TDevice::PresServe() {
     const bool ready = Ok;
     if (ready && FirstScan) Status = dsWaitIO;
-    for (TFB* fb : presServeList) {
+    std::erase(presServeList, nullptr);
+    for (size_t i = 0; i < presServeList.size(); ++i) {
+        TFB* fb = presServeList[i];
+        if (!fb) continue;
         Guarded(u"TFB.PresServe", fb, [&] { fb->PresServe(); });
         AccountServeTime(fb->GlobalId());
         Ok = Ok && fb->Ok;
@@ -224,7 +231,7 @@ void TDevice::ServeAggregates() {
     Status = dsOn;
     for (int a = 1; a <= MaxAggregates; ++a) {
         TAgr* agr = Agr(a);
-        if (!agr || UpperLevelGhost(*agr) || (agr->HasFlag(fbLowerOnly) && !agr->HasFlag(fbLink) && !SimulateOnSU))
+        if (!agr || UpperLevelGhost(*agr) || (agr->HasFlag(fbLowerOnly) && !agr->HasFlag(fbLink) && !SimulateOnSU()))
             continue;
         Guarded(u"TAgr.Serve", agr, [&] { agr->Serve(); });
         AccountServeTime(agr->GlobalId());
@@ -232,12 +239,11 @@ void TDevice::ServeAggregates() {
 }
 
 void TDevice::Serve() {
-    constantTrue = true, constantFalse = false;
+    ProjectState().ConstantTrue = true, ProjectState().ConstantFalse = false;
     if (TurnedOff == 2) {
         Status = dsTurnedOff;
         return;
     }
-    const TScoped simulated(SimulateOnSU, IsSimulatedOnSU());
     Ok = IsMaster;
     if (Ok) {
         PresServe();
@@ -274,7 +280,7 @@ void TDevice::ExecCommand(int n) {
                 Flags |= fbCommandsChanged;
             }
             break;
-        case 4: lowSimCmd = PlantFlags.LowSimDefault; break;
+        case 4: lowSimCmd = ProjectState().LowSimDefault; break;
     }
 }
 

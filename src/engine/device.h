@@ -47,7 +47,10 @@ public:
     void Start() override;
     void PresServe() override;
     void Serve() override;
-    bool IsSimulatedOnSU() const;
+    bool IsSimulatedOnSU() const { return SimulateOnSU(); }
+    // The pre-serve list. A block that is added is served first; false when the block to remove was not listed.
+    void AddToPresServe(TFB& fb);
+    bool RemoveFromPresServe(const TFB& fb);
     void ExecCommand(int n) override;
     void ResetSaveTimer();
     void ClearChangeFlags();
@@ -87,12 +90,12 @@ public:
     quint32 CalcLayoutHash() const;  // of the values that the settings file holds
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
-    QString GetExtraText(int mode) const override;
+    QString GetExtraText() const override;
     void SwapSavedValues();
     void SaveSettings(TByteWriter& file, quint32 stamp);
     bool LoadSettings(TByteReader& file);
 
-    QString CommandList(int mode) const override;
+    QString CommandList(TCommandListKind) const override;
 
     // Calls fn for the controller, each aggregate and each member, in slot order.
     template <class Fn>
@@ -120,7 +123,7 @@ private:
 
     TProject* const project;
     std::array<TFBOwner<TAgr>, MaxAggregates + 1> agrs;
-    std::vector<TFB*> presServeList;
+    std::vector<TFB*> presServeList;  // nil: removed, perhaps while the list is being served
     TFB *linkFB = nullptr, *archFB = nullptr;
     bool linkWasOk = false, lowSimCmd = false;
     quint16 savedLowSaveCnt = 0;
@@ -128,12 +131,6 @@ private:
     std::vector<TSavedValue> savedValues;
     int refDepth = 0;
 };
-
-// Flags that all controllers share: the ends of a work shift, and whether the lower level may simulate.
-struct TPlantFlags {
-    TBool ShiftEnd, ShiftBegin, LowSimDefault;
-};
-extern TPlantFlags PlantFlags;
 
 // The block that a property form edits; reference texts are shortened relative to it.
 extern thread_local TFB* EditedFB;

@@ -34,7 +34,7 @@ const TFieldInfo* TDevice::FieldInfoByRef(TFBAddr a) const {
 
 QString TDevice::FBName(const TFB* fb) const {
     if (!fb) return u"<Nil>"_s;
-    if (fb == this) return Name();
+    if (fb->Kind == fkController && fb->Device() == Device()) return fb->Name();  // also its working copy
     Assert(fb->AgrNo != TFBAddr::Controller, Format(u"Self.Name=%s FB.Name=%s", Name(), fb->Name()));
     if (fb->Kind == fkAggregate && fb->Index == 0) return fb->Name();
     if (fb->AgrNo == 0 || fb->AgrNo > MaxAggregates) return Format(u"FBRef=%d,%d", fb->AgrNo, fb->Index);

@@ -87,14 +87,14 @@ void TDevice::SaveExtra(TByteWriter& block, quint32 flags) {
     }
 }
 
-QString TDevice::GetExtraText(int) const {
+QString TDevice::GetExtraText() const {
     QString text;
     for (const TSavedValue& v : savedValues) {
         QString value = u"<None>"_s;
-        if (FieldInfoByRef(v.Addr))
+        if (Device()->FieldInfoByRef(v.Addr))
             value = std::holds_alternative<QString>(v.Value) ? ValueToText(&std::get<QString>(v.Value), fdtStr)
                                                              : ValueToText(&std::get<quint32>(v.Value), v.Storage);
-        AddLine(text, RefToText(v.Addr) + u" := "_s + value);
+        AddLine(text, Device()->RefToText(v.Addr) + u" := "_s + value);
     }
     return text;
 }

@@ -12,13 +12,9 @@
 #include "engine/naming.h"
 #include "engine/project.h"
 
-quint8 NodeRole = nrNone;
-quint8 SecurityLevel = smOper;
-bool SimulateOnSU = false;
 std::atomic<TDateTime> ServerTime{0};
-TBool SimPrj;
 TDisplayHooks DisplayHooks;
-void (*FieldChangeNotifier)(const TFB&, int n) = nullptr;
+TProjectState TFB::outsideAnyProject;
 
 const TTypeInfo& TFB::StaticInfo() {
     static const TTypeInfo none;
@@ -45,7 +41,8 @@ void TFB::Construct(TDevice* device, TFBAddr place, const TTypeInfo& info) {
     Kind = info.Key.Kind, Type = info.Key.Type, Version = info.Key.Version;
     Flags = quint16(info.Flags);
     AgrNo = quint8(place.Agr), Index = quint16(place.Index);
-    dev = device;
+    controller = dev = device;
+    if (Project()) projectState = Project();
     devNo = device ? device->Index : 0;
     OwnFieldCount = int(info.Fields.size());
     Refs.resize(info.Refs.size());
@@ -63,7 +60,11 @@ void TFB::InitFieldStates() {
 }
 
 void TFB::NotifyFieldChange(int n) const {
-    if (FieldChangeNotifier && FieldArchiveFlag(n)) FieldChangeNotifier(*this, n);
+    if (projectState->FieldChangeNotifier && FieldArchiveFlag(n)) projectState->FieldChangeNotifier(*this, n);
+}
+
+void TFB::FieldChangeHook(int message) const {
+    if (projectState->OnFieldChange) projectState->OnFieldChange(globalId, message);
 }
 
 void TFB::InitFieldState(int n) {
@@ -146,7 +147,8 @@ const TFieldInfo* TFB::FldInfoByIndex(int n) const {
 void* TFB::FieldAddr(int n) {
     if (n <= OwnFieldCount) return n > 0 ? OwnFieldAddr(n) : nullptr;
     const size_t k = size_t(n - OwnFieldCount - 1);
-    return k < ext.size() ? ext[k].Value : nullptr;
+    if (k < ext.size()) return ext[k].Value;
+    return n > FieldLimit() ? ChannelFieldAddr(n) : nullptr;
 }
 
 void* TFB::OwnFieldAddr(int n) {
@@ -176,7 +178,8 @@ int TFB::FieldNumberByName(QStringView fieldName) const {
 
 QString TFB::FieldName(int n) const {
     const TFieldInfo* info = FldInfoByIndex(n);
-    return info ? info->Name : QString();
+    if (info) return info->Name;
+    return n > FieldLimit() ? ChannelFieldName(n) : QString();
 }
 QString TFB::FieldHint(int n) const {
     const TFieldInfo* info = FldInfoByIndex(n);
@@ -205,10 +208,10 @@ TFB* TFB::ExtFieldVector(int n, int* sourceField) const {
     return vector;
 }
 
-quint32 TFB::ExtFieldProperty(int n) const {
+TFieldProperty TFB::ExtFieldProperty(int n) const {
     int source = 0;
     const TFB* vector = ExtFieldVector(n, &source);
-    return vector ? vector->ExtFieldProperty(source) : 0;
+    return vector ? vector->ExtFieldProperty(source) : fpOrdinary;
 }
 
 void TFB::CheckOwnFieldCount(int n) const {
@@ -237,7 +240,7 @@ bool TFB::SetFieldValue(int n, const void* value) {
     void* p = FieldAddr(n);
     Assert(p, Format(u"Нет значения у поля %d в ФБ %s", n, DescribeFB(this)));
     // A workstation only mirrors the plant, where a program may compute any value.
-    const bool mirrors = NodeRole == nrClient;
+    const bool mirrors = NodeRole() == nrClient;
     if (!mirrors && storage == fdtFloat && !std::isfinite(NumberValue(value, fdtFloat))) return true;
     const bool runsCommand = !mirrors && info && HasProperty(d, dpCommand);
     std::optional<TFieldUndo> undo;
@@ -253,7 +256,7 @@ bool TFB::SetFieldValue(int n, const void* value) {
     }
 
     if (runsCommand) RunCommand(*info);
-    if (NodeRole == nrRunner || NodeRole == nrServer) {
+    if (NodeRunsPlant()) {
         if (HasProperty(d, dpSetPointChannel)) Flags |= fbSetPointsChanged;
         if (dev && HasProperty(d, dpStoredSU)) dev->SUChanged = true;
         if (dev && HasProperty(d, dpStoredNU)) dev->NUChanged = true;
@@ -261,15 +264,20 @@ bool TFB::SetFieldValue(int n, const void* value) {
     return false;
 }
 
+// The role holds for all that the write sets off in other blocks too, which a parameter would not reach.
+void TFB::SetFieldFromProgram(int n, const void* value) {
+    const TScoped role(projectState->NodeRole, nrServer2);
+    if (CanOperatorSetField(n)) SetFieldValue(n, value);
+}
+
 void TFB::RunCommand(const TFieldInfo& info) {
     Assert(dev, u"Команда ФБ без контроллера"_s);
-    const TScoped simulated(SimulateOnSU, dev->IsSimulatedOnSU());
-    if (info.DataType == dtCommandSU || SimulateOnSU || !HasFlag(fbLowerOnly)) {
+    if (info.DataType == dtCommandSU || !RunsElsewhere()) {
         ExecCommand(info.Number);
         return;
     }
     CommandToNU(info.Number);
-    if (NodeRole == nrRunner || NodeRole == nrServer) {
+    if (NodeRunsPlant()) {
         if (HasProperty(info.DataType, dpCommandChannel))
             Flags |= fbCommandsChanged;
         else if (HasProperty(info.DataType, dpValueChannel))
@@ -298,41 +306,38 @@ void TFB::ResetTEPs() {
 }
 
 bool TFB::FieldValueValid(const TFieldInfo* info) const {
-    if ((dev && dev->IsSimulatedOnSU()) || FBOnlyOnMiddleLevel(this) || NodeRole == nrClient) return true;
+    if (SimulateOnSU() || FBOnlyOnMiddleLevel(this) || NodeRole() == nrClient) return true;
 
     const bool outputModule = IsOutputModule();
     const bool lower = HasFlag(fbLowerOnly), link = HasFlag(fbLink), noLink = dev && dev->NotLink;
-    const bool serving = NodeRole == nrRunner || NodeRole == nrServer;
     if (!info) {
         Assert(link);
-        return serving && ((Is(kyBoolInputs) && lower && !noLink) || (outputModule && !lower));
+        return NodeRunsPlant() && ((Is(kyBoolInputs) && lower && !noLink) || (outputModule && !lower));
     }
     const TDataType d = info->DataType;
     const bool valid = !(lower || outputModule) || HasProperty(d, dpReadOnSU) ||
                        (link && !noLink && (HasProperty(d, dpStatusChannel) || HasProperty(d, dpAlarmChannel)));
-    return valid && (serving || FieldTransferFlag(info->Number) || HasProperty(d, dpDesignOnly));
+    return valid && (NodeRunsPlant() || FieldTransferFlag(info->Number) || HasProperty(d, dpDesignOnly));
 }
 
 bool TFB::CanOperatorSetField(int n) const {
-    const bool serving = NodeRole == nrRunner || NodeRole == nrServer;
     const TFieldInfo* info = FldInfoByIndex(n);
     if (!info) {
-        return serving && IsOutputModule() && ((dev && dev->IsSimulatedOnSU()) || !HasFlag(fbLowerOnly)) &&
-               FieldValueValid(nullptr);
+        return NodeRunsPlant() && IsOutputModule() && !RunsElsewhere() && FieldValueValid(nullptr);
     }
     const quint8 level =
         n <= int(States.size()) ? States[size_t(n - 1)].Level : quint8(AccessLevelForType(info->DataType));
-    return SecurityLevel >= level && IsEditableAccess(info->DataType) &&
-           (serving || FieldTransferFlag(n) || HasProperty(info->DataType, dpDesignOnly)) &&
+    return SecurityLevel() >= level && IsEditableAccess(info->DataType) &&
+           (NodeRunsPlant() || FieldTransferFlag(n) || HasProperty(info->DataType, dpDesignOnly)) &&
            info->Storage != fdtUnknown && info->Storage != fdtFB && FieldValueValid(info);
 }
 
 bool TFB::CanSetField(int n) const {
-    if (NodeRole != nrRunner && NodeRole != nrServer) return false;
+    if (!NodeRunsPlant()) return false;
     const TFieldInfo* info = FldInfoByIndex(n);
     if (!info) return CanOperatorSetField(n);
     const bool sentUp = HasProperty(info->DataType, dpStatusChannel) || HasProperty(info->DataType, dpAlarmChannel);
-    if (!(dev && dev->IsSimulatedOnSU()) && HasFlag(fbLowerOnly) && sentUp) return false;
+    if (RunsElsewhere() && sentUp) return false;
     return info->Storage != fdtUnknown && info->Storage != fdtFB && FieldValueValid(info);
 }
 
@@ -360,7 +365,7 @@ QString TFB::ValueName(int n, const void* value) const {
     if (!info) return {};
     if (info->Values) return info->Values->Text(IntegerValue(value, info->Storage));
     if (info == CommandFieldInfo() && info->Storage == fdtLong)
-        return CommandName(qint32(IntegerValue(value, fdtLong)), 0);
+        return CommandName(qint32(IntegerValue(value, fdtLong)), cmdCaptions);
     if (HasProperty(info->DataType, dpAlarm) && info->Storage == fdtBool) {
         const int v = *static_cast<const quint8*>(value);
         if (v == 1) return info->Caption;
@@ -379,7 +384,7 @@ QString TFB::ValueIdent(int n, const void* value) const {
         return info->Values->Idents.empty() ? info->Values->Text(v) : info->Values->Ident(v);
     }
     if (info == CommandFieldInfo() && info->Storage == fdtLong)
-        return CommandName(qint32(IntegerValue(value, fdtLong)), 2);
+        return CommandName(qint32(IntegerValue(value, fdtLong)), cmdIdents);
     return {};
 }
 
@@ -410,20 +415,20 @@ quint8 TFB::AlarmLevel(int n) const {
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-QString TFB::CommandList(int mode) const {
-    if (mode == 1) return {};
+QString TFB::CommandList(TCommandListKind kind) const {
+    if (kind == cmdTable) return {};
     QStringList list;
     bool any = false;
     for (const TCommandRow& c : type->Commands) {
-        list << (mode == 2 ? c.Ident : c.Caption);
+        list << (kind == cmdIdents ? c.Ident : c.Caption);
         any |= !list.last().isEmpty();
     }
     return any ? list.join(u';') : QString();
 }
 
-QString TFB::CommandName(qint32 value, int mode) const {
-    if (value == 0) return mode == 2 ? u"NoCmd"_s : u"<Нет команды>"_s;
-    return value > 0 ? CommandList(mode).section(u';', value - 1, value - 1) : QString();
+QString TFB::CommandName(qint32 value, TCommandListKind kind) const {
+    if (value == 0) return kind == cmdIdents ? u"NoCmd"_s : u"<Нет команды>"_s;
+    return value > 0 ? CommandList(kind).section(u';', value - 1, value - 1) : QString();
 }
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -473,7 +478,11 @@ void TFB::InitRefs() {
 
 // ── Life in the cycle and stored form ───────────────────────────────────────────────────────────────────────────────
 
-void TFB::PresServe() {}
+void TFB::PresServe() {
+    const bool listed = dev && dev->RemoveFromPresServe(*this);
+    Assert(listed, u"ФБ нет в списке PresServe: "_s + DescribeFB(this));
+}
+
 void TFB::LoadExtra(TByteReader& block, quint32) {
     Assert(block.AtEnd(), u"Лишние данные у ФБ "_s + DescribeFB(this));
 }

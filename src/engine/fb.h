@@ -4,24 +4,40 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "base/bytes.h"
 #include "base/datetime.h"
 #include "engine/declare.h"
+#include "engine/project_state.h"
 
 class TAgr;
 class TCalc;
 class TDevice;
 class TProject;
 
-// What the running program is for the project.
-enum TNodeRole : quint8 { nrNone = 0, nrRunner = 1, nrServer = 2, nrServer2 = 3, nrClient = 4 };
-extern quint8 NodeRole;
-extern quint8 SecurityLevel;               // TSecureMode of whoever sits at the screen
-extern bool SimulateOnSU;                  // everything runs here: the controller being served is simulated
 extern std::atomic<TDateTime> ServerTime;  // the plant's clock as the master server tells it; 0: not yet
-extern TBool SimPrj;                       // the system's permission to simulate; no block writes it
+
+// Which list of a block's commands is asked for.
+enum TCommandListKind : quint8 {
+    cmdCaptions,  // as menus show them
+    cmdTable,     // those of a row in a table of blocks
+    cmdIdents,    // as programs write them
+};
+
+// Where the value of a field comes from. A grafted field answers as its vector does.
+enum TFieldProperty : quint8 {
+    fpOrdinary,
+    fpCalculated,  // the result of a calculator or a simulator
+    fpMeasured,    // a measured value, or its mean or sum
+};
+
+// A numbered message of a block for the operator.
+struct TMsgInfo {
+    quint8 Kind = 0;  // its level, as of an alarm
+    QString Text;
+};
 
 // What stands behind a reference: the value that it names, nothing, or a constant.
 enum TTrustMode : quint8 { tmReal, tmNone, tmFalse, tmTrue };
@@ -48,6 +64,13 @@ struct TTableColumn {
     quint32 Color = 0;      // 0x00BBGGRR
 };
 
+struct TFBDone {
+    void operator()(TFB* fb) const;
+};
+template <class T>
+using TFBOwner = std::unique_ptr<T, TFBDone>;
+using TFBPtr = TFBOwner<TFB>;
+
 class TFB {
 public:
     TFB() = default;
@@ -58,8 +81,8 @@ public:
     // ── Life. The maker calls Construct once, the owner Done before the end (TFBPtr does).
     void Construct(TDevice* dev, TFBAddr place, const TTypeInfo& type);
     virtual void Constructed() {}  // defaults that depend on the place
-    virtual void Done();
-    void InitFields();  // takes a GlobalId and gives the fields their states
+    virtual void Done();           // gives back what the block holds in its project
+    void InitFields();             // takes a GlobalId and gives the fields their states
 
     // ── Place and identity
     quint16 Kind = 0, Type = 0, Version = 0;
@@ -78,7 +101,8 @@ public:
     TDevice* Device() const { return dev; }  // nil only for a block outside any project
     TProject* Project() const;
     TAgr* Aggregate() const;
-    bool InProject() const;  // a working copy of a block stands outside
+    bool InProject() const;                             // a working copy of a block stands outside
+    bool IsWorkingCopy() const { return workingCopy; }  // known from Constructed on
     const QString& Name() const { return name; }
     void SetName(const QString& s);
     const QString& DisplayName() const { return Comment.isEmpty() ? name : Comment; }
@@ -90,25 +114,39 @@ public:
     bool IsOutputModule() const { return type->OutputModule; }
     bool Is(TFBKey key) const { return Kind == key.Kind && Type == key.Type; }  // of any version
 
-    // ── Fields
+    // ── The state of the block's project
+    TProjectState& ProjectState() const { return *projectState; }
+    TNodeRole NodeRole() const { return projectState->NodeRole; }
+    bool NodeRunsPlant() const { return projectState->NodeRunsPlant(); }  // as the runner or as the server
+    quint8 SecurityLevel() const { return projectState->SecurityLevel; }
+    bool SimPrj() const { return projectState->SimPrj; }
+    bool SecondFlag() const { return projectState->Seconds.Flag; }  // a new second began with this cycle
+    // The block's controller is simulated on the upper level, so all its blocks run here.
+    bool SimulateOnSU() const {
+        const int flags = controller ? controller->Flags : 0;
+        return (flags & fbMiddleOnly) || (projectState->SimulateOnSU && !(flags & fbLowerOnly));
+    }
+
+    // ── Fields, numbered from 1: the type's own, then the grafted ones. A module's channels count down from 255.
     int FieldCount() const { return OwnFieldCount + int(ext.size()); }
     int OwnFieldCount = 0;
-    virtual int FieldLimit() const { return 255; }  // a module counts its channels down from the top
-    const TFieldInfo* FldInfoByIndex(int n) const;
+    virtual int FieldLimit() const { return 255; }  // the highest number that own and grafted fields may take
+    const TFieldInfo* FldInfoByIndex(int n) const;  // nil for a channel
     void* FieldAddr(int n);
     const void* FieldAddr(int n) const { return const_cast<TFB*>(this)->FieldAddr(n); }
     TTarget Field(int n);
     const TFieldInfo* FieldInfoByName(QStringView name) const;
-    virtual int FieldNumberByName(QStringView name) const;
+    virtual int FieldNumberByName(QStringView name) const;  // without regard to case; 0: none
     QString FieldName(int n) const;
-    virtual QString FieldHint(int n) const;
+    virtual QString FieldHint(int n) const;  // the caption
     TDataType FieldDataType(int n) const;
-    virtual TStorage FieldStorageKind(int n) const;
+    virtual TStorage FieldStorageKind(int n) const;  // also of a channel, which has no descriptor
     const std::vector<TExtField>& ExtFields() const { return ext; }
-    TFB* ExtFieldVector(int n, int* sourceField) const;  // the vector behind an extension field
-    virtual quint32 ExtFieldProperty(int n) const;
+    TFB* ExtFieldVector(int n, int* sourceField) const;    // the vector behind an extension field
+    virtual TFieldProperty ExtFieldProperty(int n) const;  // where the value comes from
 
     std::vector<TFieldState> States;
+    // Whether the changes of a field go to the archive, and to the workstations.
     virtual bool FieldArchiveFlag(int n) const {
         return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Archive;
     }
@@ -116,35 +154,38 @@ public:
         return n > 0 && n <= int(States.size()) && States[size_t(n - 1)].Transfer;
     }
     void NotifyFieldChange(int n) const;  // an archived value is worth a record now
-    virtual void InitFieldState(int n);
+    virtual void InitFieldState(int n);   // the flags and the level that the type gives the field
     void InitFieldStates();
-    virtual bool FieldEnabled(int) const { return true; }
-    virtual void FieldExtraInfo(int, int) {}  // the flags of a field were changed by hand
+    virtual bool FieldEnabled(int) const { return true; }  // false: in this block the field is not in use
+    virtual void FieldExtraInfo(int, int) {}               // the flags of a field were changed by hand
 
     // ── Values. A value is passed by its address; strings are QString, block references TFB*.
+    // Stores the value, and runs the command that it is unless this is a workstation. True: the block REFUSED it.
     virtual bool SetFieldValue(int n, const void* value);
+    // A program's write through a reference: done only where an operator might, and marks no file as changed.
+    void SetFieldFromProgram(int n, const void* value);
     bool IsFieldZero(int n) const;
-    virtual bool IsTEPField(int n) const { return FieldDataType(n) == dtTEP; }
-    virtual void ResetTEPField(int) {}
-    virtual void ResetTEPs();
-    virtual bool FieldValueValid(const TFieldInfo* info) const;  // nil: an I/O channel
+    virtual bool IsTEPField(int n) const { return FieldDataType(n) == dtTEP; }  // a mean or a sum over an interval
+    virtual void ResetTEPField(int) {}                           // the interval has ended: the field begins anew
+    virtual void ResetTEPs();                                    // the same for all own fields of that data type
+    virtual bool FieldValueValid(const TFieldInfo* info) const;  // whether this node knows the value; nil: a channel
     bool CanOperatorSetField(int n) const;
     bool CanSetField(int n) const;
     QString FieldValueText(int n) const;
-    virtual QString ValueName(int n, const void* value) const;
-    virtual QString ValueIdent(int n, const void* value) const;
+    virtual QString ValueName(int n, const void* value) const;   // as people read it; empty: the plain number
+    virtual QString ValueIdent(int n, const void* value) const;  // as programs write it; empty: it has no name
     QString ValueNameHooked(int n, const void* value) const;
     QString ValueIdentHooked(int n, const void* value) const;
-    virtual quint8 FieldAlarmState(int n) const;
+    virtual quint8 FieldAlarmState(int n) const;  // the level of an alarm field at its present value (AlarmLevels)
     quint8 AlarmLevel(int n) const;
 
     // ── Commands
-    virtual const TFieldInfo* CommandFieldInfo() const { return nullptr; }
-    virtual QString CommandList(int mode) const;  // 0 captions, 1 table commands, 2 identifiers; ";" between
-    QString CommandName(qint32 value, int mode) const;
+    virtual const TFieldInfo* CommandFieldInfo() const { return nullptr; }  // the field that menus write to
+    virtual QString CommandList(TCommandListKind kind) const;               // from command 1 on, with ";" between
+    QString CommandName(qint32 value, TCommandListKind kind) const;
     void RunCommand(const TFieldInfo& info);
-    virtual void ExecCommand(int) {}
-    virtual void CommandToNU(int) {}
+    virtual void ExecCommand(int) {}  // does the command that stands in this field
+    virtual void CommandToNU(int) {}  // the same for a block of the lower level: readies it for sending
 
     // ── References
     std::vector<TFBAddr> Refs;
@@ -152,53 +193,63 @@ public:
     quint16 RefLockMask = 0;  // bit n-1: reference n is for smEditor alone
     int RefCount() const { return int(Refs.size()); }
     TFBAddr RefAt(int n) const { return n > 0 && n <= RefCount() ? Refs[size_t(n - 1)] : TFBAddr(); }
-    virtual void SetNRefs(int n);
-    virtual const TRefInfo* RefInfo(int n) const;
-    virtual int EditableRefCount() const { return -1; }
+    virtual void SetNRefs(int n);                        // throws unless the type may have that many
+    virtual const TRefInfo* RefInfo(int n) const;        // nil: no such reference; may hold only until the next call
+    virtual int EditableRefCount() const { return -1; }  // the first so many may be changed; -1: as the catalogue says
     int RefTrustMode(int n) const { return n >= 1 && n <= 16 ? int(RefModes >> (2 * n - 2) & 3) : 0; }
     void SetRefTrustMode(int n, int mode);
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
     bool RefIsWordField(int n) const;
-    virtual void PreInitRefs() {}
-    virtual void InitRefs();  // binds every row; types add what a row cannot say
+    virtual void PreInitRefs() {}  // called for all blocks before the first InitRefs of a pass
+    virtual void InitRefs();       // binds every row; types add what a row cannot say
 
     // ── Life in the cycle
-    virtual int ChildCount() const { return 0; }
-    virtual void SetChildCount(int n) { Assert(n == 0); }
-    virtual void Start() {}
+    virtual int ChildCount() const { return 0; }  // the size that the file keeps: members, user fields, channels
+    virtual void SetChildCount(int n) { Assert(n == 0); }  // called before anything else is loaded
+    virtual void Start() {}                                // once, when the references are bound; on a workstation too
+    // The work of ports, monitors and dispatchers before the aggregates are served; the controller waits for their Ok.
+    // This one takes the block off that list, so an override doesn't call it.
     virtual void PresServe();
-    virtual void Serve() {}
+    virtual void Serve() {}  // one cycle
     // The gate of most types: a block of the lower level stands still here unless everything is simulated.
-    bool RunsElsewhere() const { return HasFlag(fbLowerOnly) && !SimulateOnSU; }
+    bool RunsElsewhere() const { return HasFlag(fbLowerOnly) && !SimulateOnSU(); }
 
     // ── Stored form (flags: TStreamFlag of engine/image.h). Extra data comes and goes as one block whose length the
     // stream keeps, so no type can read past its own.
-    virtual void LoadExtra(TByteReader& block, quint32 flags);
+    virtual void LoadExtra(TByteReader& block, quint32 flags);  // what stands behind the fields
     virtual void SaveExtra(TByteWriter& block, quint32 flags);
-    virtual void BeforeLoadFields(TByteReader&, quint32) {}
+    virtual void BeforeLoadFields(TByteReader&, quint32) {}  // what defines the fields, and so stands before them
     virtual void BeforeSaveFields(TByteWriter&, quint32) {}
-    virtual void LoadSettingsExtra(TByteReader&) {}
+    virtual void LoadSettingsExtra(TByteReader&) {}  // what the settings file keeps over a restart beside the fields
     virtual void SaveSettingsExtra(TByteWriter&) {}
     void CopyFrom(TFB& source);
+    // A copy for a form to edit, of any block or controller. It has the same place and GlobalId, but the project
+    // doesn't know it; it must go before the project does.
+    TFBPtr MakeWorkingCopy();
     // What a project text says of this type beyond fields and references: "@program", "@field", "@condition".
     virtual void Define(const QString& what, const QString& text);
-    virtual bool CodeFitsOnline() const { return false; }
+    virtual bool CodeFitsOnline() const { return false; }  // its program can be sent to a running controller
 
     // ── What people are told
-    virtual QString GetExtraText(int) const { return {}; }
-    virtual QString CheckConfig() { return {}; }  // one line a finding
-    virtual QString MessageInfo(int) const { return {}; }
-    virtual QString AuxText() const { return {}; }
-    virtual void AuxAction() {}
+    virtual QString GetExtraText() const { return {}; }  // the extra data in words, for listings and comparisons
+    virtual QString CheckConfig() { return {}; }         // one line a finding
+    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }  // the message of that number
+    void FieldChangeHook(int message) const;                               // announces it
+    virtual QString AuxText() const { return {}; }                         // a type's own further text for its form
+    virtual void AuxAction() {}                                            // a type's own further action for its form
     virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
-    virtual TCalc* GetCalc() { return nullptr; }
+    virtual TCalc* GetCalc() { return nullptr; }                              // the program of a calculator
     virtual void AddBuildOptions(QStringList&) {}  // of the lower-level program that this block needs
 
 protected:
+    // For types whose fields are not all rows; n is 1..OwnFieldCount.
     virtual const TFieldInfo* OwnFieldInfo(int n) const { return type->Field(n); }
     virtual void* OwnFieldAddr(int n);
+    // For modules; n is above FieldLimit. Nil and empty where there is no such channel.
+    virtual void* ChannelFieldAddr(int) { return nullptr; }
+    virtual QString ChannelFieldName(int) const { return {}; }
     // Own fields come or go at the end, after their storage has changed; grafted fields stay behind them.
     void SetOwnFieldCount(int n);
     void CheckOwnFieldCount(int n) const;  // throws before anything has changed
@@ -209,17 +260,14 @@ private:
 
     const TTypeInfo* type = nullptr;
     TDevice* dev = nullptr;
+    const TFB* controller = nullptr;  // dev once more, for the inline gate: this header cannot know TDevice
+    static TProjectState outsideAnyProject;
+    TProjectState* projectState = &outsideAnyProject;
     quint16 globalId = 0, devNo = 0;
+    bool workingCopy = false;
     QString name;
     std::vector<TExtField> ext;
 };
-
-struct TFBDone {
-    void operator()(TFB* fb) const;
-};
-template <class T>
-using TFBOwner = std::unique_ptr<T, TFBDone>;
-using TFBPtr = TFBOwner<TFB>;
 
 // Joins a type's own rows with those of its base.
 template <class T, class Base>
@@ -271,9 +319,6 @@ QString ValueToText(const void* value, TStorage storage);
 bool FieldValuesEqual(const void* a, const void* b, TStorage storage);
 void CopyFieldValue(const void* source, void* target, TStorage storage);
 qint32 ClampToStorageKind(qint32 value, TStorage storage);
-
-// Told when a block finds an archived value of its own worth a record.
-extern void (*FieldChangeNotifier)(const TFB&, int n);
 
 // Changes of texts and levels that one modifier block may install over those of the types.
 struct TDisplayHooks {

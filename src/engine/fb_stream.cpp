@@ -5,6 +5,7 @@
 #include "engine/image.h"
 #include "engine/naming.h"
 #include "engine/project.h"
+#include "engine/registry.h"
 
 namespace {
 
@@ -246,6 +247,16 @@ void SaveExtraBlock(TByteWriter& file, TFB& fb, quint32 flags) {
     Assert(block.Pos() <= 0xFFFF, u"Слишком много данных у ФБ "_s + DescribeFB(&fb));
     file.U16(quint16(block.Pos()));
     file.Bytes(block.Data());
+}
+
+TFBPtr TFB::MakeWorkingCopy() {
+    const TFBTypeReg* reg = FindFBType(Key());
+    Assert(Kind == fkController || reg, u"Незарегистрированный тип "_s + TypeKeyText(Key()));
+    TFBPtr copy(Kind == fkController ? new TDevice(Project()) : reg->Make());
+    copy->workingCopy = true;
+    copy->Construct(dev, {AgrNo, Index}, *type);
+    copy->CopyFrom(*this);
+    return copy;
 }
 
 void TFB::CopyFrom(TFB& source) {

@@ -37,30 +37,30 @@ static_assert(sizeof(TBool) == 1);
 // The role of a field in the control system. Its property word decides who may write it, where it is stored and over
 // which channel it travels.
 enum TDataType : quint8 {
-    dtNone,
-    dtEditor,
-    dtEditorSU,
-    dtAutoProject,
-    dtAutoProjectSU,
-    dtTuning,
-    dtTuningSU,
-    dtCommand,
-    dtCommandSU,
-    dtSavedDirective,
-    dtSetPoint,
-    dtSetPointSU,
-    dtComputed,
-    dtComputedBoth,
-    dtStatus,
-    dtStatusSU,
-    dtSavedStatus,
-    dtAlarm,
-    dtAlarmSU,
-    dtTEP,
-    dtWorkData,
-    dtWorkSetPoint,
-    dtValueDirective,
-    dtAutoTuning,
+    dtNone,            // no role: an empty place among user fields
+    dtEditor,          // set in the designer only
+    dtEditorSU,        // the same, unknown to the lower level
+    dtAutoProject,     // part of the project that the system fills in by itself
+    dtAutoProjectSU,   // the same, unknown to the lower level
+    dtTuning,          // a tuning: stored, changed from the level smTuning on, sent down
+    dtTuningSU,        // a tuning that stays on the upper level
+    dtCommand,         // an order: writing it runs it, on the level where the block runs; not stored
+    dtCommandSU,       // an order that always runs on the upper level
+    dtSavedDirective,  // a standing order (on, off): runs when written, and is kept over a restart
+    dtSetPoint,        // an operator's set point: stored, kept over a restart, sent down
+    dtSetPointSU,      // a set point that stays on the upper level
+    dtComputed,        // a block's inner result: neither stored nor sent
+    dtComputedBoth,    // a result that each level computes for itself; workstations see it
+    dtStatus,          // a state that the block reports, sent up from the lower level
+    dtStatusSU,        // a state that arises on the upper level
+    dtSavedStatus,     // a state that is kept over a restart
+    dtAlarm,           // an alarm: archived, sent up, and a message for the operator
+    dtAlarmSU,         // an alarm that arises on the upper level
+    dtTEP,             // a mean, sum or running time over the accounting interval
+    dtWorkData,        // working data that other blocks read and write; neither stored nor sent
+    dtWorkSetPoint,    // a set point that operators and blocks both write; not stored
+    dtValueDirective,  // an order that carries a value; not stored
+    dtAutoTuning,      // a tuning that the system computes: stored and sent down, edited by nobody
 };
 constexpr int DataTypeCount = 24;
 
@@ -130,19 +130,20 @@ constexpr int RefKindCount = 16;
 TRefKind RefKindOf(TStorage storage);                 // what a reference to a field of that kind asks for
 bool RefKindAdmits(TRefKind kind, TStorage storage);  // whether such a reference may point at a field of that kind
 
+// What a block does with the target of a reference, and whether it must have one.
 enum TRefAccess : quint8 {
-    acOptional,
-    acTrusted,
-    acSimulated,
-    acRequired,
-    acRequiredSU,
-    acOptionalSU,
-    acOptionalRW,
-    acRequiredRW,
-    acOptionalNoValue,
-    acRequiredNoValue,
-    acRequiredRWSU,
-    acUnused,
+    acOptional,         // read; may be empty
+    acTrusted,          // read; its trust mode may put a constant or nothing in its place
+    acSimulated,        // the same, for simulating an input
+    acRequired,         // read; the project check demands it
+    acRequiredSU,       // required, and not sent to the lower level
+    acOptionalSU,       // optional, and not sent to the lower level
+    acOptionalRW,       // read and written; may be empty
+    acRequiredRW,       // read and written; required
+    acOptionalNoValue,  // names a field whose value is not read; may be empty
+    acRequiredNoValue,  // the same, required
+    acRequiredRWSU,     // read and written, required, and not sent to the lower level
+    acUnused,           // a place that the type keeps free
 };
 constexpr int RefAccessCount = 12;
 

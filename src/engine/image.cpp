@@ -47,7 +47,7 @@ private:
             ShowEngineMessage(Format(u"На %s проходе не удалось загрузить %s из-за ошибки:\r\n<%s>.",
                                      Values() ? u"втором" : u"первом",
                                      fb ? DescribeFB(fb) : u"ФБ "_s + AddressText(key), e.Message));
-            if (NodeRole != nrRunner) throw EAbort();
+            if (dev.NodeRole() != nrRunner) throw EAbort();
             if (made) Place(key, nullptr);  // half a block must not run
             file.Seek(start);
             previousAgr = agrBefore;

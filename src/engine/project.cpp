@@ -92,7 +92,7 @@ void TProject::Release(TFB& fb) {
 // ── Running ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TProject::Start() {
-    ResetTimerState();
+    Seconds.Reset();
     if (StartTime == 0) StartTime = Now();
     if (Shifts) CurrentShift = Shifts->IndexOfTime(Now());
     ResetTEPs();
@@ -144,6 +144,9 @@ QString TProject::GetName() const {
 }
 bool TProject::IsQXLFile() const {
     return SameText(QFileInfo(FileName).suffix(), u"QXL");
+}
+bool TProject::IsUnderscoreFile() const {
+    return QFileInfo(FileName).fileName().startsWith(u'_');
 }
 QString TProject::GetSettingsFileName() const {
     Assert(!FileName.isEmpty());
@@ -198,7 +201,7 @@ void TProject::Regraft() {
 }
 
 void TProject::MarkRefChanged(TFB& fb, int n) {
-    if (NodeRole != nrRunner && NodeRole != nrServer) return;
+    if (!NodeRunsPlant()) return;
     TDevice* dev = fb.Device();
     Assert(dev);
     dev->SUChanged = true;
@@ -212,10 +215,9 @@ void TProject::MarkRefChanged(TFB& fb, int n) {
 
 void TProject::RefChanged(TFB& fb, int n) {
     MarkRefChanged(fb, n);
-    if (updateLock == 0)
-        InitAllRefs();
-    else
-        refsChanged = true;
+    if (updateLock == 0 && !RefEditMode) return InitAllRefs();
+    refsChanged = true;
+    if (RefEditMode && OnRefChange) OnRefChange(n, fb.RefAt(n), fb.GlobalId());
 }
 
 void TProject::EndUpdate() {

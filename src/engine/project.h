@@ -2,6 +2,7 @@
 // one, one that is being loaded, one from an archive); a thread works on the one it is bound to.
 #pragma once
 
+#include <mutex>
 #include <span>
 
 #include <QHash>
@@ -11,7 +12,7 @@
 
 class TShiftList;
 
-class TProject {
+class TProject : public TProjectState {
 public:
     TProject() = default;
     ~TProject() { Clear(); }
@@ -44,6 +45,7 @@ public:
     // Gives the grafted fields the order that loading the project's image would give them, and binds everything anew.
     void Regraft();
     void RefChanged(TFB& fb, int n);
+    bool RefsChanged() const { return refsChanged; }  // and not yet bound anew
     void BeginUpdate() { ++updateLock; }
     void EndUpdate();
     void MarkRefChanged(TFB& fb, int n);  // the same without binding anything anew
@@ -83,6 +85,7 @@ public:
     QString GetName() const;
     QString GetSettingsFileName() const;
     bool IsQXLFile() const;
+    bool IsUnderscoreFile() const;  // "_Mill.QXP" is the project that simulates the plant for "Mill.QXP"
     void LoadSettings();
     void SaveSettings();
     quint32 SettingsStamp = 0;
@@ -95,6 +98,7 @@ public:
 
 private:
     friend class TFB;
+    friend class TProjectDataLock;
     void Register(TFB& fb, quint16 id);
     void Release(TFB& fb);
     void BindStoredRefs();
@@ -104,6 +108,7 @@ private:
     int maxGlobalId = 0;
     int updateLock = 0;
     bool refsChanged = false, refInitBusy = false, refInitAgain = false;
+    mutable std::recursive_mutex dataLock;
 };
 
 // The project of the calling thread: the one it is bound to, otherwise the program's own.
@@ -119,4 +124,17 @@ public:
 
 private:
     TProject* before;
+};
+
+// On a workstation the connection's thread writes into the blocks while windows look at them. Both hold this lock for
+// everything that they ask of a block or its working copy, names included: even a const call may fill a cache. Only the
+// block's address, key, place and GlobalId may be used without it. Binds the thread to the project meanwhile. Never
+// held while waiting for a thread, the server or a person, and never for two projects at once.
+class TProjectDataLock {
+public:
+    explicit TProjectDataLock(TProject& project) : locked(project.dataLock), bound(&project) {}
+
+private:
+    const std::scoped_lock<std::recursive_mutex> locked;
+    const TProjectScope bound;
 };

@@ -9,6 +9,8 @@ std::shared_ptr<TProject> LoadProjectFromMemory(QByteArrayView image, QStringVie
     const TThreadMessages messages([&why](const QString& text) { AddLine(why, text); });
     try {
         auto project = std::make_shared<TProject>();
+        project->NodeRole = nrClient;
+        project->SimulateOnSU = true;
         const TProjectScope bound(project.get());
         project->Load(image);
         project->Start();

@@ -7,8 +7,8 @@
 
 #include "engine/project.h"
 
-// The project, loaded and started; null when the image is damaged, which then stands in the log. source is the end of
-// that message: "из памяти", "из архива". The calling thread may be any.
+// The project as a workstation has it (nrClient), loaded and started; null when the image is damaged, which then stands
+// in the log. source is the end of that message: "из памяти", "из архива". The calling thread may be any.
 std::shared_ptr<TProject> LoadProjectFromMemory(QByteArrayView image, QStringView source = u"из памяти");
 
 // Differences by which two projects do not understand each other's tags.

@@ -12,7 +12,7 @@ QString TProject::GetFullFBName(const TFB* fb) const {
     if (!fb) return u"<Nil>"_s;
     const TDevice* dev = fb->Device();
     if (!dev) return u"<Error>"_s;
-    return fb == dev ? dev->Name() : dev->Name() + u'.' + dev->FBName(fb);
+    return fb->Kind == fkController ? fb->Name() : dev->Name() + u'.' + dev->FBName(fb);
 }
 
 TFB* TProject::FindFBByPath(QStringView path) const {
@@ -52,11 +52,12 @@ namespace {
 // Calls change for each reference to a field of target; it says whether it did something. Gives the blocks touched.
 template <class Fn>
 std::vector<TFB*> ChangeFieldRefs(TProject& project, const TFB& target, Fn&& change) {
+    const int lastMovable = target.FieldLimit();  // channels keep their numbers
     std::vector<TFB*> touched;
     project.ForEachFB([&](TFB& fb) {
         bool any = false;
         for (TFBAddr& a : fb.Refs)
-            if (a.Field != 0 && fb.Device()->FBByAddr(a) == &target) any |= change(a);
+            if (a.Field != 0 && int(a.Field) <= lastMovable && fb.Device()->FBByAddr(a) == &target) any |= change(a);
         if (any) touched.push_back(&fb);
     });
     return touched;

@@ -15,10 +15,6 @@ namespace {
 
 constexpr int freshSeconds = 180;
 
-bool IsServing() {
-    return NodeRole == nrRunner || NodeRole == nrServer;
-}
-
 // Controller i is bit number 2^i of a 256-bit set, so only the first seven can be named.
 struct TControllerSet {
     std::array<quint8, 32> Bytes{};
@@ -41,7 +37,7 @@ void ReadSettings(TProject& project, TByteReader& file) {
     }
     const bool stamped = file.U8() & 1;
     if (stamped && !IsFresh(file.U32(), project.SettingsStamp) && project.SettingsMode != 2) {
-        ShowEngineMessage(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
+        ShowMessageUnmuted(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
         throw EAbort();
     }
     const int count = file.U8();
@@ -72,7 +68,7 @@ void ReadSettings(TProject& project, TByteReader& file) {
 }  // namespace
 
 void TProject::SaveSettings() {
-    if (!IsServing() || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
+    if (!NodeRunsPlant() || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     SettingsStamp = UtcSecondsStamp();
     TControllerSet set;
     std::vector<TDevice*> included;
@@ -99,7 +95,7 @@ void TProject::SaveSettings() {
 }
 
 void TProject::LoadSettings() {
-    if (!IsServing() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
+    if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     const QString name = GetSettingsFileName();
     if (!QFile::exists(name)) return;
     SettingsStamp = UtcSecondsStamp();

@@ -39,7 +39,6 @@ TClientOptions TClientOptions::FromSettings() {
 }
 
 TClientDataCache::TClientDataCache(TClientOptions options) : options(std::move(options)) {
-    NodeRole = nrClient;
     thread = std::thread([this] { Run(); });
 }
 
@@ -95,7 +94,7 @@ void TClientDataCache::WriteData(int tag, const TFieldValue& value) {
     Assert(tag >= 0 && tag < session->Count(), Format(u"Тег с индексом %d отсутствует в кэше", tag));
     if (!session->Info(tag).Writable()) return;
     Assert(value.Kind == session->Info(tag).Kind);
-    const TProjectDataLock locked;
+    const TProjectDataLock locked(session->Project());
     outgoingName = session->FullName(tag);
     if (const QString why = value.WhyUnwritable(); !why.isEmpty()) outgoingProblem = outgoingName + u": "_s + why;
     outgoing.AddField(session->Addr(tag), value, Now());
@@ -104,7 +103,7 @@ void TClientDataCache::WriteData(int tag, const TFieldValue& value) {
 void TClientDataCache::WriteRef(const TFB& fb, int reference, TFBAddr value) {
     Assert(reference > 0 && reference <= 255);
     if (!session) return;
-    const TProjectDataLock locked;
+    const TProjectDataLock locked(session->Project());
     outgoingName = RefPath(fb, reference);
     outgoing.AddRaw(fb.GlobalId(), quint8(reference), value.Raw());
 }
@@ -142,7 +141,7 @@ int TClientDataCache::TagOfField(const TFB& fb, int field) const {
 
 void TClientDataCache::SendFBCommand(TFB& fb, qint32 command, TWriteReply reply) {
     if (!session || fb.Project() != &session->Project()) return Refuse(std::move(reply), noConnection.toString());
-    if (const TFieldInfo* info = fb.CommandFieldInfo()) {
+    if (const TProjectDataLock locked(session->Project()); const TFieldInfo* info = fb.CommandFieldInfo()) {
         if (const int tag = TagOfField(fb, info->Number); tag >= 0)
             WriteData(tag, {info->Storage, quint32(command)});
         else
@@ -157,7 +156,7 @@ void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& uned
     if (!session || fb.Project() != &session->Project()) return Refuse(std::move(reply), noConnection.toString());
     Assert(edited.GlobalId() == fb.GlobalId() && unedited.GlobalId() == fb.GlobalId());
     try {
-        const TProjectDataLock locked;
+        const TProjectDataLock locked(session->Project());
         CollectFields(fb, edited, unedited);
         CollectRefs(fb, edited, unedited);
     } catch (const EError& e) {
@@ -195,7 +194,7 @@ void TClientDataCache::CollectRefs(const TFB& fb, const TFB& edited, const TFB& 
         throw EError(Format(u"у %s изменено количество ссылок", name));
     for (int n = 1; n <= fb.RefCount(); ++n) {
         if (edited.RefAt(n) == unedited.RefAt(n)) continue;
-        if (SecurityLevel < (fb.MaskBitClear(n) ? smAdmin : smEditor))
+        if (fb.SecurityLevel() < (fb.MaskBitClear(n) ? smAdmin : smEditor))
             throw EError(Format(u"нет прав на изменение (%s)", RefPath(fb, n)));
         WriteRef(fb, n, edited.RefAt(n));
     }

@@ -209,6 +209,7 @@ void TClientDataCache::TakeProject(QByteArrayView image) {
         return;
     }
     // An image that was not asked for: the server may run another project now.
+    const TProjectDataLock locked(live->Project());
     if (project && !CompareProjects(live->Project(), *project, pcAllButNames).isEmpty())
         LogMessage(u"От ОСНОВНОГО сервера получен проект несовместимый с загруженным ране."_s, llFatal);
 }
@@ -242,8 +243,7 @@ void TClientDataCache::TellStandingAlarms() {
 
 void TClientDataCache::AddMessages() {
     if (alarms.empty()) return;
-    const TProjectDataLock locked;
-    const TProjectScope bound(&live->Project());
+    const TProjectDataLock locked(live->Project());
     for (int tag : alarms) {
         const quint32 version = live->Version(tag);
         if (std::exchange(toldVersions[size_t(tag)], version) == version) continue;

@@ -8,7 +8,7 @@
 #include "base/folders.h"
 #include "base/format.h"
 #include "base/log.h"
-#include "engine/fb.h"
+#include "engine/declare.h"
 
 TPlantSettings PlantSettings;
 
@@ -129,7 +129,6 @@ bool InitTopLevelSettings() {
         Ask(akError, u"Не задан проект по умолчанию."_s);
         return false;
     }
-    SimulateOnSU = true;
     PlantSettings = TPlantSettings::Read(name);
     const TPlantSettings& s = PlantSettings;
     LogMessage(

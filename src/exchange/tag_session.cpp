@@ -8,39 +8,30 @@
 
 namespace {
 
-constexpr QStringView systemBranch = u"SYSTEM";
-
-struct TSystemTag {
+struct TSystemTagRow {
     TFieldInfo Info;
-    void* Address;
+    void* (*At)(TProjectState&);
 };
 
-const TSystemTag& SystemTag(int i) {
-    static const TSystemTag tags[SystemTagCount] = {
-        {{u"SavePrj"_s, u"Флаг сохранения проекта"_s, 0, dtCommand, fdtBool}, &SystemValues.SavePrj},
-        {{u"SimPrj"_s, u"Имитация разрешена"_s, 0, dtStatusSU, fdtBool}, &SimPrj},
-        {{u"SecureMode"_s, u"Режим безопасности"_s, 0, dtValueDirective, fdtByte}, &SecurityLevel},
-        {{u"HangMainLoop"_s, u"Зависание основного цыкла"_s, 0, dtStatusSU, fdtBool}, &SystemValues.HangMainLoop},
-        {{u"MasterDbName"_s, u"Имя базы данных основного сервера"_s, 0, dtCommandSU, fdtStr},
-         &SystemValues.MasterDbName},
-        {{u"SlaveDbName"_s, u"Имя базы данных резервного сервера"_s, 0, dtCommandSU, fdtStr},
-         &SystemValues.SlaveDbName},
+template <auto Member>
+TSystemTagRow SystemRow(const QString& name, const QString& caption, TDataType type) {
+    return {{name, caption, 0, type, StorageOf<typename TMemberOf<decltype(Member)>::Value>()},
+            [](TProjectState& state) -> void* { return &(state.*Member); }};
+}
+
+const TSystemTagRow& SystemTag(int i) {
+    static const TSystemTagRow tags[SystemTagCount] = {
+        SystemRow<&TProjectState::SavePrj>(u"SavePrj"_s, u"Флаг сохранения проекта"_s, dtCommand),
+        SystemRow<&TProjectState::SimPrj>(u"SimPrj"_s, u"Имитация разрешена"_s, dtStatusSU),
+        SystemRow<&TProjectState::SecurityLevel>(u"SecureMode"_s, u"Режим безопасности"_s, dtValueDirective),
+        SystemRow<&TProjectState::HangMainLoop>(u"HangMainLoop"_s, u"Зависание основного цыкла"_s, dtStatusSU),
+        SystemRow<&TProjectState::MasterDbName>(u"MasterDbName"_s, u"Имя базы данных основного сервера"_s, dtCommandSU),
+        SystemRow<&TProjectState::SlaveDbName>(u"SlaveDbName"_s, u"Имя базы данных резервного сервера"_s, dtCommandSU),
     };
     return tags[i];
 }
 
-std::recursive_mutex projectDataLock;
-
 }  // namespace
-
-TSystemValues SystemValues;
-
-TProjectDataLock::TProjectDataLock() {
-    projectDataLock.lock();
-}
-TProjectDataLock::~TProjectDataLock() {
-    projectDataLock.unlock();
-}
 
 bool TTagInfo::SameShape(const TTagInfo& o) const {
     return FB == o.FB && Field == o.Field && Kind == o.Kind && DataType == o.DataType && Flags == o.Flags &&
@@ -83,8 +74,8 @@ TTagSession::TTagSession(std::shared_ptr<TProject> prj, TDateTime time) : projec
 
 void TTagSession::AddSystemTags() {
     for (int i = 0; i < SystemTagCount; ++i) {
-        const auto& [info, address] = SystemTag(i);
-        infos.push_back({address, 0, 0, info.Storage, info.DataType, 9, tfTransferred | tfPlain, quint8(i)});
+        const auto& [info, at] = SystemTag(i);
+        infos.push_back({at(*project), 0, 0, info.Storage, info.DataType, 9, tfTransferred | tfPlain, quint8(i)});
     }
 }
 
@@ -104,7 +95,7 @@ void TTagSession::AddFields(TFB& fb) {
 }
 
 void TTagSession::AddStatusWords(TFB& fb) {
-    if (fb.CommandList(0).isEmpty() && fb.CommandList(1).isEmpty()) return;
+    if (fb.CommandList(cmdCaptions).isEmpty() && fb.CommandList(cmdTable).isEmpty()) return;
     for (int i = 0; i < 3; ++i)
         infos.push_back({fb.StatusWordAddr(i), fb.GlobalId(), 0, fdtWord, dtStatusSU,
                          FieldAccessCategory(dtStatusSU, fdtWord), tfTransferred | tfPlain, quint8(i)});
@@ -140,11 +131,12 @@ int TTagSession::Find(QStringView path) const {
     path = path.trimmed();
     const qsizetype dot = path.indexOf(u'.');
     if (dot < 0) return -1;
-    if (SameText(path.left(dot), systemBranch)) {
+    if (SameText(path.left(dot), SystemBranch)) {
         for (int i = 0; i < SystemTagCount; ++i)
             if (SameText(path.mid(dot + 1), SystemTag(i).Info.Name)) return i;
         return -1;
     }
+    const TProjectDataLock locked(*project);
     // A block that holds no others takes the whole rest as the name of its value, points included.
     TFB* fb = project->ControllerByName(path.left(dot));
     for (path = path.mid(dot + 1); fb;) {
@@ -175,14 +167,16 @@ QString TTagSession::Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofF
     const TTagInfo& info = Info(tag);
     if (info.FB == 0) return SystemTag(info.Part).Info.*part;
     if (info.Field == 0) return TFB::StatusWordInfo(info.Part).*part;
+    const TProjectDataLock locked(*project);
     const TFB* fb = project->FBByGlobalId(info.FB);
     return fb ? (fb->*ofField)(info.Field) : QString();
 }
 
 QString TTagSession::FullName(int tag) const {
     const TTagInfo& info = Info(tag);
+    const TProjectDataLock locked(*project);
     const QString owner =
-        info.FB == 0 ? systemBranch.toString() : project->GetFullFBName(project->FBByGlobalId(info.FB));
+        info.FB == 0 ? SystemBranch.toString() : project->GetFullFBName(project->FBByGlobalId(info.FB));
     return owner + u'.' + Name(tag);
 }
 
@@ -217,6 +211,12 @@ void TTagSession::Store(int tag, TDateTime time, quint32 version) {
     value.Version.store(version, std::memory_order_release);
 }
 
+void TTagSession::Touch(const TFB& fb, int field) {
+    const auto [first, count] = TagsOf(fb);
+    for (int tag = first; tag < first + count; ++tag)
+        if (Info(tag).Field == field) touched.push_back(tag);
+}
+
 void TTagSession::Collect(TFieldsDataBuff& package, quint32 after) const {
     for (int tag = 0; tag < Count(); ++tag) {
         const TValue& value = values[size_t(tag)];
@@ -248,8 +248,7 @@ const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
 }
 
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
-    const TProjectDataLock lock;
-    const TProjectScope bound(project.get());
+    const TProjectDataLock locked(*project);
     // A block may refuse a value that the server got from elsewhere. All others are still to be seen.
     QString refused;
     const auto set = [&](const TTagInfo& info, const void* value) {

@@ -37,21 +37,8 @@ struct TTagInfo {
 };
 
 // The tags of the whole system stand first, in this order.
+constexpr QStringView SystemBranch = u"SYSTEM";
 enum TSystemTag { stSavePrj, stSimPrj, stSecureMode, stHangMainLoop, stMasterDbName, stSlaveDbName, SystemTagCount };
-
-struct TSystemValues {
-    TBool SavePrj, HangMainLoop;
-    QString MasterDbName, SlaveDbName;  // written while the project data is locked
-};
-extern TSystemValues SystemValues;  // the others are the engine's SimPrj and SecurityLevel
-
-// Guards the fields of the blocks, which received values are written into, and what forms copy of them.
-class TProjectDataLock {
-public:
-    TProjectDataLock();
-    ~TProjectDataLock();
-    TProjectDataLock(const TProjectDataLock&) = delete;
-};
 
 class TTagSession {
 public:
@@ -63,7 +50,8 @@ public:
     const TTagInfo& Info(int tag) const { return infos[size_t(tag)]; }
     TTagAddr Addr(int tag) const { return {Info(tag).FB, Info(tag).Field, tag}; }
 
-    // ── Names: "K1.Mill.Level.XT", "SYSTEM.SimPrj", without regard to case. -1 when no value has that name.
+    // ── Names: "K1.Mill.Level.XT", "SYSTEM.SimPrj", without regard to case. -1 when no value has that name. For
+    // any thread: these lock the project.
     int Find(QStringView path) const;
     QString Name(int tag) const { return Text(tag, &TFieldInfo::Name, &TFB::FieldName); }
     QString Hint(int tag) const { return Text(tag, &TFieldInfo::Caption, &TFB::FieldHint); }
@@ -93,7 +81,13 @@ public:
                 Store(tag, time, newest = next);
                 changed(tag);
             }
+        for (const int tag : std::exchange(touched, {}))
+            if (Version(tag) != next && Info(tag).Address) {
+                Store(tag, time, newest = next);
+                changed(tag);
+            }
     }
+    void Touch(const TFB& fb, int field);  // the next Refresh notes this value, changed or not
     quint32 Newest() const { return newest; }
     void Collect(TFieldsDataBuff& package, quint32 after) const;  // the values that changed after that version
     bool SameShape(const TTagSession& other) const;
@@ -124,6 +118,7 @@ private:
     mutable std::mutex textLock;
     std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId
     QStringList grafts;                         // vector and name of every grafted field
+    std::vector<int> touched;
     quint32 newest = 1;
 };
 

@@ -33,13 +33,17 @@ void TPlantSource::Write(std::span<const TTagWrite> values, std::function<void()
 }
 
 int TPlantSource::FbNumber(QStringView name) const {
-    const TFB* fb = IsConnected() ? Project()->FindFBByPath(name) : nullptr;
+    if (!IsConnected()) return 0;
+    const TProjectDataLock locked(*Project());
+    const TFB* fb = Project()->FindFBByPath(name);
     return fb ? fb->GlobalId() : 0;
 }
 
 QString TPlantSource::FbName(int number) const {
     const TFB* fb = Block(number);
-    return fb ? Project()->GetFullFBName(fb) : QString();
+    if (!fb) return {};
+    const TProjectDataLock locked(*Project());
+    return Project()->GetFullFBName(fb);
 }
 
 TFBKey TPlantSource::FbType(int number) const {
@@ -49,7 +53,9 @@ TFBKey TPlantSource::FbType(int number) const {
 
 QString TPlantSource::FieldName(int number, QStringView field) const {
     const TFB* fb = Block(number);
-    return fb ? fb->FieldName(fb->FieldNumberByName(field)) : QString();
+    if (!fb) return {};
+    const TProjectDataLock locked(*Project());
+    return fb->FieldName(fb->FieldNumberByName(field));
 }
 
 // A command's place in the list is its number, so one without a caption stays. Some blocks make their commands of texts
@@ -57,18 +63,18 @@ QString TPlantSource::FieldName(int number, QStringView field) const {
 QStringList TPlantSource::Commands(int number) const {
     const TFB* fb = Block(number);
     if (!fb) return {};
-    const TProjectDataLock locked;
-    QStringList commands = fb->CommandList(0).split(u';');
+    const TProjectDataLock locked(*Project());
+    QStringList commands = fb->CommandList(cmdCaptions).split(u';');
     if (commands.last().isEmpty()) commands.removeLast();
     return commands;
 }
 
 QString TPlantSource::Unit(int number) const {
     const TFB* fb = Block(number);
-    const int n = fb ? fb->FieldNumberByName(u"EU") : 0;
-    if (n == 0) return {};
-    const TProjectDataLock locked;
-    return fb->FieldValueText(n);
+    if (!fb) return {};
+    const TProjectDataLock locked(*Project());
+    const int n = fb->FieldNumberByName(u"EU");
+    return n ? fb->FieldValueText(n) : QString();
 }
 
 void TPlantSource::ShowDetail(QStringView fbName) {
@@ -76,7 +82,7 @@ void TPlantSource::ShowDetail(QStringView fbName) {
         Ask(akWarning, u"Проект не загружен, поэтому форма детализации не может быть показана."_s);
         return;
     }
-    TFB* fb = Project()->FindFBByPath(fbName);
+    TFB* fb = Block(FbNumber(fbName));
     if (!fb) {
         Ask(akWarning, Format(u"ФБ (%s) отсутствует в проекте.", fbName));
         return;

@@ -1,16 +1,21 @@
 #include "plant/cycle.h"
 
+#include "engine/cycle_hooks.h"
+
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     const TProjectScope bound(&project);
     project.TEPInterval = 3600;
+    project.OnStopServe = [this] { stopped = true; };
     project.Start();
     tepTimer.Start();
 }
 
 void TPlantCycle::Step() {
+    if (stopped) return;
     const TProjectScope bound(&project);
     project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
-    NextTimerCycle();
+    project.Seconds.NextCycle();
+    if (CycleHook) Guarded(u"CycleHook", nullptr, CycleHook);
     for (int n = 1; project.Dev(n); ++n) Guarded(u"TDevice.Serve", project.Dev(n), [&] { project.Dev(n)->Serve(); });
     if (!project.TEPIntervalEnded) return;
     project.ResetTEPs();

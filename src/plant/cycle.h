@@ -6,11 +6,14 @@
 class TPlantCycle {
 public:
     explicit TPlantCycle(TProject& project);  // starts it
-    void Step();
+    ~TPlantCycle() { project.OnStopServe = {}; }
+    TPlantCycle(const TPlantCycle&) = delete;
+    void Step();  // does nothing once a block has asked to stop
 
 private:
     TProject& project;
     TTickTimer tepTimer;
+    bool stopped = false;
 };
 
 // The clock that scenarios step by hand.

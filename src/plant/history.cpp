@@ -2,7 +2,6 @@
 
 #include <QFile>
 
-#include "base/scoped.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
 
@@ -13,13 +12,7 @@ int History(const QStringList& args) {
 
     const auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
-    SimulateOnSU = true;
-    SimPrj = true;
-    {
-        const TScoped loading(NodeRole, quint8(nrClient));
-        LoadPlant(*project, args[0]);
-    }
-    NodeRole = nrServer;
+    LoadPlantToServe(*project, args[0], true);
 
     const TSteppedClock clock;
     const TDateTime end = Now();

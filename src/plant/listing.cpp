@@ -22,9 +22,9 @@ void PrintTypes(QTextStream& out) {
             if (const TRefInfo* r = fb->RefInfo(n))
                 out << "R\t" << key << '\t' << n << '\t' << int(r->Kind) << '\t' << r->Name << '\t' << r->Caption
                     << '\t' << r->TargetKind << '\t' << r->TargetType << '\t' << int(r->Access) << '\n';
-        for (int mode = 0; mode < 3; ++mode)
-            if (const QString list = fb->CommandList(mode); !list.isEmpty())
-                out << "C\t" << key << '\t' << mode << '\t' << list << '\n';
+        for (const TCommandListKind kind : {cmdCaptions, cmdTable, cmdIdents})
+            if (const QString list = fb->CommandList(kind); !list.isEmpty())
+                out << "C\t" << key << '\t' << int(kind) << '\t' << list << '\n';
     }
 }
 

@@ -231,13 +231,13 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     if (references.Count() > 0)
         for (TPeer& peer : peers)
             if (&peer != &from && peer.Numbered) Send(peer, cmChanges, references.Pack());
-    if (SystemValues.SavePrj) SaveProject();
+    if (served.Project().SavePrj) SaveProject();
     Refresh();
     Push();
 }
 
 void TMasterServer::SaveProject() {
-    SystemValues.SavePrj = false;
+    served.Project().SavePrj = false;
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {

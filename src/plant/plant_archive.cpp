@@ -15,7 +15,6 @@ constexpr TDateTime asidePause =
 class TEarlierHour {
 public:
     TEarlierHour(QByteArrayView initSection, const TTagSession& tags, bool mayBeRenamed) : tags(tags) {
-        const TScoped reading(NodeRole, quint8(nrClient));
         const auto project = LoadProjectFromArchive(initSection);
         if (!project) return;
         const TTagSession before(project);
@@ -73,7 +72,9 @@ TPlantArchive::TPlantArchive(const QString& root, TServedProject& served)
           TFieldsDataBuff slice;
           this->served.Tags().Collect(slice, 0);
           return InitSection(slice);
-      }) {}
+      }) {
+    served.Project().FieldChangeNotifier = [&served](const TFB& fb, int field) { served.Tags().Touch(fb, field); };
+}
 
 QByteArray TPlantArchive::InitSection(TFieldsDataBuff& slice) const {
     const QByteArray& image = served.Image();

@@ -7,6 +7,7 @@
 class TPlantArchive {
 public:
     TPlantArchive(const QString& root, TServedProject& served);
+    ~TPlantArchive() { served.Project().FieldChangeNotifier = {}; }
 
     // To be called before the values of a moment are noted. Begins a new hour, or goes on with one that an earlier run
     // of the server began.

@@ -42,9 +42,9 @@ public:
     void Build() {
         project.Clear();
         const TProjectScope bound(&project);
-        const TScoped role(NodeRole, quint8(nrClient));
-        const TScoped level(SecurityLevel, quint8(smEditor));
-        const TScoped upper(SimulateOnSU, true);
+        const TScoped role(project.NodeRole, nrClient);
+        const TScoped level(project.SecurityLevel, quint8(smEditor));
+        const TScoped upper(project.SimulateOnSU, true);
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
@@ -317,6 +317,14 @@ void LoadPlant(TProject& project, const QString& fileName) {
     if (!fileName.endsWith(u".plant", Qt::CaseInsensitive)) return project.LoadFromFile(fileName);
     LoadPlantText(project, ReadLines(fileName), fileName);
     project.FileName = QFileInfo(fileName).absoluteFilePath();
+}
+
+void LoadPlantToServe(TProject& project, const QString& fileName, bool simulate) {
+    project.SimulateOnSU = true;  // no lower level stands behind this server
+    project.SimPrj = simulate;
+    project.NodeRole = nrClient;
+    LoadPlant(project, fileName);
+    project.NodeRole = nrServer;
 }
 
 QStringList ReadLines(const QString& fileName) {

@@ -33,6 +33,8 @@ void BuildPlant(TProject& project, const QStringList& lines, const QString& file
 // Loads an image, or builds plant text and loads what its image holds, so that both forms give the same project.
 void LoadPlant(TProject& project, const QString& fileName);
 void LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName);
+// Loads it as a workstation would, then makes this node its server. simulate: the permission SimPrj.
+void LoadPlantToServe(TProject& project, const QString& fileName, bool simulate);
 
 QStringList ReadLines(const QString& fileName);
 QString WithoutComment(const QString& line);

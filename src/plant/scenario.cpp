@@ -28,15 +28,15 @@ public:
         ReadSteps(lines, line + 1);
 
         const TSteppedClock clock;
-        const TScoped role(NodeRole, quint8(nrRunner));
-        const TScoped upper(SimulateOnSU, true);
-        const TScoped level(SecurityLevel, quint8(smOper));
-        const TScoped simulation(SimPrj, TBool());
         const TMessageScope heard([this](const QString& text) { run.Messages << text; });
-        {
-            const TScoped building(NodeRole, quint8(nrClient));
-            LoadPlantText(run.Project, lines.first(line), fileName);
-        }
+        run.Project.SimulateOnSU = true;
+        run.Project.NodeRole = nrClient;
+        LoadPlantText(run.Project, lines.first(line), fileName);
+        run.Project.NodeRole = nrRunner;
+        run.Project.OnFieldChange = [this](int id, int number) {  // what blocks announce is heard as "<level> text"
+            if (const auto info = run.Project.FBByGlobalId(id)->MessageInfo(number))
+                run.Messages << Format(u"<%d> %s", info->Kind, info->Text);
+        };
         TPlantCycle plant(run.Project);
         size_t next = 0;
         for (quint32 tick = 0; next < steps.size(); tick += period) {

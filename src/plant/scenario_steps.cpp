@@ -17,8 +17,8 @@ TFB& TScenarioRun::Block(const TScenarioStep& step) const {
 }
 
 TTarget TScenarioRun::Field(const TScenarioStep& step) {
-    if (step.Path == u"SYSTEM.SimPrj") return {nullptr, nullptr, &SimPrj, fdtBool};
-    if (step.Path == u"SYSTEM.SecureMode") return {nullptr, nullptr, &SecurityLevel, fdtByte};
+    if (step.Path == u"SYSTEM.SimPrj") return {nullptr, nullptr, &Project.SimPrj, fdtBool};
+    if (step.Path == u"SYSTEM.SecureMode") return {nullptr, nullptr, &Project.SecurityLevel, fdtByte};
     // The name of a field may hold points too.
     qsizetype dot = step.Path.size();
     TFB* fb = nullptr;

@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include "base/format.h"
-#include "base/scoped.h"
 #include "plant/master.h"
 #include "plant/plant_text.h"
 
@@ -37,18 +36,12 @@ int Serve(const QStringList& arguments) {
     TServeOptions options;
     if (const QString port = TakeOption(args, u"--port"_s); !port.isEmpty()) options.BasePort = PortNumber(port);
     options.ArchiveRoot = TakeOption(args, u"--archive"_s);
-    SimPrj = args.removeAll(u"--simulate"_s) > 0;
+    const bool simulate = args.removeAll(u"--simulate"_s) > 0;
     if (args.size() != 1) throw EError(u"one plant at a time"_s);
 
-    // No lower level stands behind this server, so everything runs here.
-    SimulateOnSU = true;
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
-    {
-        const TScoped loading(NodeRole, quint8(nrClient));
-        LoadPlant(*project, args[0]);
-    }
-    NodeRole = nrServer;
+    LoadPlantToServe(*project, args[0], simulate);
     options.Project = project->GetName();
 
     TWaker stop;

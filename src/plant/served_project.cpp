@@ -14,7 +14,6 @@ void LogRefusal(const QString& why) {
 
 // The project as a workstation would have it.
 std::shared_ptr<TProject> SavedAndLoaded(TProject& project) {
-    const TScoped role(NodeRole, quint8(nrClient));
     const auto copy = LoadProjectFromMemory(project.Save());
     if (!copy) throw EError(u"проект не загружается"_s);
     return copy;

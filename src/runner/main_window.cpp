@@ -95,7 +95,6 @@ void TProto_RunTime::resizeEvent(QResizeEvent* e) {
 void TProto_RunTime::StartWork() {
     Assert(!cache);
     if (!InitTopLevelSettings()) return;  // an empty strip: nothing else can be started
-    NodeRole = nrClient;
     if (!LoadMenu()) {
         QApplication::quit();
         return;
@@ -251,9 +250,8 @@ void TProto_RunTime::OpenMainFrame() {
 // ── Each second ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TProto_RunTime::UpdateCaption() {
-    const QString state = cache && cache->Session()
-                              ? QString::fromUtf16(accessLevelNames[std::min<int>(SecurityLevel, smEditor)])
-                              : u"НЕТ СВЯЗИ С СЕРВЕРОМ"_s;
+    const QString state =
+        cache && cache->Session() ? QString::fromUtf16(accessLevelNames[OperatorLevel()]) : u"НЕТ СВЯЗИ С СЕРВЕРОМ"_s;
     setWindowTitle(Format(u"Система управления - %s [%s]%s%s", PlantSettings.Project,
                           FormatDateTime(u"dd.mm.yyyy hh:nn:ss", Now()), QString(10, u' '), state));
 }

@@ -51,18 +51,19 @@ TEST_F(Ticks, ScaledClockGoesOnFromWhereItStands) {
 TEST_F(Ticks, DateAndSecondsFollowTheTicks) {
     machine = TickMask - 49;
     SetCachedNow(39522.5);
-    ResetTimerState();
-    NextTimerCycle();
-    EXPECT_TRUE(SecondFlag);
+    TSecondPulse seconds;
+    seconds.Reset();
+    seconds.NextCycle();
+    EXPECT_TRUE(seconds.Flag);
     machine = (machine + 99) & TickMask;
-    NextTimerCycle();
-    EXPECT_FALSE(SecondFlag);
+    seconds.NextCycle();
+    EXPECT_FALSE(seconds.Flag);
     machine += 2;
-    NextTimerCycle();
-    EXPECT_TRUE(SecondFlag);
+    seconds.NextCycle();
+    EXPECT_TRUE(seconds.Flag);
     machine += 98;
-    NextTimerCycle();
-    EXPECT_FALSE(SecondFlag);
+    seconds.NextCycle();
+    EXPECT_FALSE(seconds.Flag);
     machine += 100 * 3600 * 24;
     EXPECT_EQ(CachedNowText(), u"16.03.2008 12:00:01");
 }

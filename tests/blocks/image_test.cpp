@@ -68,7 +68,7 @@ TEST_F(Image, CutAnywhereIsRefusedAndLeavesNothing) {
 }
 
 TEST_F(Image, RunningNodeGoesOnWithoutABlockThatCannotBeRead) {
-    const TScoped role(NodeRole, quint8(nrRunner));
+    project.NodeRole = nrRunner;
     QByteArray damaged = image;
     damaged[87] = 1;  // the queue has a child
     project.Load(damaged);
@@ -95,9 +95,8 @@ struct Settings : Image {
     Settings() {
         project.Load(image);
         project.FileName = dir.filePath(u"Plant.QXP"_s);
-        NodeRole = nrServer;
+        project.NodeRole = nrServer;
     }
-    ~Settings() override { NodeRole = nrNone; }
     QString File() const { return dir.filePath(u"Plant_Settings.qxs"_s); }
     QByteArray Saved() {
         project.SaveSettings();

@@ -42,7 +42,7 @@ TEST_F(Names, MasksNameWhatTheyMark) {
     for (const auto* c : {u"1 \"Насос\"", u"2 inverted", u"3"}) any.Define(u"condition"_s, QString::fromUtf16(c));
     any.Refs = {{255, 0, 2}, {255, 0, 3}, {255, 0, 3}};
     EXPECT_EQ(Text(any, u"BitStates"_s, 5), u"Насос, False"_s);
-    EXPECT_EQ(any.GetExtraText(0), u"True ('Насос')\r\nFalse, Inv\r\nFalse"_s);
+    EXPECT_EQ(any.GetExtraText(), u"True ('Насос')\r\nFalse, Inv\r\nFalse"_s);
 }
 
 TEST_F(Names, SetsTakeTheirMembersFromAnotherBlock) {

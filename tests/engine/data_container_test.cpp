@@ -45,7 +45,7 @@ TEST_F(Container, DefinitionsKeepTheirNamesOnlyOnTheUpperLevel) {
     };
     const TFBData& named = copy(sfProject);
     EXPECT_EQ(
-        named.GetExtraText(0),
+        named.GetExtraText(),
         u"Level ('Уровень') Тип='Вещественное' Доступ='Уставка'\r\nText ('a''b') Тип='Строка' Доступ='Редактор'"_s);
     EXPECT_TRUE(named.InVectorList());
     EXPECT_TRUE(named.FieldArchiveFlag(1));

@@ -60,10 +60,9 @@ TEST(Controller, LayoutHashOfAnEmptyOne) {
 
 // What a write does depends on what this program is for the plant.
 TEST_F(Addresses, WritesRunCommandsOnlyWhereThePlantRuns) {
-    const auto write = [this](int role, int n, auto value) {
-        NodeRole = quint8(role);
+    const auto write = [this](TNodeRole role, int n, auto value) {
+        project.NodeRole = role;
         dev.SetFieldValue(n, &value);
-        NodeRole = nrNone;
     };
     dev.Flags |= fbMiddleOnly;
     write(nrClient, 1, qint32(3));
@@ -88,6 +87,18 @@ public:
     }
 };
 
+struct TIdlePort final : TFBType<TIdlePort, TFB> {
+    static TTypeDesc Describe() { return {{fkPort, 2}}; }
+};
+
+struct TOneChannel final : TFBType<TOneChannel, TFB> {
+    TBool Channel;
+    static TTypeDesc Describe() { return {{fkModule, 99}}; }
+    int FieldLimit() const override { return 254; }
+    void* ChannelFieldAddr(int n) override { return n == 255 ? &Channel : nullptr; }
+    QString ChannelFieldName(int n) const override { return n == 255 ? u"C1"_s : QString(); }
+};
+
 }  // namespace
 
 // The block itself is served well in between: that is no news about its port.
@@ -106,4 +117,43 @@ TEST(Controller, TellsOnceWhatGoesOnFailing) {
     EXPECT_EQ(serve(false), 1);
     EXPECT_EQ(serve(true), 2);
     EXPECT_EQ(bench.Dev.Status, dsOn);
+}
+
+TEST(Controller, WaitsOnlyOnceForAPortWithoutPreServeWork) {
+    const TCollectedMessages messages;
+    TBench bench;
+    bench.Add<TIdlePort>(u"First"_s);
+    bench.Add<TIdlePort>(u"Second"_s);
+    bench.Dev.Start();
+    for (const int status : {dsNoMaster, dsWaitIO, dsOn, dsOn}) {
+        bench.Dev.Serve();
+        EXPECT_EQ(bench.Dev.Status, status);
+    }
+    EXPECT_TRUE(messages.Texts.isEmpty());
+}
+
+TEST(Controller, ReferencesToAChannelHoldWhileOtherFieldsMove) {
+    TBench bench;
+    auto& module = bench.Add<TOneChannel>(u"IO"_s);
+    const TFBAddr channel(1, 1, 255);
+    bench.Agr->Refs[0] = channel;
+    bench.Project.MoveFieldRefs(module, 1, 2, bench.Dev, 1);
+    EXPECT_EQ(bench.Agr->RefTarget(1).Value, &module.Channel);
+    EXPECT_EQ(bench.Dev.RefToText(channel), u"Mill.IO.C1"_s);
+    EXPECT_FALSE(module.FieldAddr(254));
+}
+
+TEST(Project, InReferenceEditModeAChangeIsAnnouncedAndNotBound) {
+    TBench bench;
+    bench.Project.RefEditMode = true;
+    QString told;
+    bench.Project.OnRefChange = [&told](int n, TFBAddr a, int id) {
+        told = Format(u"%d %s %d", n, AddressText(a), id);
+    };
+    bench.Agr->Refs[0] = {TFBAddr::Controller, 0, bench.Dev.FieldNumberByName(u"True")};
+    bench.Project.RefChanged(*bench.Agr, 1);
+    EXPECT_EQ(told, u"1 255.0.2 2"_s);
+    EXPECT_TRUE(bench.Project.RefsChanged() && !bench.Agr->ExecFlag);
+    bench.Project.InitAllRefs();
+    EXPECT_TRUE(!bench.Project.RefsChanged() && bench.Agr->ExecFlag);
 }

@@ -25,7 +25,6 @@ struct PlantSettingsFile : testing::Test {
     void TearDown() override {
         PlantSettings = TPlantSettings();
         SetMasterHost({});
-        SimulateOnSU = false;
     }
 };
 

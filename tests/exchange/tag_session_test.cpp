@@ -6,6 +6,7 @@
 #include "base/log.h"
 #include "engine/data_container.h"
 #include "engine/project_loader.h"
+#include "exchange/tag_tree.h"
 #include "support/bench.h"
 
 namespace {
@@ -29,6 +30,26 @@ struct Tags : testing::Test {
 };
 
 }  // namespace
+
+TEST_F(Tags, StandInATreeWhoseBranchesAreTheBlocksWithTags) {
+    data.Comment = u"Данные"_s;
+    bench.Add<TFBData>(u"Empty"_s);
+    const TTagSession session(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project));
+    const TItemTree tree(session);
+    int leaves = 0;
+    const std::function<void(const TBranchNode&)> walk = [&](const TBranchNode& node) {
+        for (const int tag : node.Leaves)
+            EXPECT_EQ(node.GetFullName() + u'.' + session.Name(tag), session.FullName(tag));
+        leaves += int(node.Leaves.size());
+        for (const TBranchNode& branch : node.Branches) walk(branch);
+    };
+    walk(tree.Root());
+    EXPECT_EQ(leaves, session.Count());
+    EXPECT_EQ(tree.Root().Branches.size(), 2u);
+    ASSERT_TRUE(tree.FindBranch(u"dev1.MILL.data"));
+    EXPECT_EQ(tree.FindBranch(u"dev1.MILL.data")->Hint, u"Данные"_s);
+    EXPECT_FALSE(tree.FindBranch(u"Dev1.Mill.Empty"));
+}
 
 TEST_F(Tags, WhatTheServerSaysReachesTagsAndBlocks) {
     EXPECT_EQ(tags->Find(u"SYSTEM.simprj"), stSimPrj);

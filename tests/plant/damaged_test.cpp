@@ -31,8 +31,8 @@ TEST(DamagedProjects, AreSurvived) {
         for (int i = 0; i < 150; ++i) {
             QByteArray damaged = image;
             damaged[random.bounded(damaged.size())] = char(random.bounded(256));
-            const TScoped role(NodeRole, quint8(i % 2 ? nrRunner : nrClient));
             TProject loaded;
+            loaded.NodeRole = i % 2 ? nrRunner : nrClient;
             try {
                 loaded.Load(damaged);
                 loaded.Start();

@@ -12,11 +12,15 @@
 #include "archive/hour_file.h"
 #include "base/scoped.h"
 #include "blocks/register.h"
+#include "engine/cycle_hooks.h"
+#include "engine/image.h"
+#include "engine/naming.h"
 #include "engine/project_loader.h"
 #include "engine/registry.h"
 #include "exchange/data_cache.h"
 #include "exchange/discovery.h"
 #include "plant/cycle.h"
+#include "plant/plant_archive.h"
 #include "plant/plant_text.h"
 #include "support/paths.h"
 #include "support/served_plant.h"
@@ -56,19 +60,48 @@ void BuildEverything(TProject& project) {
 
 }  // namespace
 
+// A property form begins with two copies of its block; the plant must not notice them come or go.
+TEST(WorkingCopy, OfEveryBlockHoldsTheSameAndLeavesTheProjectAlone) {
+    RegisterBlocks();
+    TProject project;
+    const TProjectScope bound(&project);
+    BuildEverything(project);
+    project.Dev(1)->SavePause = 77;
+    project.Load(project.Save());
+    const QByteArray image = project.Save();
+    const TShiftList* shifts = project.Shifts;
+    const int ids = project.MaxGlobalId();
+    const auto stored = [](TFB& fb) {
+        TByteWriter out;
+        SaveFBFields(out, fb, sfProject | sfValues);
+        SaveExtraBlock(out, fb, sfProject | sfValues);
+        return out.Release();
+    };
+    project.ForEachFB([&](TFB& fb) {
+        SCOPED_TRACE(DescribeFB(&fb).toStdString());
+        const TFBPtr edited = fb.MakeWorkingCopy(), unedited = fb.MakeWorkingCopy();
+        EXPECT_EQ(stored(*edited), stored(fb));
+        EXPECT_EQ(DescribeFB(edited.get()), DescribeFB(&fb));
+        EXPECT_TRUE(fb.InProject() && !edited->InProject());
+    });
+    EXPECT_EQ(project.Save(), image);
+    EXPECT_EQ(project.Shifts, shifts);
+    EXPECT_EQ(project.MaxGlobalId(), ids);
+}
+
 // Nobody sends the numbers of the tags: the server has them from the project that it runs, a workstation from its
 // image.
 TEST(Exchange, BothEndsNumberTheTagsOfEveryBlockAlike) {
     RegisterBlocks();
     const auto served = std::make_shared<TProject>(), loaded = std::make_shared<TProject>();
     BuildEverything(*served);
-    const TScoped simulated(SimulateOnSU, true);
+    served->SimulateOnSU = loaded->SimulateOnSU = true;
+    served->NodeRole = nrServer;
+    loaded->NodeRole = nrClient;
     {
-        const TScoped role(NodeRole, quint8(nrServer));
         TPlantCycle plant(*served);
         for (int i = 0; i < 3; ++i) plant.Step();
     }
-    const TScoped role(NodeRole, quint8(nrClient));
     const TProjectScope bound(loaded.get());
     loaded->Load(served->Save());
     loaded->Start();
@@ -130,10 +163,8 @@ controller K1
     TWriteResult Apply(const char16_t* block, bool save, const std::function<void(TFB&)>& edit) {
         TFB& fb = *cache->Session()->Project().FindFBByPath(u"K1.Mill."_s + QString::fromUtf16(block));
         const auto copy = [&fb] {
-            const TProjectDataLock locked;
-            TFBPtr made = CreateRegisteredFB(*fb.Device(), {fb.AgrNo, fb.Index}, fb.Key());
-            made->CopyFrom(fb);
-            return made;
+            const TProjectDataLock locked(*fb.Project());
+            return fb.MakeWorkingCopy();
         };
         const TFBPtr edited = copy(), unedited = copy();
         edit(*edited);
@@ -197,6 +228,41 @@ controller K1
         }
     }
     EXPECT_GT(events, 0);
+}
+
+TEST(Exchange, AValueThatItsBlockAnnouncesIsArchivedOnceChangedOrNot) {
+    RegisterBlocks();
+    QTemporaryDir folder;
+    const auto project = std::make_shared<TProject>();
+    LoadPlantText(*project, {u"controller K1"_s, u" aggregate A"_s, u"  D : PFBData"_s, u"   @field V Float Уставка"_s},
+                  QString());
+    TServedProject served(project, 39522.5);
+    const TPlantArchive archive(folder.path(), served);
+    TFB& data = *project->FindFBByPath(u"K1.A.D");
+    const auto noted = [&] {
+        int count = 0;
+        served.Tags().Refresh(39522.5, [&count](int) { ++count; });
+        return count;
+    };
+    data.NotifyFieldChange(1);
+    EXPECT_EQ(noted(), 1);
+    EXPECT_EQ(noted(), 0);
+    *static_cast<float*>(data.FieldAddr(1)) = 5;
+    data.NotifyFieldChange(1);
+    EXPECT_EQ(noted(), 1);
+}
+
+TEST(PlantCycle, CallsTheCycleHookUntilABlockStopsIt) {
+    TProject project;
+    project.AddDevice(1);
+    int calls = 0;
+    const TScoped hook(CycleHook, [&calls] { ++calls; });
+    TPlantCycle plant(project);
+    plant.Step();
+    project.OnStopServe();
+    plant.Step();
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(project.Dev(1)->Status, dsNoMaster);  // a second cycle would have made it the master
 }
 
 TEST_F(Connected, OrdersEditsAndMessages) {

@@ -23,8 +23,6 @@ struct ServedProject : testing::Test {
     TLogScope logging{[this](const QString& line, quint8) { log << line; }};
     TCollectedMessages messages;
     TSteppedClock clock;
-    TScoped<quint8> role{NodeRole, nrServer};
-    TScoped<bool> simulated{SimulateOnSU, true};
     std::optional<TServedProject> served;
 
     void Serve(const QStringList& lines) {
@@ -32,10 +30,10 @@ struct ServedProject : testing::Test {
         served.reset();
         const auto project = std::make_shared<TProject>();
         const TProjectScope bound(project.get());
-        {
-            const TScoped loading(NodeRole, quint8(nrClient));
-            LoadPlantText(*project, lines, QString());
-        }
+        project->SimulateOnSU = true;
+        project->NodeRole = nrClient;
+        LoadPlantText(*project, lines, QString());
+        project->NodeRole = nrServer;
         served.emplace(project, servedNoon);
     }
     void Serve(const QString& members) {
@@ -63,7 +61,6 @@ struct ServedProject : testing::Test {
 
     // What a workstation that connects now would find.
     testing::AssertionResult ImageFitsTags() {
-        const TScoped loading(NodeRole, quint8(nrClient));
         const auto project = LoadProjectFromMemory(served->Image());
         if (!project) return testing::AssertionFailure() << log.last().toStdString();
         const TTagSession loaded(project), &tags = served->Tags();

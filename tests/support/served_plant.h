@@ -30,7 +30,6 @@ public:
     ~TServedPlant() {
         Server.kill();
         Server.waitForFinished();
-        NodeRole = nrNone;
     }
     TClientOptions Client() const { return {.Project = u"motor"_s, .BasePort = port, .SearchAddress = u"127.0.0.1"_s}; }
 

@@ -16,7 +16,9 @@ public:
     void InitRefs() override;
     void Serve() override;
     void ExecCommand(int n) override;
-    QString CommandList(int mode) const override { return MasterUlu ? MasterUlu->CommandList(mode) : QString(); }
+    QString CommandList(TCommandListKind kind) const override {
+        return MasterUlu ? MasterUlu->CommandList(kind) : QString();
+    }
     QString CheckConfig() override;
 
 private:

@@ -16,7 +16,9 @@ public:
     static TTypeDesc Describe();
     void InitFieldState(int n) override;
     bool IsTEPField(int n) const override { return IsMeasured(n) || TFBObj::IsTEPField(n); }
-    quint32 ExtFieldProperty(int n) const override { return IsMeasured(n) ? 2 : TFBObj::ExtFieldProperty(n); }
+    TFieldProperty ExtFieldProperty(int n) const override {
+        return IsMeasured(n) ? fpMeasured : TFBObj::ExtFieldProperty(n);
+    }
     QString ValueName(int n, const void* value) const override;
 
 protected:

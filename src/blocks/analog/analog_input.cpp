@@ -78,8 +78,8 @@ void TIAPoint::InitFieldState(int n) {
     if (IsField<&TIAPoint::SimACP, &TIAPoint::TepSum>(n)) s.Archive = s.Transfer = false;
 }
 
-quint32 TIAPoint::ExtFieldProperty(int n) const {
-    return IsField<&TIAPoint::XTep>(n) ? 2 : TFBPAPT::ExtFieldProperty(n);
+TFieldProperty TIAPoint::ExtFieldProperty(int n) const {
+    return IsField<&TIAPoint::XTep>(n) ? fpMeasured : TFBPAPT::ExtFieldProperty(n);
 }
 
 QString TIAPoint::ValueName(int n, const void* value) const {
@@ -124,7 +124,7 @@ void TIAPoint::ValuesToCodes() {
     wHist = fresh.DifferenceCode(double(fHist));
     scale = fresh;
     SimFToCode();
-    if (NodeRole == nrRunner || NodeRole == nrServer) Flags |= fbSetPointsChanged;
+    if (NodeRunsPlant()) Flags |= fbSetPointsChanged;
 }
 
 void TIAPoint::SimFToCode() {
@@ -138,7 +138,7 @@ void TIAPoint::SimFToCode() {
 
 bool TIAPoint::SetFieldValue(int n, const void* value) {
     std::optional<TFieldUndo> undo;
-    if (NodeRole != nrClient) undo.emplace(*this);
+    if (NodeRole() != nrClient) undo.emplace(*this);
     if (TFBPAPT::SetFieldValue(n, value)) return true;
     const bool range = IsField<&TIAPoint::ADMin, &TIAPoint::ADMax, &TIAPoint::XBmin, &TIAPoint::XBmax>(n);
     if (range) ResetFilter();
@@ -187,7 +187,7 @@ void TIAPoint::FirstServe() {
 
 void TIAPoint::Serve() {
     if (!Ok) FirstServe();
-    if ((SimPrj || !AIACP) && Sim) {
+    if ((SimPrj() || !AIACP) && Sim) {
         const quint16 code = scale.Code(double(ClampToRange(double(XSim))));
         if (code != SimACP) {
             SimACP = code;
@@ -218,7 +218,7 @@ void TIAPoint::Serve() {
 }
 
 bool TIAPoint::ReadInput() {
-    if (Sim && (SimPrj || !AIACP)) {
+    if (Sim && (SimPrj() || !AIACP)) {
         if (simTimer.Elapsed() >= 10) {
             simTimer.Start();
             StepSimulation();

@@ -21,7 +21,7 @@ public:
     bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
     void ResetTEPField(int n) override;
-    quint32 ExtFieldProperty(int n) const override;
+    TFieldProperty ExtFieldProperty(int n) const override;
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;
     void Start() override;

@@ -23,11 +23,11 @@ public:
     TFB* AVsrc = nullptr;
 
     static TTypeDesc Describe();
-    quint32 ExtFieldProperty(int n) const override {
-        return IsField<&TAIntegr::XS, &TAIntegr::CurAV>(n) ? 2 : TFBObj::ExtFieldProperty(n);
+    TFieldProperty ExtFieldProperty(int n) const override {
+        return IsField<&TAIntegr::XS, &TAIntegr::CurAV>(n) ? fpMeasured : TFBObj::ExtFieldProperty(n);
     }
-    QString CommandList(int mode) const override {
-        return mode == 1 ? TFBObj::CommandList(0) : TFBObj::CommandList(mode);
+    QString CommandList(TCommandListKind kind) const override {
+        return kind == cmdTable ? TFBObj::CommandList(cmdCaptions) : TFBObj::CommandList(kind);
     }
     void ExecCommand(int n) override;
     void Serve() override;

@@ -11,8 +11,8 @@ public:
     TChannel AIACP;
 
     static TTypeDesc Describe();
-    quint32 ExtFieldProperty(int n) const override {
-        return IsField<&TSimAP::XT, &TSimAP::Out, &TSimAP::E>(n) ? 1 : TFB::ExtFieldProperty(n);
+    TFieldProperty ExtFieldProperty(int n) const override {
+        return IsField<&TSimAP::XT, &TSimAP::Out, &TSimAP::E>(n) ? fpCalculated : TFB::ExtFieldProperty(n);
     }
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;

@@ -51,7 +51,7 @@ public:
             Base::Define(what, text);
     }
 
-    QString GetExtraText(int mode) const override { return JoinLines(Base::GetExtraText(mode), Calc.Text); }
+    QString GetExtraText() const override { return JoinLines(Base::GetExtraText(), Calc.Text); }
     void AddBuildOptions(QStringList& list) override { list << Calc.Imports.split(u"\r\n"_s, Qt::SkipEmptyParts); }
     bool CodeFitsOnline() const override { return Calc.FitsLowerLevel(this->Device()->QxcMaxOnlineData); }
     QString CheckConfig() override {

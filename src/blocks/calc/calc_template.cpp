@@ -171,7 +171,6 @@ std::vector<TStProgram> TDataExample::Programs() {
 const TRefInfo* TDataExample::RefInfo(int n) const {
     static const TRefInfo required = ClassRef(acRequired);
     if (n == ClassSlot) return &required;
-    const TScoped role(NodeRole, quint8(nrServer2));  // the template knows the kinds, also on a workstation
     return TFBParamCalc::RefInfo(n);
 }
 

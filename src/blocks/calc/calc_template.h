@@ -96,6 +96,7 @@ public:
     quint8 FieldAlarmState(int n) const override;
 
 protected:
+    bool KnowsLinkedKinds() const override { return true; }  // from the template, also on a workstation
     const TFieldInfo* OwnFieldInfo(int n) const override;
     QString CheckPrograms() override { return {}; }
     bool IsMine(int n) const override { return n >= 1 && n <= OwnFieldCount && IsInstanceField(n); }

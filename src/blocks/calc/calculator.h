@@ -18,7 +18,9 @@ public:
     static TTypeDesc Describe();
     void Start() override;
     void Serve() override;
-    quint32 ExtFieldProperty(int n) const override { return IsField<&TACV::XT>(n) ? 1 : TFBCalc::ExtFieldProperty(n); }
+    TFieldProperty ExtFieldProperty(int n) const override {
+        return IsField<&TACV::XT>(n) ? fpCalculated : TFBCalc::ExtFieldProperty(n);
+    }
     void SetChildCount(int n) override { Assert(n == 0 || n == 1); }  // old projects say 1
 
 protected:

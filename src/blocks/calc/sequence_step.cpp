@@ -372,7 +372,7 @@ QString TFBSfc::ValueName(int n, const void* value) const {
     return TFBObj::ValueName(n, value);
 }
 
-QString TFBSfc::GetExtraText(int) const {
+QString TFBSfc::GetExtraText() const {
     QString text;
     for (const TCondition& c : conditions)
         AddLine(text, Format(u"%s <%s> %d <%s> %s", MemberName(c.Step), condKinds.Text(c.Kind), c.Delay,

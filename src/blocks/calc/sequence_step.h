@@ -56,7 +56,7 @@ public:
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
     QString ValueName(int n, const void* value) const override;
-    QString GetExtraText(int mode) const override;
+    QString GetExtraText() const override;
     QString CheckConfig() override;
 
 protected:

@@ -41,7 +41,7 @@ void TFBPortion::InitRefs() {
 
 void TFBPortion::Serve() {
     // Portions are entered by those who may tune.
-    MenuMask = SecurityLevel >= smTuning ? 0x3FFF : 0x3FF0;
+    MenuMask = SecurityLevel() >= smTuning ? 0x3FFF : 0x3FF0;
 }
 
 void TFBPortion::ExecCommand(int n) {

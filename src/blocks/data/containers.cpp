@@ -42,7 +42,7 @@ void TFBTabStr::LoadFieldExtra(TByteReader& file, int n) {
     columns[size_t(n - 1)] = {quint8(n), name.left(10), unit.left(10), file.U32()};
 }
 
-QString TFBTabStr::GetExtraText(int) const {
+QString TFBTabStr::GetExtraText() const {
     QString text;
     for (int n = 1; n <= OwnFieldCount; ++n) {
         const TTableColumn& c = columns[size_t(n - 1)];

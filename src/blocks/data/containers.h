@@ -8,7 +8,7 @@ class TFBTabStr final : public TFBType<TFBTabStr, TFBData> {
 public:
     static TTypeDesc Describe() { return {{fkVector, 2}, fbLink}; }
     std::span<const TTableColumn> GetTableRef() const override { return columns; }
-    QString GetExtraText(int mode) const override;
+    QString GetExtraText() const override;
     void DeleteField(int n) override;
     void InsertField(int n) override;
     void Define(const QString& what, const QString& text) override;

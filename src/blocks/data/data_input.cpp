@@ -37,7 +37,7 @@ const TFieldInfo* TFBDataInp::OwnFieldInfo(int n) const {
 }
 
 void TFBDataInp::Enter() {
-    if (NodeRole == nrRunner || NodeRole == nrServer) entered = SimulateOnSU || FBOnlyOnMiddleLevel(this);
+    if (NodeRunsPlant()) entered = SimulateOnSU() || FBOnlyOnMiddleLevel(this);
 }
 
 void TFBDataInp::Serve() {

@@ -5,7 +5,7 @@
 #include "engine/project.h"
 
 void TFBShift::Constructed() {
-    if (!Project()) return;
+    if (!Project() || IsWorkingCopy()) return;
     Assert(!Project()->Shifts, u"В проекте может быть только один ФБ \"Рабочие смены\""_s);
     Project()->Shifts = &shifts;
 }

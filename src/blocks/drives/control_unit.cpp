@@ -104,7 +104,7 @@ quint32 TUlu::SimulatedTrust() {
 
 // While simulation runs, Sim keeps the trust modes of the real sensors above its two flags.
 void TUlu::SwitchSimulationTo(quint32 trustModes) {
-    const bool wanted = SimPrj && (Sim & 1), runs = Sim & 2;
+    const bool wanted = SimPrj() && (Sim & 1), runs = Sim & 2;
     if (wanted == runs) return;
     if (runs) {
         RefModes = quint32(Sim) & ~3u;

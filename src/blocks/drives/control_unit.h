@@ -116,7 +116,7 @@ private:
     };
     void ServePass(qint32& command, TInterlock il);
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
-    bool MayForce() const { return EnaForce || SecurityLevel == smTuning; }
+    bool MayForce() const { return EnaForce || SecurityLevel() == smTuning; }
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
 

@@ -153,7 +153,7 @@ void TUlu::UpdateStatusFlags() {
 
     const auto bit = [](bool offered, TUluCommand command) { return offered ? 1 << (command - 1) : 0; };
     const bool alarm = Mode == umAlarm, manual = Mode == umManual, automatic = Mode == umAuto;
-    const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel == smTuning);
+    const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel() == smTuning);
     const int repair = RefTrustMode(ReadyRef());
     MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
                        bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) | bit(move, ucStop) |
@@ -177,7 +177,7 @@ void TUlu::WithdrawCommand(TUluCommand command) {
 // The lower level will execute the command; its part that concerns the sensors is done here as well, since trust modes
 // are kept on both levels.
 void TUlu::CommandToNU(int n) {
-    if (SimulateOnSU || !HasFlag(fbLowerOnly) || !IsField<&TFBObj::Command>(n) || AlarmNo == anInnerFault) return;
+    if (!RunsElsewhere() || !IsField<&TFBObj::Command>(n) || AlarmNo == anInnerFault) return;
     switch (Command) {
         case ucToRepair: ChangeTrust(ReadyRef(), tmTrue, tmFalse); break;
         case ucFromRepair: ChangeTrust(ReadyRef(), tmFalse, tmTrue); break;

@@ -31,7 +31,7 @@ const TFieldInfo* TDoFB::OwnFieldInfo(int n) const {
 }
 
 bool TDoFB::SetFieldValue(int n, const void* value) {
-    if (NodeRole == nrClient) return TFBObj::SetFieldValue(n, value);
+    if (NodeRole() == nrClient) return TFBObj::SetFieldValue(n, value);
     if (IsField<&TDoFB::Sim>(n)) {
         // The upper bits hold the trust modes of the real sensors while simulation runs: a 0 must not wipe them out.
         const qint32 merged = (Sim & ~1) | (qint32(IntegerValue(value, fdtLong)) & 1);

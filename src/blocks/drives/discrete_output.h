@@ -44,7 +44,7 @@ public:
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
-    bool Simulated() const { return Sim != 0 && SimPrj; }
+    bool Simulated() const { return Sim != 0 && SimPrj(); }
     void SwitchOutputsOff();  // at once, whatever the kind of control
 
     quint8 lastDirective = drClrOuts;

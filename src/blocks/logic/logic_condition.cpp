@@ -56,7 +56,7 @@ void TLogicCond::Define(const QString& what, const QString& text) {
     c.Name = m.captured(3);
 }
 
-QString TLogicCond::GetExtraText(int) const {
+QString TLogicCond::GetExtraText() const {
     QString text;
     for (int n = 1; n <= RefCount(); ++n) {
         const TCondition& c = conditions[size_t(n - 1)];

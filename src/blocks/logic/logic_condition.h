@@ -22,7 +22,7 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
-    QString GetExtraText(int mode) const override;
+    QString GetExtraText() const override;
     QString ValueName(int n, const void* value) const override;
 
 protected:

@@ -27,7 +27,9 @@ public:
     void Start() override;
     void Serve() override;
     void ExecCommand(int n) override;
-    QString CommandList(int mode) const override { return mode == 0 ? u"Установка значения;"_s : QString(); }
+    QString CommandList(TCommandListKind kind) const override {
+        return kind == cmdCaptions ? u"Установка значения;"_s : QString();
+    }
 
 private:
     void TestBounds();

@@ -75,7 +75,7 @@ TTypeDesc TCommonMenu::Describe() {
 
 void TCommonMenu::SetLines(const QStringList& list) {
     lines = list;
-    Items = CommandList(0);
+    Items = CommandList(cmdCaptions);
 }
 
 void TCommonMenu::Define(const QString& what, const QString& text) {
@@ -84,7 +84,7 @@ void TCommonMenu::Define(const QString& what, const QString& text) {
 }
 
 void TCommonMenu::Start() {
-    Items = CommandList(0);
+    Items = CommandList(cmdCaptions);
 }
 
 void TCommonMenu::Serve() {

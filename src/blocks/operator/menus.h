@@ -49,7 +49,9 @@ public:
     static TTypeDesc Describe();
     void Start() override;
     void Serve() override;
-    QString CommandList(int mode) const override { return mode == 0 ? lines.join(u';') : QString(); }
+    QString CommandList(TCommandListKind kind) const override {
+        return kind == cmdCaptions ? lines.join(u';') : QString();
+    }
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;  // @item LINE

@@ -30,7 +30,7 @@ bool TInterf::SetFieldValue(int n, const void* value) {
 }
 
 bool TValueInput::SetFieldValue(int n, const void* value) {
-    return (Ilock && n == TypeInfo().FieldNamed(u"EdVal") && SecurityLevel != smEditor) ||
+    return (Ilock && n == TypeInfo().FieldNamed(u"EdVal") && SecurityLevel() != smEditor) ||
            TInterf::SetFieldValue(n, value);
 }
 

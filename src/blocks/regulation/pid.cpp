@@ -189,7 +189,7 @@ void TPid::Define(const QString& what, const QString& text) {
     Selections.back().Tag = quint8(text.section(u' ', 1).toUInt());
 }
 
-QString TPid::GetExtraText(int) const {
+QString TPid::GetExtraText() const {
     const auto name = [this](int n) { return Device() ? Device()->RefToText(RefAt(n)) : QString(); };
     QStringList lines;
     int n = FixedRefs();

@@ -49,7 +49,7 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;  // "@selection MODE TAG"
-    QString GetExtraText(int mode) const override;
+    QString GetExtraText() const override;
     QString CheckConfig() override { return {}; }
 
     float AveragePeriod() const { return averagePeriod; }  // ticks between moves of the actuator, times TimeBase

@@ -47,7 +47,7 @@ void TPidLow::Serve() {
 
 void TPidLow::Regulate() {
     const double unit = TimeBase < std::size(unitTicks) ? unitTicks[TimeBase] : 1;
-    if (SimPrj && Sim)
+    if (SimPrj() && Sim)
         ServeModel(unit);
     else if (valueIn)
         PV = *valueIn;

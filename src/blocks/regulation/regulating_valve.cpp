@@ -81,12 +81,12 @@ void TIVC::RecalcZones() {
     wNoReg = std::max({Round<quint16>(codes * factor(u"wNoReg", kNoReg)), wDB, wDOff});
     wLim = Round<quint16>(codes * factor(u"wLim", kLim));
     wTSW = Narrow<quint16>(CoastTime());
-    if (NodeRole == nrRunner || NodeRole == nrServer) Flags |= fbSetPointsChanged;
+    if (NodeRunsPlant()) Flags |= fbSetPointsChanged;
 }
 
 bool TIVC::SetFieldValue(int n, const void* value) {
     std::optional<TFieldUndo> undo;
-    if (NodeRole != nrClient) undo.emplace(*this);
+    if (NodeRole() != nrClient) undo.emplace(*this);
     if (TUlu::SetFieldValue(n, value)) return true;
     if (IsField<&TIVC::wDB>(n)) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
     if (IsField<&TIVC::CTm, &TIVC::FB0, &TIVC::FB100, &TIVC::SW, &TIVC::Gap, &TIVC::wDB, &TIVC::DB, &TIVC::Prec>(n) ||

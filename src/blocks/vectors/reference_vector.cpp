@@ -57,8 +57,7 @@ void TFBRefVector::WriteToRef(int n) {
     if (n < 1 || n > RefCount() || ElemType() == fdtFB || !fields[size_t(n - 1)]) return;
     TFB* fb = RefTarget(n).FB;
     Assert(fb, u"Нет ФБ у элемента "_s + DescribeFBRef(*this, n));
-    const TScoped role(NodeRole, quint8(nrServer2));
-    if (fb->CanOperatorSetField(int(RefAt(n).Field))) fb->SetFieldValue(int(RefAt(n).Field), Element(n));
+    fb->SetFieldFromProgram(int(RefAt(n).Field), Element(n));
 }
 
 QString TFBRefVector::ValueName(int n, const void* value) const {

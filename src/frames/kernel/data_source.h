@@ -65,6 +65,10 @@ inline bool IsConnected() {
     return DataSource() && DataSource()->IsConnected();
 }
 TFieldValue ReadTag(QStringView path);  // of unknown kind when there is none
+// The access level of whoever sits at the screen; an operator's while there is no connection.
+inline TSecureMode OperatorLevel() {
+    return TSecureMode(std::min<quint32>(ReadTag(u"SYSTEM.SecureMode").Raw, smEditor));
+}
 
 // Every connection has a number of its own, so that what began under one is not finished under the next.
 enum class TConnectionNo : quint32 { None };

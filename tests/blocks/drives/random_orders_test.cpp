@@ -17,6 +17,8 @@ struct RandomOrders : testing::TestWithParam<int> {
     static void SetUpTestSuite() { RegisterBlocks(); }
 
     RandomOrders() {
+        project.SimulateOnSU = true;
+        project.SimPrj = true;
         TDevice& dev = project.AddDevice(1);
         dev.Flags |= fbMiddleOnly;
         dev.SetAgr(1, TFBOwner<TAgr>(static_cast<TAgr*>(CreateRegisteredFB(dev, {1, 0}, {fkAggregate, 1}).release())));
@@ -64,14 +66,11 @@ struct RandomOrders : testing::TestWithParam<int> {
         if (OneIn(4)) unit->Command = Any(ucNone, ucClearAlarms);
         if (OneIn(8)) unit->ADir = OneIn(2);
         if (OneIn(50)) unit->Sim ^= 1;
-        if (OneIn(50)) SecurityLevel = quint8(Any(smOper, smEditor));
+        if (OneIn(50)) project.SecurityLevel = quint8(Any(smOper, smEditor));
     }
 
     static inline quint32 tick = 0;
     TScoped<TTickSource> clock{TickSource, [] { return tick; }};
-    TScoped<bool> upper{SimulateOnSU, true};
-    TScoped<TBool> simulation{SimPrj, true};
-    TScoped<quint8> level{SecurityLevel, quint8(smOper)};
     std::mt19937 random{4};
     TProject project;
     TFBData* wiring;

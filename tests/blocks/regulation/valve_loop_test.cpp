@@ -17,6 +17,7 @@ struct ValveLoop : testing::Test {
     }
 
     ValveLoop() {
+        project.SimulateOnSU = true;
         TDevice& dev = project.AddDevice(1);
         dev.Flags |= fbMiddleOnly;
         dev.SetAgr(1, TFBOwner<TAgr>(static_cast<TAgr*>(CreateRegisteredFB(dev, {1, 0}, {fkAggregate, 1}).release())));
@@ -48,7 +49,6 @@ struct ValveLoop : testing::Test {
 
     static inline quint32 tick = 0;
     TScoped<TTickSource> clock{TickSource, [] { return tick; }};
-    TScoped<bool> upper{SimulateOnSU, true};
     std::mt19937 random{4};
     TProject project;
     TIVC* valve;
@@ -75,8 +75,8 @@ TEST_F(ValveLoop, AnySetPointIsReachedWithoutAnAlarm) {
 TEST_F(ValveLoop, SetPointsTravelToTheLowerLevel) {
     project.Dev(1)->Flags &= quint16(~fbMiddleOnly);
     valve->Flags |= fbLowerOnly;
-    const TScoped lower(SimulateOnSU, false);
-    const TScoped role(NodeRole, quint8(nrRunner));
+    project.SimulateOnSU = false;
+    project.NodeRole = nrRunner;
     const auto sent = [this](int flag) {
         Serve();
         const bool changed = valve->HasFlag(flag);

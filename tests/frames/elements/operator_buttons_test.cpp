@@ -87,7 +87,7 @@ TEST_F(OperatorButton, ABellRingsOnlyWhileItIsHeld) {
 }
 
 TEST_F(OperatorButton, ASwitchTurnsWhenThePlantHasTurned) {
-    const TScoped level(SecurityLevel, quint8(smTuning));
+    plant.Set(u"SYSTEM.SecureMode"_s, smTuning, fdtByte);
     plant.Set(u"K1.A.S"_s, 0, fdtBool);
     plant.Set(u"K1.A.May"_s, 0, fdtBool);
     auto& toggle = Open<TDataSwitchButton>(
@@ -106,7 +106,7 @@ TEST_F(OperatorButton, ASwitchTurnsWhenThePlantHasTurned) {
     RefreshAll(*frame);
     EXPECT_TRUE(toggle.StateOn);
     EXPECT_EQ(press(), u"S = False");
-    SecurityLevel = smOper;
+    plant.Set(u"SYSTEM.SecureMode"_s, smOper, fdtByte);
     EXPECT_EQ(press(), u"");
 }
 

@@ -22,7 +22,10 @@ void TSoundGen::Switch(bool on) {
     const int number = source.FbNumber(DataLink.FieldName.Fb());
     const TFB* fb = source.Project() ? source.Project()->FBByGlobalId(number) : nullptr;
     message->FBNumber = quint16(number);
-    message->FieldIndex = quint8(fb ? fb->FieldNumberByName(DataLink.FieldName.Field()) : 0);
+    if (fb) {
+        const TProjectDataLock locked(*source.Project());
+        message->FieldIndex = quint8(fb->FieldNumberByName(DataLink.FieldName.Field()));
+    }
     player->AddMessage(message);
 }
 

@@ -70,7 +70,7 @@ std::vector<TLink> TDataSwitchButton::Links() {
 }
 
 void TDataSwitchButton::MouseDown(const TMouse& m) {
-    if (m.Button != Qt::LeftButton || SecurityLevel < AcessLevel) return;
+    if (m.Button != Qt::LeftButton || OperatorLevel() < AcessLevel) return;
     const TFieldValue allowed = ReadTag(DataEnabled.FieldName.Name);
     if (allowed.Kind != fdtUnknown && allowed.Raw == 0) return;
     TPlantOrder order(*this);

@@ -11,9 +11,10 @@ static constexpr char16_t extAlarm[] = u"EnumOR_AlarmNo";
 
 bool TProtoFBComp::IsBound() const {
     const TDataSource* source = DataSource();
-    if (!source || !source->FbNumber(FbIdentity.FbName.Name)) return false;
+    const int number = source ? source->FbNumber(FbIdentity.FbName.Name) : 0;
+    if (!number) return false;
     const TProject* project = source->Project();
-    const TFB* fb = project ? project->FindFBByPath(FbIdentity.FbName.Name) : nullptr;
+    const TFB* fb = project ? project->FBByGlobalId(number) : nullptr;
     return !fb || FbIdentity.IsAllowed(fb->Key());
 }
 
@@ -47,8 +48,10 @@ void TProtoFBComp::CheckDesign(QStringList& problems) {
         problems << Format(u"%s - Неверная привязка Функционального блока", name);
         return;
     }
-    const TProject* project = DataSource()->Project();
-    const TFB* fb = project ? project->FindFBByPath(name) : nullptr;
+    TProject* project = DataSource()->Project();
+    if (!project) return;
+    const TProjectDataLock locked(*project);
+    const TFB* fb = project->FindFBByPath(name);
     if (!fb) return;
     const auto checkTransfer = [&](QStringView field) {
         if (!fb->FieldTransferFlag(fb->FieldNumberByName(field)))
