@@ -100,6 +100,7 @@ bool TIVC::SetFieldValue(int n, const void* value) {
 // So near an end that nothing can be regulated there, a set point means the end.
 quint16 TIVC::SetPointCode() {
     const double range = double(FBMax) - FBMin, near = wNoReg * FDiv(range, Span());
+    if (range < 0) ThrowOutOfRange();  // each end would mean the other, and the drive would reverse in every cycle
     if (SP <= FBMin + near)
         SP = FBMin;
     else if (SP >= FBMax - near)
