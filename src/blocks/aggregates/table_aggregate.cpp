@@ -8,7 +8,7 @@ void TTableAgr::Start() {
     rows.clear();
     for (int n = 1; n <= ChildCount(); ++n) {
         TFB* fb = Member(n);
-        // The first member that knows columns decides what the table is of.
+        // The first member that has columns gives the type of the rows.
         const bool row =
             fb && (rows.empty() ? !fb->GetTableRef().empty() : fb->Kind == rows[0]->Kind && fb->Type == rows[0]->Type);
         if (row) rows.push_back(fb);

@@ -22,7 +22,7 @@ public:
     QString CheckConfig() override;
 
 private:
-    // The place of a field: in the master, else behind its reference, else nowhere.
+    // The address of a status field: the master's field, else what its reference names, else a constant 0.
     template <auto Master, auto Input>
     static void* StateAt(TFB& fb);
     static void* ModeAt(TFB& fb);

@@ -23,7 +23,7 @@ public:
 
 protected:
     static bool IsMeasured(int n) { return IsField<&TFBPAPT::XI, &TFBPAPT::XT, &TFBPAPT::DXT>(n); }
-    void NotifyValueChanged();  // the archive may take XI and XT now
+    void NotifyValueChanged();  // tells the archive that XI and XT are worth a record
     float ClampToRange(double x) const {
         return float(std::clamp(x, double(std::min(XBmin, XBmax)), double(std::max(XBmin, XBmax))));
     }

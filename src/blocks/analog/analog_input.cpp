@@ -235,7 +235,7 @@ bool TIAPoint::ReadInput() {
     return true;
 }
 
-// Approaches the simulated code by a part of the rest; where that part is too small for a step, the divisor shrinks.
+// ACP moves towards SimACP by a fraction of the distance. While that fraction is less than one code, it grows.
 void TIAPoint::StepSimulation() {
     if (SimACP == ACP || simStep >= wSimF) {
         simStep = 0;
@@ -297,7 +297,7 @@ void TIAPoint::UpdateAlarms() {
             SetAlarm(XALL, false);
         SetAlarm(XALINT, ACPf2 < ADMin);
     } else {
-        SetAlarm(XALINT, false);  // it may have come while the other alarms were locked
+        SetAlarm(XALINT, false);  // XALINT can rise while IlAlm locks the other alarms
         if (alarmsCleared) return;
         if (ACPf2 <= wBH - wHist) SetAlarm(XAH, false);
         if (ACPf2 >= wBL + wHist) SetAlarm(XAL, false);

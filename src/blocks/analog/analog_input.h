@@ -43,7 +43,7 @@ private:
     void ValuesToCodes();
     void SimFToCode();
     void FirstServe();
-    bool ReadInput();  // false: there is nothing to measure
+    bool ReadInput();  // false: neither a channel nor a simulation gives a code
     void StepSimulation();
     void Average();
     void UpdateAlarms();

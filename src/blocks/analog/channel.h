@@ -1,5 +1,5 @@
-// Analog channels carry 16-bit codes, some as words, some as signed numbers with the same bits but the first. The
-// blocks calculate in words and tell the two apart only where they touch a channel.
+// Analog channels carry 16-bit codes, as words or as signed numbers that are 32768 less. The blocks calculate in words;
+// TChannel converts when it reads or writes a signed channel.
 #pragma once
 
 #include <optional>
@@ -48,5 +48,5 @@ struct TModuleRange {
 };
 std::optional<TModuleRange> ModuleRangeOf(const TFB& fb, int reference);
 
-// The lines that every analog block adds to its check of the range of codes.
+// Adds a finding to text for each end of adMin..adMax that lies outside the module's range.
 void CheckModuleRange(const TFB& fb, int reference, int adMin, int adMax, QString& text);

@@ -168,7 +168,7 @@ void TIAOut::Serve() {
     }
     if (RunsElsewhere()) return;
     if (AO.Read() == Cmd) {
-        rampTimer.Stop();  // else the time of standing would be made up for by a jump
+        rampTimer.Stop();  // a timer left running would let the next ramp begin with a jump
     } else if (!rampTimer.Running()) {
         rampTimer.Start();
         moved = 0;

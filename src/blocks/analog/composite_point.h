@@ -19,7 +19,7 @@ private:
     void Measure();
     void UpdateAlarms();
     void SetAlarm(TBool& flag, bool value);
-    bool Held();  // the better state has lasted long enough to be believed
+    bool Held();  // the value has been back in bounds for THold, so an alarm may go
 
     TAnalogScale scale;
     TTickTimer holdTimer, fastTimer, notifyTimer;

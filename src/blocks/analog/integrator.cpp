@@ -149,7 +149,7 @@ void TAIntegr::StepBack() {
         std::move_backward(EdVal.begin(), EdVal.begin() + n - 1, EdVal.begin() + n);
         std::move_backward(IsOk.begin(), IsOk.begin() + n - 1, IsOk.begin() + n);
     }
-    // Only the last value is known well enough to be taken out of the mean.
+    // Only the weight of the last value is kept, so a second step back leaves the mean as it is.
     const float last = std::exchange(weight, 0.0f);
     if (Mode == imHistory) {
         XS = SXS;

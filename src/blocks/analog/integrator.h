@@ -40,5 +40,5 @@ private:
     void Clear();
 
     float weight = 0;      // of the last value; 0 when that has been taken back
-    bool cleared = false;  // PXS shows a weight, but nothing of it is in the mean
+    bool cleared = false;  // after Clear, PXS still shows the last weight, which the next value must not add to
 };

@@ -13,7 +13,7 @@ TTypeDesc TAsp::Describe() {
             {R<&TAsp::AOut>(rkFloatOut, u"AOut"_s, u"Аналоговый выход"_s, acOptionalRW)}};
 }
 
-// While the output follows the set point, the program may lead it too.
+// With Follow set, SP is work data, which programs may write.
 const TFieldInfo* TAsp::OwnFieldInfo(int n) const {
     static const TFieldInfo led = [] {
         TFieldInfo info = *StaticInfo().Field(FieldNo<&TAsp::SP>());

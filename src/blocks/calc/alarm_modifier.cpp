@@ -20,7 +20,7 @@ const TValueNames& Levels() {
     return levels;
 }
 
-// Windows ask for texts, and so do those who write messages; a modifier answers one at a time.
+// Several threads ask for texts, and a modifier keeps the question in its fields: so one lock serves them in turn.
 struct TWatch {
     TFBAlm* Modifier;
     int Index;
@@ -45,7 +45,7 @@ void ModifyLevel(const TFB& fb, int n, const void* value, quint8& level) {
     Modify(fb, n, value, [&](const TWatch& w, quint8 v) { level = w.Modifier->LevelFor(w.Index, v, level); });
 }
 
-// Of a vector that suits, the element of an alarm that is on.
+// The vector's element for this value of an alarm; nil for value 0, and for a vector of another kind or too short.
 template <class T>
 T* ElementFor(TFBVectorBase* vector, int alarm) {
     const bool has = vector && vector->ElemType() == StorageOf<T>() && alarm >= 1 && alarm <= vector->ChildCount();

@@ -1,4 +1,4 @@
-// Blocks that let alarms of others speak in words of the plant, and weigh them anew.
+// Blocks that give the alarms of other blocks the plant's own texts and levels.
 #pragma once
 
 #include "blocks/calc/calculator.h"
@@ -42,7 +42,7 @@ private:
     int watched = 0;
 };
 
-// Once: from then on the blocks' texts and levels pass through the modifiers.
+// Called once at start; from then on the blocks' texts and levels pass through the modifiers.
 void InstallAlarmModifiers();
 
 // An alarm of its own that mirrors a field of another block.

@@ -174,7 +174,7 @@ const TRefInfo* TDataExample::RefInfo(int n) const {
     return TFBParamCalc::RefInfo(n);
 }
 
-// The template's description, unless it has changed so that the value here is still of another kind.
+// A field is described by the template, except while the value here is still of the template's former storage kind.
 const TFieldInfo* TDataExample::OwnFieldInfo(int n) const {
     const TFieldInfo* own = TDataClass::OwnFieldInfo(n);
     const TFieldInfo* shared = tmpl && n <= tmpl->OwnFieldCount ? tmpl->FldInfoByIndex(n) : nullptr;
@@ -188,7 +188,7 @@ void TDataExample::ResolveTemplate() {
     if (tmpl != synced) SyncWithClass(false);
 }
 
-// A field that the template shares: what it refers to, or the template's own value.
+// Points a shared field at what the template's field refers to, or else at the template's field itself.
 void TDataExample::CopyTemplateRef(int n) {
     const TFBAddr a = tmpl->RefAt(n);
     const TFB* target = a ? tmpl->Device()->FBByAddr(a) : nullptr;
@@ -198,8 +198,8 @@ void TDataExample::CopyTemplateRef(int n) {
                                                 : a;
 }
 
-// A field that the program names: the instance's own in place of the template's, its controller in place of the
-// template's.
+// Translates an address of the template's program: an instance field becomes this block's, and the template's
+// controller becomes this block's controller.
 TFBAddr TDataExample::FromTemplate(TFBAddr a) const {
     const TFB* target = a ? tmpl->Device()->FBByAddr(a) : nullptr;
     if (!target) return a;

@@ -1,6 +1,6 @@
 #include "blocks/calc/data_calculator.h"
 
-// A program counts its parameters from the fields on, so another number of fields leaves only their references.
+// The program's parameters are numbered behind the fields, so a change of the field count drops their references.
 void TFBDataCalc::FieldCountChanging(int n) {
     if (RefCount() < n || OwnFieldCount) SetNRefs(n);
 }

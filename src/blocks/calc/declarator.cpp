@@ -6,7 +6,7 @@
 
 namespace {
 
-// The aggregate of the declarator whose reference was described last: its tests know nothing but the candidate.
+// The aggregate of the declarator whose reference was described last. The checks below get only the candidate.
 thread_local const TAgr* home = nullptr;
 
 bool SameAggregate(const TFB& candidate, QString& refusal) {
@@ -55,7 +55,7 @@ const TRefInfo* TDeclare::RefInfo(int n) const {
     return &info;
 }
 
-// Another kind allows other targets.
+// An inner and an outer reference allow different targets, so the old target is dropped.
 void TDeclare::SetInstanceField(int n, bool outside) {
     TFBParamCalc::SetInstanceField(n, outside);
     if (n > RefCount()) return;

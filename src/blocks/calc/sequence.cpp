@@ -55,7 +55,7 @@ void TSFCBlock::Serve() {
         if (Step) StepAt(Step).AL_IL = true;
         if (blockingStep) ActivateStep(blockingStep);
     } else if (requestedStep) {
-        // Out first: a request for what is no step must not come back in every cycle.
+        // The request is cleared first, so that one for a member that is no step does not fail in every cycle.
         const int wanted = std::exchange(requestedStep, 0);
         if (requestingStep == Step) ActivateStep(wanted);
     } else {

@@ -71,7 +71,7 @@ void TFBPortion::Clear() {
     for (TPortion& portion : portions) std::ranges::fill(portion, 0.0f);
 }
 
-// Takes the result vector. An empty one is no portion, and one for which there is no room stays where it is.
+// Moves the result vector into the queue, unless the vector is empty or the queue is full.
 void TFBPortion::Push() {
     TPortion portion(size_t(components), 0.0f);
     float sum = 0;
@@ -90,7 +90,7 @@ void TFBPortion::Pop() {
     if (NPrecGB > 0) --NPrecGB;
 }
 
-// Neither joins a marked portion with one that is not.
+// A marked portion is never joined with an unmarked one.
 void TFBPortion::JoinLastTwo() {
     if (NSamples < 2 || NSamples - NPrecGB == 1) return;
     TPortion &last = portions[NSamples - 1u], &before = portions[NSamples - 2u];

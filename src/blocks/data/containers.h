@@ -1,4 +1,4 @@
-// Containers whose fields mean something to others.
+// Data containers with a special use: the row of a table and the commutator.
 #pragma once
 
 #include "engine/data_container.h"

@@ -3,7 +3,7 @@
 namespace {
 
 constexpr quint8 formatVersion = 1;
-constexpr int slotBytes = 5;  // the byte, and the place of an address that means nothing in a file
+constexpr int slotBytes = 5;  // the byte of the slot, then four unused bytes
 
 }  // namespace
 

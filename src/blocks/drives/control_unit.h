@@ -43,7 +43,7 @@ public:
 
     TIn<TBool> LSIn, RSIn, ALIn;  // always bound, to constants if need be
     TIn<TBool> S0In, S1In, IL0In, IL1In;
-    TBool S0, S1;         // whether the unit stands at either end: the sensor's word, without one an estimate
+    TBool S0, S1;         // whether the unit stands at either end, by its sensor or else by the estimate
     qint32 PosTicks = 0;  // travel estimate: 0 is state 0, CTm is state 1
 
     static TTypeDesc Describe();
@@ -77,21 +77,21 @@ protected:
     virtual void StopOnFault();
     virtual void EstimateState() {}                       // S0 and S1, before the modes are served
     virtual void Supervise() {}                           // the ordered move, after them
-    virtual void HoldOutputs() {}                         // what must stay on after each change of state or mode
+    virtual void HoldOutputs() {}                         // sets the held outputs after a change of state or mode
     virtual qint64 TravelSpeed(bool) const { return 1; }  // of the estimate towards state 0 or 1
 
     // Outputs as wired; LS and AL_IN read False, RS True; no end sensors.
     static quint32 SimulatedTrust();
     static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
-    void ServeLogic();  // everything but the status
+    void ServeLogic();  // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
     void UpdateTravel();
     void MoveEstimate(qint64 step);  // of the travel, by ticks of the applied directive
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
-    void StartMove();                           // away from the stable state
+    void StartMove();                           // orders a move to the state opposite to SSF
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;

@@ -1,4 +1,4 @@
-// Who may order the unit about: commands, interlocks, the local key, faults and the program.
+// The modes of a control unit, and who may give it orders: commands, interlocks, the local key, faults and the program.
 #include "blocks/drives/control_unit.h"
 
 void TUlu::Serve() {
@@ -52,7 +52,7 @@ bool TUlu::ServeModes() {
     const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
     const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
     qint32 command = std::exchange(Command, 0);
-    // One mode may lead to the next at once; a unit that finds no rest is a fault of this logic.
+    // One mode may lead to the next in the same cycle. More than six passes mean that the rules go round in a circle.
     for (int pass = 1;; ++pass) {
         Assert(pass <= 6, u"Режим УЛУ не устанавливается"_s);
         const quint8 mode = Mode;
@@ -174,8 +174,7 @@ void TUlu::WithdrawCommand(TUluCommand command) {
     SureMenuMask &= others;
 }
 
-// The lower level will execute the command; its part that concerns the sensors is done here as well, since trust modes
-// are kept on both levels.
+// The lower level executes the command. A change of a trust mode is made here too, because both levels keep them.
 void TUlu::CommandToNU(int n) {
     if (!RunsElsewhere() || !IsField<&TFBObj::Command>(n) || AlarmNo == anInnerFault) return;
     switch (Command) {

@@ -90,7 +90,7 @@ void TVLV2::ServeUnit() {
     if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Closing, false, vaTorqueClosing);
     if (AlarmNo != anInnerFault) TorqueWhileMoving(torque.Opening, true, vaTorqueOpening);
     DistrustStuckSwitch();
-    // Somebody moved the gate by hand, so the unit is local whatever its key was made to say.
+    // Somebody moved the gate by hand: a local key that is forced to False is now forced to True.
     if (AlarmNo == vaMovedUnasked) ChangeTrust(LocalKeyRef(), tmFalse, tmTrue);
 
     UpdateStatusFlags();

@@ -55,7 +55,7 @@ void TMotor::Supervise() {
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (arrived) {
-        // A motor that has not followed its order has not changed by itself.
+        // After a failed start or stop the running signal differs anyway; that alarm is kept.
         if (AlarmNo != (runs ? maNoStop : maNoStart)) SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
         SetState(BaseSt, false);
     }

@@ -53,7 +53,7 @@ void TSfcUlu::ServeUnit() {
     UpdateStatusFlags();
 }
 
-// The sequence may be on its way already; the time for it begins anew with each order.
+// Each order restarts the control time, also when the sequence is already in the step that it asks for.
 void TSfcUlu::Lead(TPhase to) {
     const TPhase there = to == phStarting ? phWorking : phParked;
     if (phase == there) return;
@@ -86,7 +86,7 @@ void TSfcUlu::Supervise() {
             SetAlarmNo(SSF ? maStoppedUnasked : maRunsUnasked);
         }
     }
-    // A sequence that hangs in a step does not move the unit any longer.
+    // Once the control time has run out, the unit no longer counts as moving, although the step is still active.
     if (phase != phNone) SetState(phase >= phWorking, (phase == phStarting || phase == phStopping) && !gaveUp());
 }
 

@@ -108,7 +108,7 @@ void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (contact != SSF || inMode != SSF) {
-        // What a failed order left behind has not happened by itself.
+        // The signals differ after a failed order too; then the alarm of that order is kept.
         const bool failed =
             AlarmNo == saNoStart || AlarmNo == saNoStop || AlarmNo == saNotEntered || AlarmNo == saNotLeft;
         if (failed && contact == SSF) return;

@@ -48,6 +48,6 @@ private:
 
     TBool groupIsLocal, groupIsReady;  // stand in for a key and a readiness signal
     bool runs1 = false, runs2 = false, auto1 = false, auto2 = false;
-    bool target = false, current = false;  // True: the second unit shall run, was the last to run alone
+    bool target = false, current = false;  // the unit that shall run, and the last that ran alone; true is the second
     TTickTimer pairTimer, runTimer;
 };

@@ -16,7 +16,7 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void InitRefs() override;
     void Serve() override;
-    void StartNext();  // of the drives in automatic mode, in their order, one that has not reached its state
+    void StartNext();  // starts the first drive that has not reached its state, if it is in automatic mode
     QString CheckConfig() override;
     QString ValueName(int n, const void* value) const override;
 

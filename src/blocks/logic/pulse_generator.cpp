@@ -57,7 +57,8 @@ void TPls::ServeSeries() {
     if (qint64(levelTimer.Elapsed()) < (level ? Tm1 : Tm0)) return;
     levelTimer.Reset();
     if (CntPrj == 0 || Cnt < CntPrj) return Switch(!level);
-    // The last one has ended. A switch now would be one too many, so the output goes straight to rest.
+    // The last timing has ended. Another switch would last only one cycle, so the output goes straight to its base
+    // state.
     ADir = before = false;
     Cnt = 0;
     Rest();

@@ -14,7 +14,7 @@ std::vector<TFieldRow> TNumberInput<T>::Rows() {
             F<&I::XAH>(u"XAH"_s, u"Выход за верхнюю границу"_s, dtAlarm)};
 }
 
-// What is accepted must also be visible, with a tenth to spare.
+// The drawn range is widened to hold the accepted range and a tenth more.
 template <class T>
 void TNumberInput<T>::Start() {
     TValueInput::Start();

@@ -4,7 +4,7 @@
 #include "blocks/aggregates/table_aggregate.h"
 #include "blocks/operator/operator_interface.h"
 
-// The frame itself knows the lines.
+// A menu whose lines are written in the frame; the block holds only the choice.
 class TFBMenuSt final : public TFBType<TFBMenuSt, TInterf> {
 public:
     quint16 Chs = 0;

@@ -30,7 +30,7 @@ public:
     TBool NotAuto, ManSel, FHiLimOP, FLoLimOP, FHiLimSP, FLoLimSP, RS, LS;
     TBool CAlarms, HighAbs, LowAbs, HighDV, LowDV, HighDZ, LowDZ, TooSlow, F_Man, F_Auto, FTiZero, FTaumMax;
 
-    // While Condition holds, the output takes Value and the regulator this mode.
+    // While Condition holds, the output is Value and the regulator is in Mode.
     struct TSelection {
         TIn<TBool> Condition;
         TIn<float> Value;
@@ -93,7 +93,7 @@ private:
     float rawPV = 0, previousPV = 0, previousSP = 0, previousOP = 0, previousFF = 0;
     float dPV = 0, d2PV = 0, dSP = 0, dE = 0, dFF = 0, dOP = 0, previousDOP = 0;
     float baseOP = 0, baseSP = 0;            // where the positional law starts from
-    float knownEdVal = 0, knownEdValOP = 0;  // as last seen: another value is an operator's
+    float knownEdVal = 0, knownEdValOP = 0;  // of the last cycle; a difference means that an operator has written
     float averagePeriod = 0;
     quint16 moves = 0, startServes = 0;
     bool starting = false, balance = false, holdTrack = false;

@@ -302,7 +302,7 @@ void TPid::FinishOutput() {
         HighAbs || LowAbs || HighDV || LowDV || HighDZ || LowDZ || F_Man || F_Auto || TooSlow || FTiZero || FTaumMax;
 }
 
-// An actuator that is moved too often wears out.
+// Applies the dead band of the output, and raises FTaumMax when the actuator is moved so often that it wears out.
 void TPid::CountMoves() {
     if (std::abs(OP - previousOP) >= Sigout) {
         moveTimer.Reset();

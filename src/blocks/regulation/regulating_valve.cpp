@@ -97,7 +97,7 @@ bool TIVC::SetFieldValue(int n, const void* value) {
 
 // ── Set point ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// So near an end that nothing can be regulated there, a set point means the end.
+// A set point within wNoReg of an end is moved to that end.
 quint16 TIVC::SetPointCode() {
     const double range = double(FBMax) - FBMin, near = wNoReg * FDiv(range, Span());
     if (range < 0) ThrowOutOfRange();  // each end would mean the other, and the drive would reverse in every cycle
@@ -108,7 +108,7 @@ quint16 TIVC::SetPointCode() {
     return Narrow<quint16>(FB0 + Round<qint32>((double(SP) - FBMin) * FDiv(Span(), range)));
 }
 
-// The set point shows where the valve was sent by others, unless a new one has been entered meanwhile.
+// SP follows a target that a command or an interlock has changed, unless a new SP was written in the same cycle.
 void TIVC::FollowTarget() {
     if (TargetFB != std::exchange(knownTarget, TargetFB) && SP == knownSP) {
         SP = CodeToValue(TargetFB);
@@ -127,7 +127,7 @@ void TIVC::ApplySetPoint(bool fromServe) {
     const TPart part = PartOf(code);
     if (part != paMiddle && part == PartOf(FB)) return;
     if (part == paMiddle && (RegLocked || LowSP >= 0) && !RunsElsewhere()) {
-        SPFB = TargetFB;  // the lower level has the say
+        SPFB = TargetFB;  // the target of the lower level holds
         return;
     }
     if (std::abs(code - SPFB) < double(Span()) * Prec / 400) return;
@@ -145,7 +145,7 @@ void TIVC::OrderEnd(bool open) {
     RunCommand(*CommandFieldInfo());
 }
 
-// A new set point at an end takes the program's directive with it, otherwise the two would pull at the valve.
+// A new set point at one end turns an ADir for the other end round, or the two would send the valve back and forth.
 void TIVC::DirectProgram() {
     if (Mode != umAuto || SPFB == knownSPFB) return;
     if (MeansClosed(SPFB) && ADir.Byte == pdOpen) ADir.Byte = pdClose;

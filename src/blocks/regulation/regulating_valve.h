@@ -92,7 +92,13 @@ private:
         mnClosingLong,
         mnTooEarly,  // to judge
     };
-    enum TMove : quint8 { mvNone, mvClose, mvRegulate, mvOpen, mvIfStopped };  // from mvIfStopped the same once more
+    enum TMove : quint8 {
+        mvNone,
+        mvClose,
+        mvRegulate,
+        mvOpen,
+        mvIfStopped
+    };  // 4..6: the same three, only with an alarm
     enum TPart : quint8 { paClosed, paMiddle, paOpen };
 
     int Span() const { return int(FB100) - FB0; }
@@ -143,12 +149,12 @@ private:
     void JudgeMotion();
     void StopHere(bool alarmed);
 
-    const TFB* module = nullptr;  // behind the sensor, with two marks of its data
+    const TFB* module = nullptr;  // the sensor's input module; the next two are its fields
     const TBool* dataArrived = nullptr;
     const TBool* noData = nullptr;
 
     bool fresh = false;                                         // a new sample in this cycle
-    int estimate = 0;                                           // the sample before, moved on by the travel since
+    int estimate = 0;                                           // the previous sample plus the travel since then
     int driftReference = 0, motionReference = 0;                // positions at the last stop, and when TLS last changed
     qint64 budget = 0, initialBudget = 0, referenceBudget = 0;  // ticks for the running move
     quint8 zone = znUnknown, previousZone = znUnknown, sampledZone = znUnknown, motion = mnNone;

@@ -33,7 +33,7 @@ void TIVC::Learn() {
     seen = {TLS, seen.TLS, FB, State};
 }
 
-// Only what agrees with the present setting is taken over by itself; people decide about the rest.
+// A learnt mean replaces its tuning only when the two differ by at most DB percent; larger changes are left to people.
 void TIVC::ApplyLearnt() {
     if (!AutoCorrect || correctTimer.Elapsed() < 100) return;
     correctTimer.Start();

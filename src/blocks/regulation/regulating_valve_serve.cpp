@@ -258,7 +258,7 @@ void TIVC::RequestMove(bool commanded) {
     }
 }
 
-// The move stops early by the way that the valve coasts; its time is only for a sensor that says nothing new.
+// The move is shortened by the distance that the valve coasts. The time budget ends it if the sensor does not.
 void TIVC::MoveToSetPoint() {
     const bool turns = TLS != tlStands && (SPFB >= FB) != (TargetFB >= FB);
     // During the backlash the way counts from where this move began. The last stop may lie far behind when the valve
@@ -285,7 +285,7 @@ void TIVC::MoveToSetPoint() {
     TargetFB = SPFB;
 }
 
-// The time that the move will take, seen from here, against the time that it was given.
+// Compares the time that the move now looks to need with the time that was planned for it.
 void TIVC::SuperviseMove() {
     const int distance = std::abs(SPFB - FB);
     const qint64 time = Tmr.Elapsed() + (distance > SW ? TicksFor(distance - SW) : 0);
@@ -303,7 +303,7 @@ void TIVC::SuperviseMove() {
 
 void TIVC::ServeEnds() {
     if (GS) {
-        // During the pause before a reversal its time has not yet begun.
+        // The time of the move does not run during the pause before a reversal.
         if (lastDirective == drClrOuts && Tmr.Running()) Tmr.Start();
     } else if (Dir != SSF) {
         const bool open = Dir;
@@ -340,7 +340,7 @@ void TIVC::CheckArrival() {
     stopRequested = false;
 }
 
-// No sample has shown yet how far the drive has come since it last moved visibly.
+// Between two samples FB is advanced by the time that the drive has run since its last visible motion.
 void TIVC::AdvancePosition(int low, int high) {
     const qint64 unseen = qint64(Tmr.Elapsed()) - TLS;
     if (!Switching() || unseen <= 0) return;
@@ -360,7 +360,7 @@ void TIVC::EnterRegulation() {
     HoldOutputs();
 }
 
-// What the valve is from now on; whatever still moves is stopped.
+// Declares the valve closed, regulating or open, and asks for a stop if the drive still runs.
 void TIVC::GoTo(quint8 move) {
     if (move == mvNone) return;
     if (move >= mvIfStopped) move -= mvIfStopped - mvClose;
@@ -427,7 +427,7 @@ void TIVC::TorqueEvent(bool active, quint8 code) {
     if (Alm && (lastDirective != drClrOuts || Tmr.Running())) stopRequested = true;
 }
 
-// Away from the resistance the valve may still go.
+// A torque alarm does not stop a move away from the resistance.
 void TIVC::SetAlarmNo(quint8 code) {
     if (code == AlarmNo) return;
     AlarmNo = code;
@@ -469,7 +469,7 @@ void TIVC::StopHere(bool alarmed) {
     stopRequested = planRequested = false;
     if (Switching()) {
         if (!fresh && !alarmed) AdvancePosition(std::max(FB0 - wDOn, 0), std::min(FB100 + wDOn, lastCode));
-        // It will coast on.
+        // The valve coasts on by SW, so the target lies that far ahead.
         const int ahead = lastDirective == drSet1 ? FB + SW : SW < 0 || SW >= FB ? 0 : FB - SW;
         SPFB = quint16(std::min(ahead, lastCode));
         TLS = MoveTime();

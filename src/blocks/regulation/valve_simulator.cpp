@@ -98,7 +98,7 @@ void TIvcI::DecodeInputs() {
         close = latched == moClose;
     }
     Cmd = quint8(close * 2 + open);
-    // For display, unless somebody writes his command right here.
+    // Close and Open show the decoded command, unless they are unwired and so written directly.
     if (OutTyp == otBernard) return;
     if (closeIn) Close = close;
     if (openIn || !HasTwoInputs()) Open = open;
@@ -118,7 +118,7 @@ void TIvcI::Move(int step) {
     SimPos = Narrow<qint16>(position);
 }
 
-// Time stands still for the drive in all but one of StoneKind + 1 steps.
+// On the stone the drive moves in only one of StoneKind + 1 steps.
 void TIvcI::BrakeOnStone(int step) {
     stoneCount = stoneBrakes && stoneCount < StoneKind ? stoneCount + 1 : 0;
     if (stoneCount == 0) return;
@@ -155,7 +155,7 @@ void TIvcI::BeginMove() {
     onTimer.Start();
 }
 
-// Where it is now.
+// Returns the new position in ticks of travel.
 int TIvcI::Drive() {
     alternate = !alternate;
     const int travelled = int(std::min<quint32>(moveTimer.Elapsed(), 2u * TM)) + (alternate && stoneCount == 0);
@@ -207,7 +207,7 @@ void TIvcI::Warm(bool moving, int step) {
 // ── What it shows ───────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TIvcI::ShowPosition(bool sensorDue, bool switchesDue) {
-    // The lower level calculates this in 16 bits, so it knows half the codes.
+    // The lower level computes this in 16 bits and so gives only every second code; the same is done here.
     SimFB = External()
                 ? FB
                 : FB0 + 2 * int(IDiv(qint64(SimPos) * (Span() / 2) + TM / 4, TM)) + (TM % 2 == 1 && SimPos >= TM / 2);
@@ -283,7 +283,7 @@ void TIvcI::Show(TOutput output, bool value) {
         case omOff: value = false; break;
         case omOn: value = true; break;
         case omChatter:
-            // A change comes, goes once more, and stays.
+            // A chattering output shows a change, takes it back once, and then keeps it.
             if (s.Chatter == 0 && value != bool(s.Value))
                 s.Chatter = 1;
             else if (s.Chatter == 1)

@@ -9,6 +9,7 @@
 #include <random>
 
 #include "blocks/analog/channel.h"
+#include "blocks/drives/discrete_output.h"
 
 class TIvcI final : public TFBType<TIvcI, TFB> {
 public:
@@ -34,13 +35,14 @@ public:
         TBool Value;
         quint8 Mode = 0;
         TOut<TBool> Target;
-        bool Touched = false, Above = false;  // what the position does to it, whatever its mode shows
+        bool Touched = false,
+             Above = false;  // pressed by the position, and the side that it is on; Mode changes neither
         quint8 Chatter = 0;
     };
 
     quint16 TM = 6300, TMB, FB0 = 655, FB100 = 64881, WSC, WSO, SafePos, SW, Gap, Dev, MaxTemp, MaxOver = 32,
             MaxOnTime = 80, MinPeriod = 1000, FBScan = 11, KBScan = 1, InpScan = 3, KBOff, AMSOff;
-    quint8 OutTyp = 1;
+    quint8 OutTyp = otReversing;
     TBool Close, Open, Quick = true;
     quint8 Cmd = 0, State = 0;
     qint16 SimPos = 0;
@@ -74,7 +76,7 @@ private:
     enum TMotion : quint8 { moStand, moOpen, moClose, moBoth };
 
     int Span() const { return int(FB100) - FB0; }
-    bool HasTwoInputs() const { return OutTyp == 1 || OutTyp == 2 || OutTyp == 5; }
+    bool HasTwoInputs() const { return OutTyp == otReversing || OutTyp == otTwoPulses || OutTyp == otBernard; }
     bool External() const { return FBMode == 1; }
 
     void ReadInputs();

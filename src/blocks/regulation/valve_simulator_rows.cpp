@@ -108,7 +108,7 @@ TTypeDesc TIvcI::Describe() {
     return desc;
 }
 
-// What an input is called depends on how the actuator is controlled, and whose position it shows.
+// The captions of the inputs depend on OutTyp, that of FB on FBMode.
 const TFieldInfo* TIvcI::OwnFieldInfo(int n) const {
     static const auto other = [](int field, TDataType type, const QString& caption) {
         TFieldInfo info = *StaticInfo().Field(field);

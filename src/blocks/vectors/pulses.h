@@ -21,7 +21,7 @@ private:
     TTickTimer sampled;  // at most once a tick
 };
 
-// How often it went on and off.
+// How often the contact went on and off.
 struct TCounted : TInput<TBool> {
     qint32 nON = 0, nOFF = 0;
 

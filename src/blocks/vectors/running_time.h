@@ -46,14 +46,14 @@ private:
 class TFBOnTime final : public TFBHours<TFBOnTime> {
 public:
     static TVectorDesc Describe();
-    // The better clock counts as long as both agree within a twentieth.
+    // The measured length of an hour is used while it is within a twentieth of the nominal one.
     std::pair<qint32, qint32> Scales() const {
         const qint32 scale = Project()->HourScale, measured = Project()->HourScaleMeasured;
         return {scale, std::abs(scale - measured) <= scale / 20 ? measured : scale};
     }
 };
 
-// Of the current shift or period.
+// The running time in the current shift or period.
 class TFBSOnTime final : public TFBHours<TFBSOnTime> {
 public:
     static TVectorDesc Describe();
