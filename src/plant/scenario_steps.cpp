@@ -70,7 +70,11 @@ void RefusesStep(TScenarioRun& run, const TScenarioStep& step) {
     const TTarget target = BlockField(run, step);
     const QString before = WrittenValue(target);
     try {
-        WriteStep(run, step);
+        // Plant text has no form for "nan" and "inf", but a peer can send them.
+        if (const float number = step.Text.toFloat(); target.Storage == fdtFloat && !std::isfinite(number))
+            target.FB->SetFieldValue(target.Info->Number, &number);
+        else
+            WriteStep(run, step);
     } catch (const EZeroDivide&) {
     } catch (const ERangeError&) {
     }
