@@ -1,5 +1,6 @@
 // Whatever workstations write and programs do, the server's image loads to the server's tags, and the archive's hour
 // stays readable.
+#include <ctime>
 #include <gtest/gtest.h>
 
 #include <QDirIterator>
@@ -24,7 +25,9 @@ struct ServedProject : testing::Test {
     TCollectedMessages messages;
     TSteppedClock clock;
     std::optional<TServedProject> served;
+    QRandomGenerator random{quint32(qEnvironmentVariableIntValue("FUZZ_SEED"))};
 
+    void WriteAtRandom(const QString& name, int rounds);
     void Serve(const QStringList& lines) {
         RegisterBlocks();
         served.reset();
@@ -97,6 +100,33 @@ TFBAddr RandomTarget(QRandomGenerator& random, const std::vector<TFB*>& blocks) 
     }
 }
 
+void ServedProject::WriteAtRandom(const QString& name, int rounds) {
+    std::vector<TFB*> blocks;
+    served->Project().ForEachFB([&blocks](TFB& fb) { blocks.push_back(&fb); });
+    for (int round = 0; round < rounds; ++round) {
+        TFieldsDataBuff package;
+        const TTagSession& tags = served->Tags();
+        for (int i = 0; i < 8; ++i) {
+            const int tag = random.bounded(tags.Count());
+            package.AddField(tags.Addr(tag), RandomFieldValue(random, tags.Info(tag).Kind), 0);
+        }
+        for (int i = 0; i < 2; ++i)
+            if (const TFB& fb = *blocks[random.bounded(quint32(blocks.size()))]; fb.RefCount() > 0)
+                package.AddRaw(fb.GlobalId(), quint8(random.bounded(fb.RefCount()) + 1),
+                               RandomTarget(random, blocks).Raw());
+        const auto start = std::clock();
+        served->Execute(package);
+        for (int cycle = 0; cycle < 3; ++cycle) {
+            served->Tags().Refresh(servedNoon, [](int) {});
+            Step();
+        }
+        EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC) << name.toStdString();
+        const testing::AssertionResult fits = ImageFitsTags();
+        EXPECT_TRUE(fits) << name.toStdString() << ", round " << round;
+        if (!fits) break;
+    }
+}
+
 }  // namespace
 
 // Every scenario lends its plant, so each new type of block is tried too. FUZZ_SEED gives other writes.
@@ -108,31 +138,34 @@ TEST_F(ServedProject, RandomWritesLeaveImageAndTagsInAgreement) {
     names.sort();
     ASSERT_GT(names.size(), 10);
     for (const QString& name : names) {
-        QRandomGenerator random(quint32(qEnvironmentVariableIntValue("FUZZ_SEED")));
         const QStringList lines = ReadLines(name);
         Serve(lines.first(lines.indexOf(u"---"_s)));
-        std::vector<TFB*> blocks;
-        served->Project().ForEachFB([&blocks](TFB& fb) { blocks.push_back(&fb); });
-        for (int round = 0; round < 20; ++round) {
-            TFieldsDataBuff package;
-            const TTagSession& tags = served->Tags();
-            for (int i = 0; i < 8; ++i) {
-                const int tag = random.bounded(tags.Count());
-                package.AddField(tags.Addr(tag), RandomFieldValue(random, tags.Info(tag).Kind), 0);
-            }
-            for (int i = 0; i < 2; ++i)
-                if (const TFB& fb = *blocks[random.bounded(quint32(blocks.size()))]; fb.RefCount() > 0)
-                    package.AddRaw(fb.GlobalId(), quint8(random.bounded(fb.RefCount()) + 1),
-                                   RandomTarget(random, blocks).Raw());
-            served->Execute(package);
-            for (int cycle = 0; cycle < 3; ++cycle) {
-                served->Tags().Refresh(servedNoon, [](int) {});
-                Step();
-            }
-            const testing::AssertionResult fits = ImageFitsTags();
-            EXPECT_TRUE(fits) << name.toStdString() << ", round " << round;
-            if (!fits) break;
-        }
+        WriteAtRandom(name, 20);
+    }
+}
+
+// Extenders on each other's fields, on a vector that changes its length, and a calculator that links to both.
+TEST_F(ServedProject, RandomWritesToExtenders) {
+    QString members =
+        uR"(  D : PFBData upper
+   @field Count Byte Уставка
+   @field On Bool
+   @field X Float
+  Tons : PFBUniVector upper
+   @elements Float 3
+  Size : PSCV upper
+   @program
+     IF D.Count < 6 THEN VSetLen(Tons, D.Count)
+  P : PDPoint
+)"_s;
+    for (int n = 0; n < 3; ++n)
+        members += Format(
+            u"  M%d : PMinMax\n   >1 = A.D.X\n   >2 = A.Tons.x1\n  I%d : PInvE\n   >1 = A.D.On\n"
+            u"  F%d : PFltr\n   >1 = A.D.On\n   >2 = A.D.INV_On\n",
+            n, n, n);
+    for (int plant = 0; plant < 20; ++plant) {
+        Serve(members);
+        WriteAtRandom(QString::number(plant), 20);
     }
 }
 
