@@ -139,7 +139,7 @@ void TFBData::LinkField(int n) {
         Refs[size_t(r - 1)] = {};  // a circle must not be met again
         throw;
     }
-    if (target.Value) {
+    if (target.Value && target.Storage != fdtUnknown) {  // a field without a kind could not be saved
         f.Linked = target.Value;
         f.Info.Storage = target.Storage;
     } else if (!target.Info && f.Info.Storage == fdtFB) {

@@ -12,6 +12,10 @@ void LogRefusal(const QString& why) {
     LogMessage(u"Запись не выполнена: "_s + why, llWarning);
 }
 
+bool SameTags(const TTagSession& a, const TTagSession& b) {
+    return a.SameShape(b) && a.SameGrafts(b);
+}
+
 // The project as a workstation would have it.
 std::shared_ptr<TProject> SavedAndLoaded(TProject& project) {
     const auto copy = LoadProjectFromMemory(project.Save());
@@ -38,16 +42,15 @@ void TServedProject::Step(TDateTime now) {
 }
 
 void TServedProject::FollowLayout() {
-    if (layout == project->LayoutChanges) return;
+    if (layout != project->LayoutChanges) Rebind();
+}
+
+void TServedProject::Rebind() {
     const TProjectScope bound(project.get());
     project->Regraft();
     layout = project->LayoutChanges;
-    Renumber();
-}
-
-void TServedProject::Renumber() {
     auto numbered = std::make_unique<TTagSession>(project, time);
-    if (numbered->SameShape(*tags) && numbered->SameGrafts(*tags)) return tags->Bind();
+    if (SameTags(*numbered, *tags)) return tags->Bind();
     numbered->TakeTimes(*tags);
     tags = std::move(numbered);
     ++numbering;
@@ -57,7 +60,8 @@ void TServedProject::Renumber() {
 
 const QByteArray& TServedProject::Image() {
     if (imageFresh) return image;
-    Renumber();  // flags and command lists decide about tags too, and change without notice
+    // Flags, command lists and the kinds of some fields decide about tags too, and change without notice.
+    if (!SameTags(TTagSession(project), *tags)) Rebind();
     try {
         image = project->Save();
         unsavable = false;
@@ -77,8 +81,7 @@ void TServedProject::TryOnCopy(const std::vector<TFieldItem>& references) {
     if (const QString why = SetReferences(*copy, references); !why.isEmpty()) throw EError(why);
     copy->Regraft();
     const TTagSession changed(copy), loaded(SavedAndLoaded(*copy));
-    if (!changed.SameShape(loaded) || !changed.SameGrafts(loaded))
-        throw EError(u"с такими ссылками проект загружается с другими полями"_s);
+    if (!SameTags(changed, loaded)) throw EError(u"с такими ссылками проект загружается с другими полями"_s);
 }
 
 TFieldsDataBuff TServedProject::Execute(const TFieldsDataBuff& package) {

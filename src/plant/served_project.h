@@ -27,7 +27,7 @@ public:
 
 private:
     void FollowLayout();
-    void Renumber();
+    void Rebind();  // binds the project as a load would, and replaces the tags if they no longer fit
     void TryOnCopy(const std::vector<TFieldItem>& references);
 
     const std::shared_ptr<TProject> project;

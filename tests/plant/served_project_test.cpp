@@ -223,6 +223,25 @@ TEST_F(ServedProject, AnExtenderIsPointedElsewhere) {
     EXPECT_TRUE(ImageFitsTags());
 }
 
+TEST_F(ServedProject, LinkedFieldsChangeTheirKind) {
+    Serve(
+        uR"(  Entry : PFBDataInp
+  Panel : PFBDataRef
+   @field Value Float Уставка
+   @field Kind Byte Уставка
+   >1 = A.Entry.XT
+   >2 = A.Entry.DataType
+  Tmpl : PDataClass
+  Calc : PDataExample
+   >1 = A.Tmpl)"_s);
+    for (const TStorage kind : {fdtStr, fdtUnknown}) {
+        Write(u"Panel.Kind", kind);
+        EXPECT_TRUE(ImageFitsTags());
+    }
+    Point(u"Panel", 1, u"A.Calc.__Class__");
+    EXPECT_NO_THROW(served->Project().Save());
+}
+
 TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     Serve(
         uR"(  P : PDPoint
