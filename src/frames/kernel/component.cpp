@@ -4,7 +4,9 @@
 
 #include <QScopeGuard>
 
+#include "base/format.h"
 #include "frames/kernel/binding.h"
+#include "frames/kernel/forms.h"
 #include "frames/kernel/frame.h"
 #include "frames/kernel/names.h"
 #include "frames/kernel/plant_overlay.h"
@@ -42,6 +44,14 @@ TComponent* TComponent::Find(QStringView name) {
     for (const auto& c : children)
         if (TComponent* found = c->Find(name)) return found;
     return nullptr;
+}
+
+void TComponent::Rename(const QString& name) {
+    if (!IsFormIdentifier(name))
+        throw EValue(Format(u"Имя «%s» недопустимо: нужны латинские буквы, цифры и «_», и первой не цифра", name));
+    if (const TComponent* other = Root().Find(name); other && other != this)
+        throw EValue(Format(u"Имя %s уже занято", name));
+    Name = name;
 }
 
 TComponent& TComponent::Add(std::unique_ptr<TComponent> child, int at) {

@@ -24,6 +24,7 @@ public:
     const TClassInfo& Class() const { return *info; }
 
     QString Name;  // unique in the frame
+    void Rename(const QString& name);  // throws EValue for one that is taken or that no file can hold
     qint32 Tag = 0;
 
     TComponent* Parent() const { return parent; }

@@ -1,6 +1,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/format.h"
 #include "base/text.h"
 #include "frames/kernel/forms.h"
 
@@ -268,6 +269,15 @@ public:
     }
 
 private:
+    [[noreturn]] static void Refuse(const QString& name) {
+        throw EForm(Format(u"Имя «%s» нельзя записать в файл кадра", name));
+    }
+    // A name, dotted or not. Those of a damaged binary frame can be anything.
+    static QByteArray Word(const QString& name) {
+        if (!std::ranges::all_of(QStringView(name).split(u'.'), IsFormIdentifier)) Refuse(name);
+        return name.toLatin1();
+    }
+
     void Line() {
         out += "\r\n";
         out.append(2 * indent, ' ');
@@ -279,8 +289,8 @@ private:
     void Object(const TNode& node) {
         static constexpr const char* keywords[] = {"object ", "inherited ", "inline "};
         out += keywords[node.Form];
-        if (!node.Name.isEmpty()) out += node.Name.toLatin1() + ": ";
-        out += node.Class.toLatin1();
+        if (!node.Name.isEmpty()) out += Word(node.Name) + ": ";
+        out += Word(node.Class);
         Place(node.Place);
         ++indent;
         Props(node.Props);
@@ -297,7 +307,8 @@ private:
         for (const TNodeProp& p : props) {
             if (p.Value.IsNull()) continue;
             Line();
-            out += p.Name.toLatin1() + " = ";
+            if (SameText(p.Name, u"end")) Refuse(p.Name);
+            out += Word(p.Name) + " = ";
             std::visit(*this, p.Value.Any());
         }
     }
@@ -305,8 +316,12 @@ private:
 public:
     void operator()(std::monostate) { out += "nil"; }
     void operator()(qint64 v) { out += QByteArray::number(v); }
-    void operator()(const TIdent& v) { out += v.Name.toLatin1(); }
-    void operator()(const TIdentSet& v) { out += '[' + v.Names.join(u", "_s).toLatin1() + ']'; }
+    void operator()(const TIdent& v) { out += Word(v.Name); }
+    void operator()(const TIdentSet& v) {
+        QByteArrayList words;
+        for (const QString& name : v.Names) words << Word(name);
+        out += '[' + words.join(", ") + ']';
+    }
 
     void operator()(const TReal& v) {
         if (!std::isfinite(v.Number)) {
@@ -426,6 +441,11 @@ private:
 };
 
 }  // namespace
+
+bool IsFormIdentifier(QStringView name) {
+    return !name.isEmpty() && IsWordStart(name[0].toLatin1()) &&
+           std::ranges::all_of(name, [](QChar c) { return IsWord(c.toLatin1()); });
+}
 
 TNode ReadTextForm(QByteArrayView file) {
     return TTextReader(file).Root();

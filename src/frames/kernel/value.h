@@ -114,9 +114,9 @@ struct TNodeProp {
 struct TNode {
     enum TForm : quint8 { nfObject, nfInherited, nfInline };
 
-    QString Class, Name;
-    TNodeProps Props;
-    std::vector<TNode> Kids;
+    QString Class, Name = {};
+    TNodeProps Props = {};
+    std::vector<TNode> Kids = {};
     int Place = -1;  // written as "object Name: Class [3]" when it is not negative
     TForm Form = nfObject;
 

@@ -80,6 +80,13 @@ TEST(DataLabel, FollowsOneFieldThroughARename) {
     EXPECT_EQ(Elem<TDataLabel>(*frame, u"C").CurrentValue, 50);  // only floats can be followed
 }
 
+TEST(DataLabel, ShowsAFirstValueThatEqualsTheStoredOne) {
+    TFakePlant plant;
+    plant.Set(u"K1.A.P1.XI"_s, 50);
+    auto frame = ReadFrame("object F: TForm_TechKadr object L: TDataLabel Caption = 'DataLabel1' FbName = 'K1.A.P1' end end");
+    EXPECT_EQ(Elem<TDataLabel>(*frame, u"L").Caption, u"50");
+}
+
 TEST(DataLabel, ATextThatDoesNotFitStandsInTheHint) {
     auto frame = ReadFrame(
         "object F: TForm_TechKadr object L: TQvDrawLabel Width = 40 Hint = 'Level' ValueFormat = '0.00' end end");

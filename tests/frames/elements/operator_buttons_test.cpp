@@ -45,6 +45,10 @@ TEST_F(OperatorButton, OrdersItsBlockAfterTheQuestion) {
     plant.Set(u"K1.A.B.Ilock"_s, 1, fdtBool);
     RefreshAll(*frame);
     EXPECT_EQ(Click(button), u"");
+
+    plant.Set(u"K1.A.Motor.Command"_s, 0, fdtLong);  // no button block: it has no lock
+    EXPECT_EQ(Click(Open<TDataBtn>("TDataBtn FbName = 'K1.A.Motor' Caption = '&Stop'")), u"");
+    EXPECT_TRUE(static_cast<QPushButton*>(Elem<TButton>(*frame, u"B").Widget())->shortcut().isEmpty());
 }
 
 TEST_F(OperatorButton, SendsItsNumberWhereAnIntegerWaitsForIt) {
@@ -59,6 +63,7 @@ TEST_F(OperatorButton, SendsItsNumberWhereAnIntegerWaitsForIt) {
     plant.Set(u"K1.A.On"_s, 0, fdtBool);
     RefreshAll(*frame);
     EXPECT_EQ(Click(button), u"");
+    EXPECT_EQ(Click(Open<TDataCommander>("TDataCommander DataLink.FieldName = 'K1.A.N' FieldName = ''")), u"N = 0");
     EXPECT_EQ(Click(Open<TDataCommander>("TDataCommander DataLink.FieldName = 'K1.A.Real'")), u"");
 }
 
@@ -80,6 +85,14 @@ TEST_F(OperatorButton, ABellRingsOnlyWhileItIsHeld) {
     plant.Connected = true;
     BindAll(*frame);
     EXPECT_EQ(Written(), u"Bell = False");
+
+    plant.Confirms = false;  // the link is dead, and nobody knows it yet
+    bell.MouseDown(press);
+    bell.MouseUp(press);
+    plant.Confirms = true;
+    plant.Connect(*frame, true);
+    plant.Connect(*frame, true);
+    EXPECT_EQ(Written(), u"Bell = True; Bell = False; Bell = False");
 
     bell.MouseDown(press);
     frame.reset();

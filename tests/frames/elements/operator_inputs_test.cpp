@@ -167,6 +167,29 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
     EXPECT_EQ(input.Text, u"70.05") << "the second click sets the caret";
 }
 
+TEST_F(OperatorInput, AnEntryThatCannotGoIsToldAndDropped) {
+    SetNumbers(fdtFloat, 50);
+    auto& input = Open("TDataInpFP");
+    plant.Connect(*frame, false);
+    EXPECT_EQ(Enter(input, u"40"_s), u" | 50 Black");
+    EXPECT_EQ(asked, QStringList{u"Команда не отправлена: нет связи с сервером."_s});
+
+    plant.Connect(*frame, true);
+    const TAskScope away([this](TAskKind, const QString&, int) {
+        plant.Set(u"K1.A.I.EdVal"_s, 55);
+        plant.Connect(*frame, true);
+        return anYes;
+    });
+    EXPECT_EQ(Enter(input, u"95"_s), u" | 55 Black");
+}
+
+TEST_F(OperatorInput, LimitsAreToldWithTheDigitsThatThePlantHas) {
+    SetNumbers(fdtFloat, 5);
+    plant.Set(u"K1.A.I.XBmax"_s, 13.2);
+    Enter(Open("TDataInpFP"), u"50"_s);
+    EXPECT_EQ(asked, QStringList{u"Минимум диапазона = 0 !\nМаксимум диапазона = 13.2 !"_s});
+}
+
 TEST_F(OperatorInput, BoundsHaveTwoNames) {
     Set({u"EdVal"_s, u"LB"_s, u"XBmin"_s, u"XBmax"_s}, 1, fdtFloat);
     Set({u"HB"_s}, 7, fdtFloat);

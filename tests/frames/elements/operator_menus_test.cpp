@@ -41,6 +41,18 @@ TEST_F(OperatorMenu, TheFrameKeepsTheLinesAndTheBlockTheChoice) {
     EXPECT_TRUE(plant.Writes.isEmpty());  // what the plant chose is no order
 }
 
+TEST_F(OperatorMenu, AClosedListChoosesNothing) {
+    auto& menu = Open("TDataMenuSt Items.Strings = ('Stop' 'Run' 'Auto')");
+    for (const int key : {Qt::Key_Down, Qt::Key_End, Qt::Key_PageDown, Qt::Key_Up, Qt::Key_Home, Qt::Key_R}) {
+        QKeyEvent e(QEvent::KeyPress, key, {}, key == Qt::Key_R ? u"R"_s : QString());
+        QCoreApplication::sendEvent(menu.Widget(), &e);
+    }
+    EXPECT_EQ(plant.Writes, QStringList());
+    plant.Connect(*frame, false);
+    EXPECT_EQ(Pick(menu, 1), u"");
+    EXPECT_EQ(menu.ItemIndex, -1) << "a choice that was not sent is not shown";
+}
+
 TEST_F(OperatorMenu, OnlyPermittedLinesAreOffered) {
     plant.Set(u"K1.A.M.Items"_s, u"Стоп;;Пуск;Авто;"_s);
     plant.Set(u"K1.A.M.Permit"_s, 6, fdtLong);

@@ -41,6 +41,13 @@ TEST(Canvas, EveryPressEnds) {
     }
 }
 
+TEST(Canvas, APenIsNoWiderThanItsFigure) {
+    const auto drawn = [](const QByteArray& width) {
+        return Picture(*ReadFrame("object TForm_TechKadr object TShape Shape = stEllipse Pen.Style = psDot Pen.Width = " + width + " end end"));
+    };
+    EXPECT_TRUE(drawn("100000") == drawn("33"));
+}
+
 TEST(Canvas, WindowedElementsLieAboveThePaintedOnes) {
     auto frame = ReadFrame(R"(object TForm_TechKadr ClientWidth = 100 ClientHeight = 100
         object P: TPanel Left = 10 Top = 10 Width = 50 Height = 50 BevelOuter = bvNone Color = clRed

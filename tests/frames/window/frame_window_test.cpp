@@ -140,6 +140,19 @@ TEST_F(FrameWindow, ScrollsOverWhatHasNoRoom) {
     EXPECT_EQ(window.Frame().Widget()->x(), -250);
 }
 
+TEST_F(FrameWindow, IsShownWhateverItsFileSaysAndComesForwardWithTheKeyboardInNoControl) {
+    TForm_TechKadr& window = *LoadTechKadr(
+        Write(u"mill.dk"_s, "object F: TForm_ProtoTechKadr Visible = False object B: TDataCommander end end"), true);
+    QWidget* canvas = window.Frame().Widget();
+    window.resize(700, 500);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(canvas->isVisible());
+    EXPECT_EQ(window.focusWidget(), canvas);
+    Elem<TWindowElem>(window.Frame(), u"B").Widget()->setFocus();
+    window.ToFront();
+    EXPECT_EQ(window.focusWidget(), canvas);
+}
+
 TEST_F(FrameWindow, TheOpenerFindsItsFileAndKeepsOneWindow) {
     Write(u"KADRS/valves.dk"_s, "object F: TForm_ProtoTechKadr end");
     Write(u"elsewhere/pumps.dk"_s, "object F: TForm_ProtoTechKadr end");

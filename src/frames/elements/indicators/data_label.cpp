@@ -19,6 +19,11 @@ void TQvDrawLabel::SetValueFormat(const TFloatFormat& format) {
     ShowValue();
 }
 
+// The setters pass over a value that equals the default, which would leave the stored caption standing.
+void TQvDrawLabel::Loaded() {
+    if (!IsDesigning()) ShowValue();
+}
+
 void TQvDrawLabel::ShowValue() {
     SetCaption(ValueFormat(CurrentValue) + unit);
 }

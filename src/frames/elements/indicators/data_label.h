@@ -17,6 +17,7 @@ public:
     void SetCurrentValue(double v);
     void SetEUText(const QString& text);  // stands right behind the number
 
+    void Loaded() override;
     void Paint(QPainter& p) override { PaintText(p, Caption, StateColor()); }
     void PaintBlank(QPainter& p) override { PaintText(p, NoValueText, NormalColor); }
     QString ShownHint() const override;  // the whole text where it does not fit
