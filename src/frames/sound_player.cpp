@@ -15,17 +15,21 @@
 
 using namespace std::chrono_literals;
 
-static TSoundPlayer* player;
+namespace {
 
-TSoundPlayer* SoundPlayer() {
-    return player;
-}
+TSoundPlayer* player;
 
-static std::chrono::milliseconds WaveLength(const QString& fileName) {
+std::chrono::milliseconds WaveLength(const QString& fileName) {
     QFile file(fileName);
     QWaveDecoder wave(&file);
     const bool read = file.open(QIODevice::ReadOnly) && wave.open(QIODevice::ReadOnly);
     return std::chrono::milliseconds(read ? std::max(0, wave.duration()) : 0);
+}
+
+}  // namespace
+
+TSoundPlayer* SoundPlayer() {
+    return player;
 }
 
 TSoundPlayer::TSoundPlayer() {
@@ -73,13 +77,13 @@ void TSoundPlayer::StopPlaying(bool remove) {
     length.stop();
     effect->disconnect(this);
     effect->stop();
-    std::exchange(effect, nullptr)->deleteLater();  // it may be telling us this very moment that it has ended
+    std::exchange(effect, nullptr)->deleteLater();  // this may run inside one of its signals
     const TMessPtr message = Playing();
     playing.reset();
     if (remove) Drop(message);
 }
 
-// Whoever waits behind messages that need no sound any more must not wait longer for it.
+// Messages that no longer need a sound are skipped at once, so that they do not delay the next one.
 TSoundPlayer::TMessPtr TSoundPlayer::NextMessage() {
     for (auto queue = queues.rbegin(); queue != queues.rend(); ++queue)
         for (; !queue->empty(); queue->pop_back())
@@ -112,7 +116,7 @@ void TSoundPlayer::Play(const TMessPtr& message) {
     connect(effect, &QSoundEffect::playingChanged, this, [this] {
         if (!effect->isPlaying()) StopPlaying(true);
     });
-    // Without an audio device it would play for ever; one that goes on strike must not silence the others.
+    // Without an audio device a sound never reports its end, and would hold back all others.
     const bool isHeard = !QMediaDevices::defaultAudioOutput().isNull();
     if (!message->Loop) length.start(duration + (isHeard ? 5s : 0s));
     effect->setLoopCount(message->Loop ? QSoundEffect::Infinite : 1);

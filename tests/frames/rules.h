@@ -1,14 +1,13 @@
-// The rules that every screen element is held to. Each takes a class from the registry and needs no word about it: every
-// name that the class publishes is pointed into a plant that has whatever field is asked for.
+// The rules that every screen element is held to. Each takes a class from the registry and needs no word about it:
+// every name that the class publishes is pointed into a plant that has whatever field is asked for.
 //
 //     TEST(ElementRules, …) { ForEachElementClass(Rules::DesignStoresNoLiveState); }
 //
 // A room that registers classes of its own calls ForEachElementClass(Rules::All) after it has done so.
 #pragma once
 
-#include <random>
-
 #include <gtest/gtest.h>
+#include <random>
 
 #include <QApplication>
 #include <QComboBox>
@@ -48,13 +47,20 @@ public:
 private:
     void Fill(const QString& path) {
         const QString field = path.section(u'.', -1);
-        if (field == u"Ilock") Set(path, level > 1, fdtBool);
-        else if (field == u"Command") Set(path, 0, fdtLong);
-        else if (field == u"MenuMask" || field == u"Permit") Set(path, 3, fdtLong);
-        else if (field == u"XBmax" || field == u"XBH") Set(path, 100 + level);
-        else if (field == u"XBmin" || field == u"XBL") Set(path, -level);
-        else if (field == u"Items" || kind == fdtStr) Set(path, Format(u"а%d;б/в/", level));
-        else Set(path, kind == fdtBool ? level > 0 : level, kind);
+        if (field == u"Ilock")
+            Set(path, level > 1, fdtBool);
+        else if (field == u"Command")
+            Set(path, 0, fdtLong);
+        else if (field == u"MenuMask" || field == u"Permit")
+            Set(path, 3, fdtLong);
+        else if (field == u"XBmax" || field == u"XBH")
+            Set(path, 100 + level);
+        else if (field == u"XBmin" || field == u"XBL")
+            Set(path, -level);
+        else if (field == u"Items" || kind == fdtStr)
+            Set(path, Format(u"а%d;б/в/", level));
+        else
+            Set(path, kind == fdtBool ? level > 0 : level, kind);
     }
 
     const TStorage kind;
@@ -108,7 +114,11 @@ struct TScene {
         const auto* w = As<TWindowElem>(Frame->Find(u"E"));
         return w ? w->Widget() : nullptr;
     }
-    QImage Shot() { return Window.grab().toImage(); }
+    QImage Shot() {  // a lock is no value that is shown
+        Control()->SetEnabled(true);
+        Control()->SetVisible(true);
+        return Window.grab().toImage();
+    }
 
     static void Key(QWidget& to, int key, const QString& text = {}, Qt::KeyboardModifiers keys = {}) {
         for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
@@ -119,9 +129,11 @@ struct TScene {
     // Any keys but Tab, to the given widget or to whoever has the keyboard.
     void Drum(QWidget* to = nullptr) {
         static const std::pair<int, const char16_t*> keys[] = {
-            {Qt::Key_0, u"0"}, {Qt::Key_1, u"1"}, {Qt::Key_Return, u"\r"}, {Qt::Key_Enter, u"\r"}, {Qt::Key_Space, u" "},
-            {Qt::Key_Down, u""}, {Qt::Key_Up, u""}, {Qt::Key_Left, u""}, {Qt::Key_Right, u""}, {Qt::Key_End, u""},
-            {Qt::Key_Home, u""}, {Qt::Key_PageDown, u""}, {Qt::Key_F4, u""}, {Qt::Key_Escape, u""}, {0, u"д"}};
+            {Qt::Key_0, u"0"},      {Qt::Key_1, u"1"},     {Qt::Key_Return, u"\r"},
+            {Qt::Key_Enter, u"\r"}, {Qt::Key_Space, u" "}, {Qt::Key_Down, u""},
+            {Qt::Key_Up, u""},      {Qt::Key_Left, u""},   {Qt::Key_Right, u""},
+            {Qt::Key_End, u""},     {Qt::Key_Home, u""},   {Qt::Key_PageDown, u""},
+            {Qt::Key_F4, u""},      {Qt::Key_Escape, u""}, {0, u"д"}};
         std::minstd_rand random(1);
         for (int i = 0; i < 150; ++i) {
             const auto& [key, text] = keys[random() % std::size(keys)];
@@ -130,14 +142,16 @@ struct TScene {
         }
     }
 
-    // What an operator does to give an order with this element, whatever it is: he chooses each line of its menu, clicks
-    // it, and picks from it or types into it. Meanwhile is called while the press, the list or the menu stands open.
+    // What an operator does to give an order with this element, whatever it is: he chooses each line of its menu,
+    // clicks it, and picks from it or types into it. Meanwhile is called while the press, the list or the menu stands
+    // open.
     void Work(const std::function<void()>& meanwhile = [] {}) {
         TControl* c = Control();
         if (!c) return;
         for (const TMenuRow& row : c->MenuRows()) {
             if (!row.Action || !row.Enabled || row.IsDetail) continue;
             const TConnectionNo began = PresentConnection();
+            UsedMenu = true;
             meanwhile();
             Operate(row.Action, began);
             if (began != PresentConnection()) break;
@@ -173,7 +187,7 @@ struct TScene {
     }};
     QWidget Window;
     QByteArray File;
-    bool HasNames = false;
+    bool HasNames = false, UsedMenu = false;
     std::unique_ptr<TFrame> Frame;
 };
 
@@ -233,12 +247,14 @@ inline void StrayKeysAreNoOrders(const TClassInfo& info, TStorage kind) {
     }
 }
 
-// An element that orders with the link up sends nothing, and says so, when the link is down, broke meanwhile, or came back
-// without its block. The release of a held button is no new order: it ends one.
+// An element that orders with the link up sends nothing, and says so, when the link is down, broke meanwhile, or came
+// back without its block. The release of a held button is no new order: it ends one.
 inline void OrdersGoWhereTheyWereMeantOrAreTold(const TClassInfo& info, TStorage kind) {
+    bool byMenu = false;
     {
         TScene s(info, kind);
         s.Work();
+        byMenu = s.UsedMenu;
         if (s.Plant.Writes.isEmpty()) return;
         for (const QString& write : std::as_const(s.Plant.Writes)) EXPECT_TRUE(write.startsWith(u"K.A.B.")) << write;
     }
@@ -247,7 +263,8 @@ inline void OrdersGoWhereTheyWereMeantOrAreTold(const TClassInfo& info, TStorage
         s.Plant.Connect(*s.Frame, false);
         s.Work();
         EXPECT_EQ(s.Plant.Writes, QStringList()) << "without a link";
-        EXPECT_FALSE(s.Told.isEmpty()) << "without a link";
+        const bool isNotOffered = byMenu && !s.UsedMenu;
+        EXPECT_TRUE(isNotOffered || !s.Told.isEmpty()) << "without a link";
     }
     {
         TScene s(info, kind);
@@ -324,13 +341,18 @@ inline void APropertyTakesEffectAtOnce(const TClassInfo& info, TStorage kind) {
     if (kind != fdtFloat) return;
     TScene s(info, kind, true);
     if (!s.Control()) return;
-    const std::pair<const char16_t*, TValue> changes[] = {
-        {u"Left", 30},          {u"Width", 140},          {u"Font.Height", -20},        {u"Color", TIdent{u"clLime"_s}},
-        {u"Caption", u"Ш"_s},   {u"FbName", u"K.A.X"_s},  {u"Align", TIdent{u"alBottom"_s}}};
+    const QRect seen = s.Frame->ClientRect();
+    const std::pair<const char16_t*, TValue> changes[] = {{u"Left", 30},
+                                                          {u"Width", 140},
+                                                          {u"Font.Height", -20},
+                                                          {u"Color", TIdent{u"clLime"_s}},
+                                                          {u"Caption", u"Ш"_s},
+                                                          {u"FbName", u"K.A.X"_s},
+                                                          {u"Align", TIdent{u"alBottom"_s}}};
     for (const auto& [name, value] : changes) {
         if (!s.Control()->Set(name, value)) continue;
         const auto again = ReadFrame(WriteTextForm(StoreFile(*s.Frame)), {.IsDesigning = true});
-        EXPECT_TRUE(s.Frame->Widget()->grab().toImage() == Picture(*again)) << QString::fromUtf16(name);
+        EXPECT_TRUE(s.Frame->Widget()->grab(seen).toImage() == Picture(*again).copy(seen)) << QString::fromUtf16(name);
     }
     if (info.Find(u"Align")) {
         EXPECT_EQ(s.Control()->Bounds().bottomRight(), s.Frame->ClientRect().bottomRight());

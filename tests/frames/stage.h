@@ -93,7 +93,7 @@ private:
         return it == Blocks.end() ? TBlock() : it->second;
     }
     void Put(const QString& path, const TFieldValue& v) {
-        if (const int old = Find(path); old >= 0) {
+        if (const int old = TFakePlant::Find(path); old >= 0) {
             tags[size_t(old)].Value = v;
             ++tags[size_t(old)].Version;
         } else {

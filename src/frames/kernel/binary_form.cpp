@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "base/bytes.h"
+#include "base/format.h"
 #include "base/text.h"
 #include "frames/kernel/forms.h"
 
@@ -70,7 +71,7 @@ public:
             if (in.Take(4) != Signature) throw EForm(u"нет признака двоичной формы"_s);
             return Object();
         } catch (const EError& e) {
-            throw EForm(QStringLiteral("Байт %1: %2").arg(in.Pos()).arg(e.Message));
+            throw EForm(Format(u"Байт %d: %s", in.Pos(), e.Message));
         }
     }
 
@@ -168,7 +169,7 @@ private:
                 return objects;
             }
         }
-        throw EForm(QStringLiteral("неизвестный вид значения %1").arg(tag));
+        throw EForm(Format(u"неизвестный вид значения %d", int(tag)));
     }
 
     TByteReader in;

@@ -23,7 +23,7 @@ public:
 
     const TClassInfo& Class() const { return *info; }
 
-    QString Name;  // unique in the frame
+    QString Name;                      // unique in the frame
     void Rename(const QString& name);  // throws EValue for one that is taken or that no file can hold
     qint32 Tag = 0;
 

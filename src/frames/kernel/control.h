@@ -56,7 +56,7 @@ public:
     virtual void MouseMove(const TMouse&) {}  // also outside the element while a button is held
     virtual void MouseUp(const TMouse&) {}    // comes after every MouseDown, however the press ends
     virtual void DoubleClick(const TMouse&) {}
-    virtual void MouseOver(bool /*on*/) {}  // it came, it went
+    virtual void MouseOver(bool /*on*/) {}  // the pointer has entered or left
     virtual void Resized() {}
     virtual void FontChanged() {}  // by the engineer, here or on a parent that it follows
     virtual QString ShownHint() const { return Hint; }
@@ -67,7 +67,7 @@ public:
     TWindowElem* WindowParent() const;  // whose widget shows this one
     QPoint PlaceIn(const TComponent& ancestor) const;
 
-    void FollowParent();  // takes its look over where it follows, hands it on to its children
+    void FollowParent();  // copies the parent's font, colour and ShowHint where it follows them; its children too
 
 protected:
     void ApplyEdit(const std::function<void()>& change) override;
@@ -91,7 +91,7 @@ inline const QString NoValueText = u"---"_s;
 // Equipment without a value: the bare grey shape of its picture, with a question mark.
 void DrawSilhouette(QPainter& p, QPixmap picture, const QRect& r);
 
-// Bounds that only the engineer sees.
+// The dashed outline that an element shows in the designer.
 void DrawDesignFrame(QPainter& p, const QRect& r);
 
 // Painted by its parent.

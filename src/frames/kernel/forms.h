@@ -11,7 +11,7 @@ class EForm : public EError {
 
 TNode ReadTextForm(QByteArrayView file);
 QByteArray WriteTextForm(const TNode& root);  // throws for a name that could not be read back
-bool IsFormIdentifier(QStringView name);  // Latin letters, digits and "_", and no digit first
+bool IsFormIdentifier(QStringView name);      // Latin letters, digits and "_", and no digit first
 
 TNode ReadBinaryForm(QByteArrayView file);
 QByteArray WriteBinaryForm(const TNode& root);

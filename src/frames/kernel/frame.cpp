@@ -10,7 +10,7 @@ void TFrame::Paint(QPainter& p) {
     if (!BGPicture.IsEmpty()) p.drawPixmap(0, 0, BGPicture.Image);
 }
 
-// Elements that follow the far edges take whatever room there is; the others need theirs.
+// Elements anchored to the right or bottom edge adapt to the window; only the others can make it scroll.
 QSize TFrame::ContentSize() const {
     QSize needed(HorzScrollBar.Range, VertScrollBar.Range);
     if (AutoScroll) {
@@ -30,7 +30,7 @@ QSize TFrame::ContentSize() const {
             VertScrollBar.Visible ? std::max(needed.height(), Height) : Height};
 }
 
-// Where its widget lies is the business of the window that shows a part of it.
+// The window scrolls the frame by moving its widget, so the frame sets only the size.
 QRect TFrame::WidgetRect() const {
     return {Widget()->pos(), ContentSize()};
 }
@@ -63,12 +63,11 @@ const TClassInfo TFrame::Info =
                           P<&TFrame::DesignScreenHeight>("DesignScreenHeight").Always().Last(),
                       });
 
-using TBar = TFrameScrollBar;
-
-const TClassInfo TBar::Info = PublishedObject("TControlScrollBar", {
-                                                                       P<&TBar::Increment>("Increment"),
-                                                                       P<&TBar::Margin>("Margin").Pixels(),
-                                                                       P<&TBar::Position>("Position"),
-                                                                       P<&TBar::Range>("Range").Pixels(),
-                                                                       P<&TBar::Visible>("Visible"),
-                                                                   });
+const TClassInfo TFrameScrollBar::Info =
+    PublishedObject("TControlScrollBar", {
+                                             P<&TFrameScrollBar::Increment>("Increment"),
+                                             P<&TFrameScrollBar::Margin>("Margin").Pixels(),
+                                             P<&TFrameScrollBar::Position>("Position"),
+                                             P<&TFrameScrollBar::Range>("Range").Pixels(),
+                                             P<&TFrameScrollBar::Visible>("Visible"),
+                                         });

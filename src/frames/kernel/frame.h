@@ -20,7 +20,7 @@ protected:
     ~TFrameHost() = default;
 };
 
-// Of a window that shows a part of its frame.
+// A scroll bar of a window that is smaller than its frame.
 struct TFrameScrollBar : TObj {
     qint32 Increment = 8, Margin = 0, Position = 0;
     qint32 Range = 0;  // the size to scroll over; with AutoScroll the elements tell it

@@ -2,6 +2,20 @@
 
 #include <algorithm>
 
+namespace {
+
+// One direction of an anchored child: it keeps its distance to the near edge, to the far one, to both by stretching, or
+// to neither and then stays in the same proportion.
+void Anchor(int& at, int& size, bool near, bool far, int was, int now) {
+    if (far)
+        (near ? size : at) += now - was;
+    else if (!near && was > 0)
+        at = int(qint64(2 * at + size) * now / was - size) / 2;
+    size = std::max(size, 0);
+}
+
+}  // namespace
+
 void TLayout::Place(TControl& c, const QRect& r) {
     if (r == c.Bounds()) return;
     c.Invalidate();
@@ -23,16 +37,6 @@ void TLayout::KeepAll(TComponent& parent) {
     parent.ForEach([](TComponent& c) {
         if (TControl* control = As<TControl>(&c)) Keep(*control);
     });
-}
-
-// One direction of an anchored child: it keeps its distance to the near edge, to the far one, to both by stretching, or
-// to neither and then stays in the same proportion.
-static void Anchor(int& at, int& size, bool near, bool far, int was, int now) {
-    if (far)
-        (near ? size : at) += now - was;
-    else if (!near && was > 0)
-        at = int(qint64(2 * at + size) * now / was - size) / 2;
-    size = std::max(size, 0);
 }
 
 void TLayout::Arrange(TControl& parent) {

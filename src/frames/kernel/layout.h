@@ -6,8 +6,8 @@
 
 class TLayout {
 public:
-    static void Place(TControl& c, const QRect& r);  // and everything on it
-    static void Keep(TControl& c);                   // its anchors hold the present place from now on
+    static void Place(TControl& c, const QRect& r);  // moves and sizes it, and arranges its children
+    static void Keep(TControl& c);                   // notes its present place as the one that its anchors keep
     static void KeepAll(TComponent& parent);         // the same for all below
     static void Arrange(TControl& parent);
 };

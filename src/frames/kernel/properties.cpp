@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "base/format.h"
 #include "frames/kernel/component.h"
 #include "frames/kernel/types.h"
 
@@ -78,7 +79,7 @@ bool TClassInfo::Is(const TClassInfo& ancestor) const {
 }
 
 std::unique_ptr<TComponent> TClassInfo::New() const {
-    Assert(make, QStringLiteral("Класс %1 не создаётся сам по себе").arg(QLatin1StringView(Name)));
+    Assert(make, Format(u"Класс %s не создаётся сам по себе", QString::fromLatin1(Name)));
     std::unique_ptr<TComponent> component(make());
     component->info = this;
     return component;
@@ -143,12 +144,12 @@ QStringList SplitNames(const char* list) {
 int IndexOfName(const QStringList& names, const QString& name) {
     for (int i = 0; i < names.size(); ++i)
         if (SameText(names[i], name)) return i;
-    throw EValue(QStringLiteral("%1 вместо одного из значений %2").arg(name, names.join(u", "_s)));
+    throw EValue(Format(u"%s вместо одного из значений %s", name, names.join(u", "_s)));
 }
 
 qint64 CheckRange(const TValue& v, qint64 min, qint64 max) {
     const qint64 n = v.Int();
-    if (n < min || n > max) throw EValue(QStringLiteral("%1 лежит вне пределов %2..%3").arg(n).arg(min).arg(max));
+    if (n < min || n > max) throw EValue(Format(u"%d лежит вне пределов %d..%d", n, min, max));
     return n;
 }
 
@@ -163,5 +164,5 @@ qint32 TakeNamedNumber(const TValue& v, std::span<const TNumberName> names) {
     if (!word) return qint32(v.Int());
     for (const TNumberName& n : names)
         if (Compare(n.Name, word->Name) == 0) return n.Number;
-    throw EValue(QStringLiteral("Неизвестное имя %1").arg(word->Name));
+    throw EValue(Format(u"Неизвестное имя %s", word->Name));
 }

@@ -117,8 +117,8 @@ private:
     mutable std::shared_ptr<TComponent> fresh;
 };
 
-// Reads or sets one value by its dotted name. Set throws EValue, or what the property's own rules throw; FindValue
-// gives false for a name that the object does not have.
+// One property by its dotted name. SetValue throws EValue, or what the property's own rules throw, and gives false for
+// a name that the object does not have.
 struct TPlace {
     const TProp* Prop = nullptr;
     TObj* Object = nullptr;  // the innermost object, which holds the property
@@ -126,7 +126,7 @@ struct TPlace {
 TPlace FindPlace(TObj& object, const TClassInfo& info, QStringView path);
 bool SetValue(TObj& object, const TClassInfo& info, QStringView path, const TValue& v);
 
-// For values of many parts: one is damaged, the others can be taken. While a frame is read this is reported with the
+// Reports one damaged part of a value whose other parts can be used. While a frame is read this is reported with the
 // element's name; whoever sets the value otherwise gets it as an EValue.
 void TellDamage(const QString& problem);
 extern std::function<void(const QString&)> DamageSink;

@@ -9,7 +9,7 @@ void TStoredImage::Read(const QByteArray& block) {
     QPixmap image;
     if (!file.isEmpty()) {
         const QImage read = QImage::fromData(file);
-        if (!isFile(file) || read.isNull()) throw EValue(QStringLiteral("Рисунок повреждён"));
+        if (!isFile(file) || read.isNull()) throw EValue(u"Рисунок повреждён"_s);
         image = QPixmap::fromImage(file.startsWith("BM") ? WithoutBackground(read) : read);
     }
     Image = image;

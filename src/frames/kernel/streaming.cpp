@@ -51,7 +51,7 @@ public:
     TComponent* Make(TComponent& parent, const TNode& node) {
         const TClassInfo* info = FindClass(node.Class);
         if (!info || !info->CanMake()) {
-            const QString problem = QStringLiteral("Класс %1 (%2) не найден").arg(node.Class, node.Name);
+            const QString problem = Format(u"Класс %s (%s) не найден", node.Class, node.Name);
             if (!how.Problem) throw EUnknownClass(problem);
             how.Problem(problem);
             return nullptr;
@@ -90,7 +90,7 @@ private:
             if (c.Set(p.Name, p.Value)) return;
             c.Carried.push_back(p);
             if (!IsWithoutEffect(p.Name))
-                Tell(QStringLiteral("%1 (%2): нет свойства %3").arg(c.Name, QLatin1StringView(c.Class().Name), p.Name));
+                Tell(Format(u"%s (%s): нет свойства %s", c.Name, QString::fromLatin1(c.Class().Name), p.Name));
         });
     }
 
@@ -106,7 +106,7 @@ private:
 
     void Tell(const TComponent& c, const QString& prop, const QString& what) {
         const QString name = prop.isEmpty() ? c.Name : c.Name + u'.' + prop;
-        Tell(QStringLiteral("%1 (%2): %3").arg(name, QLatin1StringView(c.Class().Name), what));
+        Tell(Format(u"%s (%s): %s", name, QString::fromLatin1(c.Class().Name), what));
     }
 
     void Tell(const QString& problem) {
@@ -133,7 +133,7 @@ void ReadTree(TComponent& root, const TNode& tree, const TReading& how) {
 TComponent& ReadInto(TComponent& parent, const TNode& tree, const TReading& how) {
     TTreeReader reader(how);
     TComponent* made = reader.Make(parent, tree);
-    if (!made) throw EUnknownClass(QStringLiteral("Класс %1 не найден").arg(tree.Class));
+    if (!made) throw EUnknownClass(Format(u"Класс %s не найден", tree.Class));
     reader.Finish(*made);
     if (parent.IsReading()) return *made;
     if (auto* control = As<TControl>(made)) {

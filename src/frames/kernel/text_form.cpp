@@ -47,7 +47,7 @@ public:
 
 private:
     [[noreturn]] void Fail(const QString& what) const {
-        throw EForm(QStringLiteral("Строка %1: %2").arg(1 + std::count(begin, std::min(at, end), '\n')).arg(what));
+        throw EForm(Format(u"Строка %d: %s", 1 + std::count(begin, std::min(at, end), '\n'), what));
     }
 
     void Skip() {
@@ -63,7 +63,7 @@ private:
         return true;
     }
     void Want(char c) {
-        if (!Take(c)) Fail(QStringLiteral("ожидался знак «%1»").arg(QLatin1Char(c)));
+        if (!Take(c)) Fail(Format(u"ожидался знак «%s»", QString(QLatin1Char(c))));
     }
 
     // A name, dotted or not.

@@ -4,7 +4,7 @@
 
 #include "frames/kernel/control.h"
 
-// With the painter's font and pen, like QPainter::drawText. Whatever is no plain line of letters and digits, that does.
+// With the painter's font and pen, like QPainter::drawText. Any text but a plain line is handed to drawText.
 void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text);
 
 // A text in a cell or a line of a list: inside it, a little away from its edges.

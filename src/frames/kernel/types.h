@@ -11,6 +11,7 @@
 #include <limits>
 #include <span>
 
+#include "base/format.h"
 #include "base/text.h"
 #include "frames/kernel/properties.h"
 
@@ -143,7 +144,7 @@ struct TTypeOf<TSetOf<E>> {
     }
     static void Take(TSetOf<E>& to, const TValue& v) {
         const auto* set = v.If<TIdentSet>();
-        if (!set) throw EValue(QStringLiteral("%1 вместо набора значений").arg(v.Show()));
+        if (!set) throw EValue(Format(u"%s вместо набора значений", v.Show()));
         TSetOf<E> bits;
         for (const QString& name : set->Names) bits.Bits |= 1u << IndexOfName(Type().Names, name);
         to = bits;
@@ -220,13 +221,13 @@ struct TTypeOf<std::vector<T>, TWhen<std::derived_from<T, TObj>>> {
     }
     static void Take(std::vector<T>& to, const TValue& v) {
         const auto* items = v.If<TItems>();
-        if (!items) throw EValue(QStringLiteral("%1 вместо набора элементов").arg(v.Show()));
+        if (!items) throw EValue(Format(u"%s вместо набора элементов", v.Show()));
         std::vector<T> read(items->Items.size());
         for (size_t i = 0; i < read.size(); ++i)
             for (const TNodeProp& p : items->Items[i].Props) try {
                     SetValue(read[i], T::Info, p.Name, p.Value);
                 } catch (const EError& e) {
-                    TellDamage(QStringLiteral("%1 [%2]: %3").arg(p.Name).arg(i).arg(e.Message));
+                    TellDamage(Format(u"%s [%d]: %s", p.Name, i, e.Message));
                 }
         to = std::move(read);
     }

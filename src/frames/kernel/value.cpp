@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/format.h"
 #include "base/text.h"
 
 // A not-a-number equals itself here: comparing trees asks whether something was changed.
@@ -26,7 +27,7 @@ bool TObjects::operator==(const TObjects& o) const {
 template <class T>
 const T& TValue::As(const char* wanted) const {
     if (const T* v = std::get_if<T>(&any)) return *v;
-    throw EValue(QStringLiteral("%1 вместо значения вида «%2»").arg(Show(), QString::fromUtf8(wanted)));
+    throw EValue(Format(u"%s вместо значения вида «%s»", Show(), QString::fromUtf8(wanted)));
 }
 
 qint64 TValue::Int() const {
@@ -57,7 +58,7 @@ bool TValue::Bool() const {
     const QString& name = As<TIdent>("True или False").Name;
     if (SameText(name, u"True")) return true;
     if (SameText(name, u"False")) return false;
-    throw EValue(QStringLiteral("%1 вместо True или False").arg(name));
+    throw EValue(Format(u"%s вместо True или False", name));
 }
 
 QStringList TValue::Texts() const {
@@ -77,7 +78,7 @@ QString TValue::Show() const {
         QString operator()(const TIdent& v) const { return v.Name; }
         QString operator()(const TIdentSet& v) const { return u'[' + v.Names.join(u", "_s) + u']'; }
         QString operator()(const TValueList&) const { return QStringLiteral("список"); }
-        QString operator()(const QByteArray& v) const { return QStringLiteral("%1 байт").arg(v.size()); }
+        QString operator()(const QByteArray& v) const { return Format(u"%d байт", v.size()); }
         QString operator()(const TItems&) const { return QStringLiteral("набор элементов"); }
         QString operator()(const TObjects&) const { return QStringLiteral("набор компонентов"); }
     } show;

@@ -19,7 +19,7 @@ public:
     bool TabStop = false;
 
     void Open(QWidget* parent);                          // makes its widget, and those of the elements on it
-    void Close();                                        // takes them away while every element is still whole
+    void Close();                                        // deletes the widgets; call it while the elements still exist
     QWidget* Widget() const { return widget; }           // null while nothing is shown
     void ShowChild(TWindowElem& child);                  // opens one that was added while this one is open
     virtual bool IsBeingTyped() const { return false; }  // it keeps the keyboard when another window comes up

@@ -11,7 +11,7 @@ using namespace Art;
 
 namespace {
 
-// A valve alone, 40 by 40; what it does is drawn upon it. Upright ones are the others turned.
+// The bare valve, 40 by 40; its state is drawn over it. A vertical valve is a horizontal one turned.
 struct TValvePicture {
     const char* File;
     TTone Tone;

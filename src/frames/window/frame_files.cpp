@@ -7,7 +7,11 @@
 #include "base/folders.h"
 #include "base/text.h"
 
-static QStringList searchPath;
+namespace {
+
+QStringList searchPath;
+
+}  // namespace
 
 QString FindFrameFile(const QString& name) {
     if (name.trimmed().isEmpty()) return {};

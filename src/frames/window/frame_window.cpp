@@ -18,12 +18,13 @@
 #include "frames/kernel/streaming.h"
 #include "widgets/system_pictures.h"
 
-static std::vector<TForm_TechKadr*> open;
-static QPointer<TForm_TechKadr> current;
+namespace {
 
-// ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
+std::vector<TForm_TechKadr*> openFrames;
 
-static Qt::WindowFlags Flags(const TFrame& f) {
+QPointer<TForm_TechKadr> currentFrame;
+
+Qt::WindowFlags Flags(const TFrame& f) {
     Qt::WindowFlags flags = Qt::Window;
     if (f.BorderStyle == bsNone) {
         flags |= Qt::FramelessWindowHint;
@@ -38,9 +39,45 @@ static Qt::WindowFlags Flags(const TFrame& f) {
     return flags;
 }
 
-static bool IsSizeable(const TFrame& f) {
+bool IsSizeable(const TFrame& f) {
     return f.BorderStyle == bsSizeable || f.BorderStyle == bsSizeToolWin;
 }
+
+void ShowRow(QAction& action, const TMenuRow& row) {
+    action.setText(row.Caption);
+    action.setEnabled(row.Enabled);
+    action.setVisible(row.Visible);
+    action.setCheckable(row.Checked);
+    action.setChecked(row.Checked);
+}
+
+// Commands that the block allows or forbids meanwhile change in the open menu.
+void UpdateRows(const QMenu& menu, const TMenuRows& rows) {
+    const QList<QAction*> actions = menu.actions();
+    for (qsizetype i = 0; i < std::min(actions.size(), qsizetype(rows.size())); ++i) {
+        if (actions[i]->text() != rows[size_t(i)].Caption) return;
+        ShowRow(*actions[i], rows[size_t(i)]);
+        if (actions[i]->menu()) UpdateRows(*actions[i]->menu(), rows[size_t(i)].Rows);
+    }
+}
+
+void AddRows(QMenu& menu, const TMenuRows& rows) {
+    for (const TMenuRow& row : rows) {
+        QAction* action = menu.addAction(row.Caption);
+        ShowRow(*action, row);
+        if (row.IsDetail) action->setIcon(SystemPicture(SystemMain, DetailPicture));
+        if (row.Action)
+            QObject::connect(action, &QAction::triggered,
+                             [act = row.Action, began = PresentConnection()] { Operate(act, began); });
+        if (row.Rows.empty()) continue;
+        action->setMenu(new QMenu(&menu));
+        AddRows(*action->menu(), row.Rows);
+    }
+}
+
+}  // namespace
+
+// ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fileName)
     : KadrFileName(fileName),
@@ -48,7 +85,7 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
       askedBy(*frame),
       notify([this](bool connected) { BindData(connected); }),
       menuOf(*frame) {
-    open.push_back(this);
+    openFrames.push_back(this);
     setWindowFlags(Flags(*frame));
     setWindowTitle(frame->Caption);
     setFrameShape(NoFrame);
@@ -64,13 +101,13 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
     int interval = frame->RefreshInterval;
     if (interval < 0) {  // a frame that stands still would look like a plant that does
         interval = 1000;
-        LogMessage(u"%1: RefreshInterval = %2"_s.arg(fileName).arg(frame->RefreshInterval), llWarning);
+        LogMessage(Format(u"%s: RefreshInterval = %d", fileName, frame->RefreshInterval), llWarning);
     }
     if (interval > 0) timer.start(interval);
 }
 
 TForm_TechKadr::~TForm_TechKadr() {
-    std::erase(open, this);
+    std::erase(openFrames, this);
     frame->Close();
 }
 
@@ -96,9 +133,9 @@ void TForm_TechKadr::resizeEvent(QResizeEvent* e) {
 }
 
 bool TForm_TechKadr::event(QEvent* e) {
-    if (e->type() == QEvent::WindowActivate) current = this;
+    if (e->type() == QEvent::WindowActivate) currentFrame = this;
     if (e->type() == QEvent::WindowDeactivate && frame->AutoClose)
-        // A question that one of its own elements asks is no other window.
+        // A question of one of its own elements must not close the frame.
         QTimer::singleShot(0, this, [this] {
             if (!isActiveWindow() && !QApplication::activeModalWidget()) close();
         });
@@ -106,7 +143,7 @@ bool TForm_TechKadr::event(QEvent* e) {
 }
 
 void TForm_TechKadr::showEvent(QShowEvent* e) {
-    current = this;
+    currentFrame = this;
     QScrollArea::showEvent(e);
 }
 
@@ -114,11 +151,11 @@ void TForm_TechKadr::showEvent(QShowEvent* e) {
 void TForm_TechKadr::closeEvent(QCloseEvent* e) {
     e->setAccepted(!e->spontaneous() || IsTest || frame->BorderIcons.Has(biSystemMenu));
     if (!e->isAccepted()) return;
-    std::erase(open, this);
+    std::erase(openFrames, this);
     DeleteWhenQuiet();
 }
 
-// One of its elements may have asked something: the answer must find that element alive.
+// An element may be waiting for the answer to a question, so the window is deleted only when no box is open.
 void TForm_TechKadr::DeleteWhenQuiet() {
     if (QApplication::activeModalWidget())
         QTimer::singleShot(100, this, &TForm_TechKadr::DeleteWhenQuiet);
@@ -140,24 +177,6 @@ void TForm_TechKadr::BindData(bool attach) {
     (attach ? BindAll : UnbindAll)(*frame);
 }
 
-static void ShowRow(QAction& action, const TMenuRow& row) {
-    action.setText(row.Caption);
-    action.setEnabled(row.Enabled);
-    action.setVisible(row.Visible);
-    action.setCheckable(row.Checked);
-    action.setChecked(row.Checked);
-}
-
-// Commands that the block allows or forbids meanwhile change in the open menu.
-static void UpdateRows(const QMenu& menu, const TMenuRows& rows) {
-    const QList<QAction*> actions = menu.actions();
-    for (qsizetype i = 0; i < std::min(actions.size(), qsizetype(rows.size())); ++i) {
-        if (actions[i]->text() != rows[size_t(i)].Caption) return;
-        ShowRow(*actions[i], rows[size_t(i)]);
-        if (actions[i]->menu()) UpdateRows(*actions[i]->menu(), rows[size_t(i)].Rows);
-    }
-}
-
 void TForm_TechKadr::RefreshTimer() {
     RefreshAll(*frame);
     if (!menu || !menu->isVisible() || !menuOf) return;
@@ -165,20 +184,6 @@ void TForm_TechKadr::RefreshTimer() {
         UpdateRows(*menu, menuOf->MenuRows());
     } catch (const std::exception& e) {
         LogElementFault(u"Ошибка обновления мнемосхемы", menuOf.Get(), e);
-    }
-}
-
-static void AddRows(QMenu& menu, const TMenuRows& rows) {
-    for (const TMenuRow& row : rows) {
-        QAction* action = menu.addAction(row.Caption);
-        ShowRow(*action, row);
-        if (row.IsDetail) action->setIcon(SystemPicture(SystemMain, DetailPicture));
-        if (row.Action)
-            QObject::connect(action, &QAction::triggered,
-                             [act = row.Action, began = PresentConnection()] { Operate(act, began); });
-        if (row.Rows.empty()) continue;
-        action->setMenu(new QMenu(&menu));
-        AddRows(*action->menu(), row.Rows);
     }
 }
 
@@ -215,7 +220,7 @@ void TForm_TechKadr::contextMenuEvent(QContextMenuEvent* e) {
 void TForm_TechKadr::ShowDetailFrame(TControl& asking) {
     const QString path = asking.DetailFrame().trimmed();
     if (path.isEmpty()) return;
-    for (auto w = open.rbegin(); w != open.rend(); ++w)
+    for (auto w = openFrames.rbegin(); w != openFrames.rend(); ++w)
         if ((*w)->askedBy.Get() == &asking) return (*w)->ToFront();
     QString file = ResolvePath(path, QDir::currentPath());
     if (!QFile::exists(file)) file = ResolvePath(path, QFileInfo(KadrFileName).absolutePath());
@@ -223,16 +228,16 @@ void TForm_TechKadr::ShowDetailFrame(TControl& asking) {
     LoadTechKadr(file, true)->askedBy = &asking;
 }
 
-// ── All of them ─────────────────────────────────────────────────────────────────────────────────────────────────────
+// ── All frames ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show) {
     QFile file(fileName);
-    if (!file.open(QFile::ReadOnly)) throw EInOutError(u"Файл %1: %2"_s.arg(fileName, file.errorString()));
+    if (!file.open(QFile::ReadOnly)) throw EInOutError(Format(u"Файл %s: %s", fileName, file.errorString()));
     auto frame = New<TFrame>();
     try {
         ReadTree(*frame, ReadForm(file.readAll()));
     } catch (const EError& e) {
-        throw EInOutError(u"Файл %1: %2"_s.arg(fileName, e.Message));
+        throw EInOutError(Format(u"Файл %s: %s", fileName, e.Message));
     }
     auto* window = new TForm_TechKadr(std::move(frame), fileName);
     if (show) window->ToFront();
@@ -244,7 +249,7 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     if (!frame || IsSizeable(frame->Frame())) {
         QRect place = window.screen()->availableGeometry();
         if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
-        // The desktop gives a border only to a window that it has seen; it will be like that of the main window.
+        // A window has no border until it has been shown, so the main window's border stands in for it.
         window.winId();
         QMargins edge = window.windowHandle()->frameMargins();
         if (edge.isNull() && mainWindow && mainWindow->windowHandle())
@@ -260,22 +265,22 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
 }
 
 std::vector<TForm_TechKadr*> OpenFrames() {
-    return open;
+    return openFrames;
 }
 TForm_TechKadr* CurrentFrame() {
-    return current;
+    return currentFrame;
 }
 
 TForm_TechKadr* FindFrameByFileName(const QString& fileName) {
     const auto same = [&](TForm_TechKadr* w) { return SameText(w->KadrFileName, fileName); };
-    const auto found = std::find_if(open.begin(), open.end(), same);
-    return found == open.end() ? nullptr : *found;
+    const auto found = std::find_if(openFrames.begin(), openFrames.end(), same);
+    return found == openFrames.end() ? nullptr : *found;
 }
 
 void CloseAllFrames() {
-    while (!open.empty())
+    while (!openFrames.empty())
         if (QApplication::activeModalWidget())
-            open.back()->close();
+            openFrames.back()->close();
         else
-            delete open.back();
+            delete openFrames.back();
 }

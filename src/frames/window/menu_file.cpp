@@ -8,25 +8,9 @@
 #include "frames/kernel/streaming.h"
 #include "widgets/system_pictures.h"
 
-TFileMainMenu::TFileMainMenu() : items(New<TMenuItem>()) {
-    RegisterClass(TMenuItem::Info);
-    RegisterClass(TStoredItem::Info);
-}
+namespace {
 
-void TFileMainMenu::LoadFromFile() {
-    QFile file(FileName.trimmed());
-    if (FileName.trimmed().isEmpty() || !file.exists()) return;
-    if (!file.open(QFile::ReadOnly)) throw EInOutError(FileName + u": "_s + file.errorString());
-    auto read = New<TMenuItem>();
-    ReadTree(*read, ReadForm(file.readAll()));
-    items = std::move(read);
-}
-
-void TFileMainMenu::SaveToFile() const {
-    WriteDiskFile(FileName, WriteTextForm(StoreTree(*items)), u".bak"_s);
-}
-
-static QKeySequence Keys(quint16 shortCut) {
+QKeySequence Keys(quint16 shortCut) {
     static constexpr std::pair<int, Qt::Key> named[] = {
         {0x08, Qt::Key_Backspace}, {0x09, Qt::Key_Tab},    {0x0D, Qt::Key_Return},   {0x1B, Qt::Key_Escape},
         {0x20, Qt::Key_Space},     {0x21, Qt::Key_PageUp}, {0x22, Qt::Key_PageDown}, {0x23, Qt::Key_End},
@@ -45,6 +29,26 @@ static QKeySequence Keys(quint16 shortCut) {
     held.setFlag(Qt::ControlModifier, shortCut & 0x4000);
     held.setFlag(Qt::AltModifier, shortCut & 0x8000);
     return QKeyCombination(held, Qt::Key(key));
+}
+
+}  // namespace
+
+TFileMainMenu::TFileMainMenu() : items(New<TMenuItem>()) {
+    RegisterClass(TMenuItem::Info);
+    RegisterClass(TStoredItem::Info);
+}
+
+void TFileMainMenu::LoadFromFile() {
+    QFile file(FileName.trimmed());
+    if (FileName.trimmed().isEmpty() || !file.exists()) return;
+    if (!file.open(QFile::ReadOnly)) throw EInOutError(FileName + u": "_s + file.errorString());
+    auto read = New<TMenuItem>();
+    ReadTree(*read, ReadForm(file.readAll()));
+    items = std::move(read);
+}
+
+void TFileMainMenu::SaveToFile() const {
+    WriteDiskFile(FileName, WriteTextForm(StoreTree(*items)), u".bak"_s);
 }
 
 QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {

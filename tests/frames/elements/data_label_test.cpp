@@ -83,7 +83,8 @@ TEST(DataLabel, FollowsOneFieldThroughARename) {
 TEST(DataLabel, ShowsAFirstValueThatEqualsTheStoredOne) {
     TFakePlant plant;
     plant.Set(u"K1.A.P1.XI"_s, 50);
-    auto frame = ReadFrame("object F: TForm_TechKadr object L: TDataLabel Caption = 'DataLabel1' FbName = 'K1.A.P1' end end");
+    auto frame =
+        ReadFrame("object F: TForm_TechKadr object L: TDataLabel Caption = 'DataLabel1' FbName = 'K1.A.P1' end end");
     EXPECT_EQ(Elem<TDataLabel>(*frame, u"L").Caption, u"50");
 }
 

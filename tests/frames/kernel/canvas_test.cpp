@@ -43,7 +43,9 @@ TEST(Canvas, EveryPressEnds) {
 
 TEST(Canvas, APenIsNoWiderThanItsFigure) {
     const auto drawn = [](const QByteArray& width) {
-        return Picture(*ReadFrame("object TForm_TechKadr object TShape Shape = stEllipse Pen.Style = psDot Pen.Width = " + width + " end end"));
+        return Picture(
+            *ReadFrame("object TForm_TechKadr object TShape Shape = stEllipse Pen.Style = psDot Pen.Width = " + width +
+                       " end end"));
     };
     EXPECT_TRUE(drawn("100000") == drawn("33"));
 }

@@ -58,15 +58,17 @@ TEST(Living, ComponentsMayFreeMakeAndFailAtEveryStep) {
 }
 
 TEST(Living, ARowOfFrameButtonsKeepsWhatElseStandsOnIt) {
-    auto frame = ReadFrame(Framed("object R: TQvDrawFrameButtons Buttons = (object TQvDrawFrameButton end) "
-                                  "object L: TLabel Left = 70 Caption = 'x' end end"));
+    auto frame =
+        ReadFrame(Framed("object R: TQvDrawFrameButtons Buttons = (object TQvDrawFrameButton end) "
+                         "object L: TLabel Left = 70 Caption = 'x' end end"));
     EXPECT_EQ(Elem<TLabel>(*frame, u"L").Left, 70);
     EXPECT_EQ(frame->Find(u"R")->Children().size(), 2u);
 }
 
 TEST(Living, AChangeReachesChildrenAndWidgets) {
-    auto frame = ReadFrame(Framed("object P: TPanel Width = 100 Height = 100 BevelOuter = bvNone "
-                                  "object Fill: TPanel Align = alClient end object L: TLabel Caption = 'Level' end end"));
+    auto frame =
+        ReadFrame(Framed("object P: TPanel Width = 100 Height = 100 BevelOuter = bvNone "
+                         "object Fill: TPanel Align = alClient end object L: TLabel Caption = 'Level' end end"));
     frame->Open(nullptr);
     frame->Widget()->show();
     auto& panel = Elem<TPanel>(*frame, u"P");
@@ -115,7 +117,8 @@ TEST(Living, ANumberIsNeverLearntFromAnotherProject) {
         plant.Blocks.clear();
         for (const QString& name : blocks) {
             plant.Blocks[int(plant.Blocks.size()) + 1] = {name, {}, {u"Стоп"_s}};
-            for (const QString& field : {u".Mode"_s, u".MenuMask"_s, u".Command"_s}) plant.Set(name + field, 1, fdtLong);
+            for (const QString& field : {u".Mode"_s, u".MenuMask"_s, u".Command"_s})
+                plant.Set(name + field, 1, fdtLong);
         }
         plant.Log.clear();
         plant.Connect(frame, true);
@@ -124,7 +127,8 @@ TEST(Living, ANumberIsNeverLearntFromAnotherProject) {
                 if (row.Caption == u"Стоп") row.Action();
         return std::exchange(plant.Writes, {}).join(u' ').remove(u".Command = 1"_s);
     };
-    auto frame = ReadFrame(Framed("object A: TDataMotor FbName = 'Fan' end object B: TDataMotor FbName = 'Pump 3' end"));
+    auto frame =
+        ReadFrame(Framed("object A: TDataMotor FbName = 'Fan' end object B: TDataMotor FbName = 'Pump 3' end"));
     EXPECT_EQ(serve(*frame, {u"Elevator"_s, u"Fan"_s, u"Pump"_s}), u"Fan Pump");
     EXPECT_EQ(serve(*frame, {u"New"_s, u"Elevator"_s, u"Pump2"_s, u"Fan2"_s}), u"Pump2");
     EXPECT_EQ(plant.Log.size(), 2) << plant.Log.join(u'\n');  // the fan is missing, the pump was replaced
@@ -152,9 +156,10 @@ TEST(Living, AnOrderGoesWholeOrNotAtAll) {
 }
 
 TEST(Living, TabFollowsTheEngineersOrder) {
-    auto frame = ReadFrame(Framed("object A: TQvDrawInpStr TabOrder = 2 end "
-                                  "object P: TPanel TabOrder = 1 object B: TQvDrawBtn end end "
-                                  "object C: TQvDrawMenuSt TabOrder = 0 end"));
+    auto frame =
+        ReadFrame(Framed("object A: TQvDrawInpStr TabOrder = 2 end "
+                         "object P: TPanel TabOrder = 1 object B: TQvDrawBtn end end "
+                         "object C: TQvDrawMenuSt TabOrder = 0 end"));
     frame->Open(nullptr);
     frame->Widget()->show();
     const auto walk = [&] {
@@ -193,12 +198,10 @@ TEST(Living, ANameThatNoFileCanHoldIsRefused) {
     a.Rename(u"a"_s);
     EXPECT_EQ(a.Name, u"a");
 
-    const TNode damaged[] = {{.Class = u"T"_s, .Name = u"Мельница"_s},
-                             {.Class = u"T?"_s},
-                             {.Class = u"T"_s, .Props = {{u"A B"_s, 1}}},
-                             {.Class = u"T"_s, .Props = {{u"end"_s, 1}}},
-                             {.Class = u"T"_s, .Props = {{u"A"_s, TIdent{}}}},
-                             {.Class = u"T"_s, .Props = {{u"A"_s, TIdentSet{{u"x]"_s}}}}}};
+    const TNode damaged[] = {
+        {.Class = u"T"_s, .Name = u"Мельница"_s},         {.Class = u"T?"_s},
+        {.Class = u"T"_s, .Props = {{u"A B"_s, 1}}},      {.Class = u"T"_s, .Props = {{u"end"_s, 1}}},
+        {.Class = u"T"_s, .Props = {{u"A"_s, TIdent{}}}}, {.Class = u"T"_s, .Props = {{u"A"_s, TIdentSet{{u"x]"_s}}}}}};
     for (const TNode& tree : damaged) EXPECT_THROW(WriteTextForm(tree), EForm) << &tree - damaged;
 }
 

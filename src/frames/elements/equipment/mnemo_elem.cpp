@@ -3,7 +3,29 @@
 #include <QBuffer>
 
 #include "base/bytes.h"
+#include "base/format.h"
 #include "frames/kernel/stored_image.h"
+
+namespace {
+
+// A BMP file has no half-transparent pixels, so the edges of a picture are blended with the usual grey of a frame.
+QByteArray AsBitmap(const QPixmap& picture) {
+    constexpr QRgb nothing = 0xFFFF00FF;
+    const QImage shape = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+    QImage image(shape.size(), QImage::Format_RGB32);
+    image.fill(clBtnFace.Q());
+    QPainter(&image).drawImage(0, 0, shape);
+    for (int y = 0; y < shape.height(); ++y)
+        for (int x = 0; x < shape.width(); ++x)
+            if (qAlpha(shape.pixel(x, y)) < 64) image.setPixel(x, y, nothing);
+    image.setPixel(0, shape.height() - 1, nothing);  // this corner tells which colour is left out
+    QByteArray file;
+    QBuffer buffer(&file);
+    image.convertToFormat(QImage::Format_RGB888).save(&buffer, "BMP");
+    return file;
+}
+
+}  // namespace
 
 TProtoMnemoElem::TProtoMnemoElem(QStringView set, bool isDefault)
     : DefultPictures(isDefault), defaults(*FindDefaultImageList(set)) {
@@ -38,23 +60,6 @@ void TProtoMnemoElem::PaintBlank(QPainter& p) {
     DrawSilhouette(p, shown.empty() ? QPixmap() : Picture(shown[0], p), ClientRect());
 }
 
-// Bitmaps know no half-transparent edges: ours get the grey that frames have.
-static QByteArray AsBitmap(const QPixmap& picture) {
-    constexpr QRgb nothing = 0xFFFF00FF;
-    const QImage shape = picture.toImage().convertToFormat(QImage::Format_ARGB32);
-    QImage image(shape.size(), QImage::Format_RGB32);
-    image.fill(clBtnFace.Q());
-    QPainter(&image).drawImage(0, 0, shape);
-    for (int y = 0; y < shape.height(); ++y)
-        for (int x = 0; x < shape.width(); ++x)
-            if (qAlpha(shape.pixel(x, y)) < 64) image.setPixel(x, y, nothing);
-    image.setPixel(0, shape.height() - 1, nothing);  // this corner tells which colour is left out
-    QByteArray file;
-    QBuffer buffer(&file);
-    image.convertToFormat(QImage::Format_RGB888).save(&buffer, "BMP");
-    return file;
-}
-
 // int32 count, then int32 size and file of each; nothing while the pictures are those of the program.
 QByteArray TProtoMnemoElem::BitMaps() const {
     if (DefultPictures) return {};
@@ -72,14 +77,14 @@ void TProtoMnemoElem::ReadBitMaps(const QByteArray& block) {
     if (DefultPictures) return LoadDefaultPictures();
     TByteReader r(block);
     const qint32 count = r.I32();
-    if (count < 0 || count > r.Left() / 4) throw EValue(QStringLiteral("Рисунки повреждены"));
+    if (count < 0 || count > r.Left() / 4) throw EValue(u"Рисунки повреждены"_s);
     std::vector<TPicture> read{size_t(count)};
     for (TPicture& picture : read) {
         picture.File = r.Take(r.I32()).toByteArray();
         if (picture.File.isEmpty()) continue;
         const QImage image = QImage::fromData(picture.File, "BMP");
         if (image.isNull())
-            TellDamage(QStringLiteral("Рисунок %1 повреждён").arg(&picture - read.data()));
+            TellDamage(Format(u"Рисунок %d повреждён", &picture - read.data()));
         else
             picture.Image = QPixmap::fromImage(WithoutBackground(image));
     }
@@ -95,7 +100,7 @@ TValue TProtoMnemoElem::BitMapNames() const {
 
 void TProtoMnemoElem::ReadBitMapNames(const TValue& value) {
     const QStringList names = value.Texts();
-    if (names.size() > PictureCount()) throw EValue(QStringLiteral("Имён больше, чем рисунков"));
+    if (names.size() > PictureCount()) throw EValue(u"Имён больше, чем рисунков"_s);
     for (qsizetype i = 0; i < names.size(); ++i) pictures[size_t(i)].Name = names[i];
 }
 

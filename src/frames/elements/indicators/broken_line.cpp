@@ -38,7 +38,7 @@ QByteArray TBrokenLine::StoredPoints() const {
 void TBrokenLine::ReadPoints(const QByteArray& block) {
     TByteReader r(block);
     const qint32 color = r.I32(), width = r.I32(), count = r.I32();
-    if (count < 0 || count > r.Left() / 8) throw EValue(u"%1 точек в блоке из %2 байт"_s.arg(count).arg(r.Size()));
+    if (count < 0 || count > r.Left() / 8) throw EValue(Format(u"%d точек в блоке из %d байт", count, r.Size()));
     LineColor = color, LineWidth = width;
     Points.resize(size_t(count));
     for (QPoint& at : Points) at.rx() = r.I32(), at.ry() = r.I32();
@@ -55,7 +55,7 @@ std::vector<TLink> TDataBrokenLine::Links() {
     return {{path, [this](const TFieldValue& v) { LineColor = quint8(v.Raw) ? OnColor : OffColor; }}};
 }
 
-// The later choice holds.
+// A line follows a block or a field: setting one name clears the other.
 void TDataBrokenLine::SetFbName(const TFbName& name) {
     if (name.Name == FbName.Name) return;
     FbName.Read(name.Name);
@@ -69,17 +69,15 @@ void TDataBrokenLine::SetFieldName(const TFieldName& name) {
     BindToField = true;
 }
 
-using TLine = TBrokenLine;
-
-const TClassInfo TLine::Info =
-    Published<TLine>("TBrokenLine", TShape::Info,
-                     {
-                         P<&TLine::LineWidth>("LineWidth").Pixels(),
-                         P<&TLine::LockedIn, &TLine::LockedInSet>("LockedIn"),
-                         P<&TLine::Filled, &TLine::SetFilled>("Filled"),
-                         P<&TLine::FillColor>("FillColor"),
-                         P<&TLine::StoredPoints, &TLine::ReadPoints>("Points").Always().Last(),
-                     });
+const TClassInfo TBrokenLine::Info =
+    Published<TBrokenLine>("TBrokenLine", TShape::Info,
+                           {
+                               P<&TBrokenLine::LineWidth>("LineWidth").Pixels(),
+                               P<&TBrokenLine::LockedIn, &TBrokenLine::LockedInSet>("LockedIn"),
+                               P<&TBrokenLine::Filled, &TBrokenLine::SetFilled>("Filled"),
+                               P<&TBrokenLine::FillColor>("FillColor"),
+                               P<&TBrokenLine::StoredPoints, &TBrokenLine::ReadPoints>("Points").Always().Last(),
+                           });
 
 const TClassInfo TDataBrokenLine::Info =
     Published<TDataBrokenLine>("TDataBrokenLine", TBrokenLine::Info,

@@ -21,7 +21,7 @@ public:
 
 private:
     void PaintLine(QPainter& p, TColor line, TColor fill, Qt::PenStyle style = Qt::SolidLine) const;
-    // The block that files hold has colour and width once more, and those count.
+    // The stored points begin with colour and width once more; these hold over the properties.
     QByteArray StoredPoints() const;
     void ReadPoints(const QByteArray& block);
     void LockedInSet() { Filled &= LockedIn; }

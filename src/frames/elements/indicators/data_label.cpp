@@ -84,28 +84,26 @@ TMenuRows TDataLabel::MenuRows() {
     return {detail, DetailFrameRow(*this)};
 }
 
-using TPainter = TQvDrawLabel;
-
-const TClassInfo TPainter::Info =
-    Published<TPainter>("TQvDrawLabel", TLabel::Info,
-                        {
-                            Hide("AutoSize"),
-                            Hide("Color"),
-                            Hide("Layout"),
-                            Hide("ParentColor"),
-                            Hide("ShowAccelChar"),
-                            Hide("Transparent"),
-                            Hide("WordWrap"),
-                            P<&TPainter::NormalColor>("NormalColor"),
-                            P<&TPainter::AlarmColor>("AlarmColor"),
-                            P<&TPainter::WarningColor>("WarningColor"),
-                            P<&TPainter::LowWarningValue>("LowWarningValue").Always(),
-                            P<&TPainter::HighWarningValue>("HighWarningValue").Always(),
-                            P<&TPainter::LowAlarmValue>("LowAlarmValue").Always(),
-                            P<&TPainter::HighAlarmValue>("HighAlarmValue").Always(),
-                            P<&TPainter::CurrentValue, &TPainter::SetCurrentValue>("CurrentValue").Always(),
-                            P<&TPainter::ValueFormat, &TPainter::SetValueFormat>("ValueFormat").Always(),
-                        });
+const TClassInfo TQvDrawLabel::Info =
+    Published<TQvDrawLabel>("TQvDrawLabel", TLabel::Info,
+                            {
+                                Hide("AutoSize"),
+                                Hide("Color"),
+                                Hide("Layout"),
+                                Hide("ParentColor"),
+                                Hide("ShowAccelChar"),
+                                Hide("Transparent"),
+                                Hide("WordWrap"),
+                                P<&TQvDrawLabel::NormalColor>("NormalColor"),
+                                P<&TQvDrawLabel::AlarmColor>("AlarmColor"),
+                                P<&TQvDrawLabel::WarningColor>("WarningColor"),
+                                P<&TQvDrawLabel::LowWarningValue>("LowWarningValue").Always(),
+                                P<&TQvDrawLabel::HighWarningValue>("HighWarningValue").Always(),
+                                P<&TQvDrawLabel::LowAlarmValue>("LowAlarmValue").Always(),
+                                P<&TQvDrawLabel::HighAlarmValue>("HighAlarmValue").Always(),
+                                P<&TQvDrawLabel::CurrentValue, &TQvDrawLabel::SetCurrentValue>("CurrentValue").Always(),
+                                P<&TQvDrawLabel::ValueFormat, &TQvDrawLabel::SetValueFormat>("ValueFormat").Always(),
+                            });
 
 const TClassInfo TDataLabel::Info =
     Published<TDataLabel>("TDataLabel", TQvDrawLabel::Info,

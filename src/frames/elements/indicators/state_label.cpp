@@ -70,7 +70,7 @@ TDataAlarmViewer::TDataAlarmViewer() {
 }
 
 std::vector<TLink> TDataAlarmViewer::Links() {
-    return {{FbName.Name, [this](const TFieldValue& v) { code = quint8(v.Raw); }}};
+    return {{FbName.Name, &code}};
 }
 
 const TClassInfo TStateLabel::Info = Published<TStateLabel>("TStateLabel", TLabel::Info,
@@ -86,17 +86,16 @@ const TClassInfo TStateLabel::Info = Published<TStateLabel>("TStateLabel", TLabe
                                                                 P<&TStateLabel::PaperColor>("PaperColor"),
                                                             });
 
-using TSmart = TDataSmartLabel;
-
-const TClassInfo TSmart::Info = Published<TSmart>("TDataSmartLabel", TStateLabel::Info,
-                                                  {
-                                                      P<&TSmart::Flash>("Flash"),
-                                                      P<&TSmart::TextWhenTRUE>("TextWhenTRUE"),
-                                                      P<&TSmart::TextWhenFALSE>("TextWhenFALSE"),
-                                                      P<&TSmart::ColorWhenTRUE>("ColorWhenTRUE"),
-                                                      P<&TSmart::ColorWhenFALSE>("ColorWhenFALSE"),
-                                                      P<&TSmart::AlarmAlg>("AlarmAlg"),
-                                                  });
+const TClassInfo TDataSmartLabel::Info =
+    Published<TDataSmartLabel>("TDataSmartLabel", TStateLabel::Info,
+                               {
+                                   P<&TDataSmartLabel::Flash>("Flash"),
+                                   P<&TDataSmartLabel::TextWhenTRUE>("TextWhenTRUE"),
+                                   P<&TDataSmartLabel::TextWhenFALSE>("TextWhenFALSE"),
+                                   P<&TDataSmartLabel::ColorWhenTRUE>("ColorWhenTRUE"),
+                                   P<&TDataSmartLabel::ColorWhenFALSE>("ColorWhenFALSE"),
+                                   P<&TDataSmartLabel::AlarmAlg>("AlarmAlg"),
+                               });
 
 // clang-format off
 const TClassInfo TDataAlarmViewer::Info = Published<TDataAlarmViewer>("TDataAlarmViewer", TStateLabel::Info,

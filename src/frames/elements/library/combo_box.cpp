@@ -39,9 +39,9 @@ private:
             e->ignore();
         }
     }
-    // The wheel scrolls what lies below: a choice here can be an order to the plant.
+    // The wheel is left to the frame, since a choice here can be an order to the plant.
     void wheelEvent(QWheelEvent* e) override { e->ignore(); }
-    // The style would paint a list in which nobody types as grey as a button.
+    // The style would paint a list that is not editable as grey as a button.
     void paintEvent(QPaintEvent* e) override {
         if (isEditable()) return QComboBox::paintEvent(e);
         QStylePainter p(this);

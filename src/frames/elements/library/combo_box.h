@@ -21,7 +21,7 @@ public:
     void SetItemIndex(int index);
 
 protected:
-    virtual void Picked() {}  // ItemIndex by whoever sits at the screen
+    virtual void Picked() {}  // the operator has chosen ItemIndex
 
     QWidget* MakeWidget(QWidget* parent) override;
     void ShowState() override;

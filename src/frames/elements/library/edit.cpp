@@ -14,7 +14,7 @@ public:
         });
     }
 
-    // What stands there is offered as a whole: the next key replaces it and never adds a digit to a plant value.
+    // Selects the whole text, so that the next key replaces it and never adds a digit to a value of the plant.
     void Offer(bool isClick = false) {
         isClicked = isClick;
         if (owner.AutoSelect && hasFocus() && !isModified()) selectAll();
@@ -42,12 +42,12 @@ protected:
     }
     void focusOutEvent(QFocusEvent* e) override {
         QLineEdit::focusOutEvent(e);
-        // Back from another window the operator goes on typing; whoever left the field itself begins anew.
+        // After another window or a menu the operator goes on typing. Leaving the field ends the entry.
         if (e->reason() == Qt::ActiveWindowFocusReason || e->reason() == Qt::PopupFocusReason) return;
         setModified(false);
         Guarded([this] { owner.TypingLeft(); });
     }
-    // The first click offers the text, a second one sets the caret into it.
+    // The first click selects the text, a second one sets the caret into it.
     void mousePressEvent(QMouseEvent* e) override {
         isOffering = !isClicked;
         QLineEdit::mousePressEvent(e);

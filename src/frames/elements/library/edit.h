@@ -8,7 +8,7 @@ public:
     static const TClassInfo Info;
     TEdit();
 
-    QString Text;  // what stands there now, typed or set
+    QString Text;  // the present text, typed or set
     bool AutoSelect = true, ReadOnly = false;
     TBorderStyle BorderStyle = bsSingle;
     qint32 MaxLength = 0;  // 0: any
@@ -16,10 +16,10 @@ public:
     void SetText(const QString& text);
     bool HasFocus() const { return Widget() && Widget()->hasFocus(); }
     bool IsBeingTyped() const override;
-    void EndTyping();  // what stands there has been taken over
+    void EndTyping();  // the text no longer counts as typed, and is selected
 
 protected:
-    // A key that gives a character: its own, another one, or none.
+    // Filters a typed character: returns it, a replacement, or a null character to drop it.
     virtual QChar KeyPress(QChar c) { return c; }
     virtual void TextEdited() {}  // by the keyboard or from the clipboard
     virtual void EnterPressed() {}

@@ -1,11 +1,8 @@
 #include "frames/elements/library/panel.h"
 
-TPanel::TPanel() {
-    Width = 185, Height = 41;
-    ParentColor = false;
-}
+namespace {
 
-static void Bevel(QPainter& p, QRect& r, TBevelCut cut, int width) {
+void Bevel(QPainter& p, QRect& r, TBevelCut cut, int width) {
     if (cut == bvNone) return;
     const QColor light = clBtnHighlight, shadow = clBtnShadow;
     for (int i = 0; i < width && r.isValid(); ++i, r.adjust(1, 1, -1, -1)) {
@@ -17,6 +14,13 @@ static void Bevel(QPainter& p, QRect& r, TBevelCut cut, int width) {
         p.drawLine(r.topRight(), r.bottomRight());
         p.drawLine(r.bottomRight(), r.bottomLeft());
     }
+}
+
+}  // namespace
+
+TPanel::TPanel() {
+    Width = 185, Height = 41;
+    ParentColor = false;
 }
 
 int TPanel::EdgeWidth() const {

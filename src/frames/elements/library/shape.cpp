@@ -1,19 +1,8 @@
 #include "frames/elements/library/shape.h"
 
-QPen TFramePen::Q() const {
-    static constexpr Qt::PenStyle styles[] = {Qt::SolidLine,      Qt::DashLine, Qt::DotLine,  Qt::DashDotLine,
-                                              Qt::DashDotDotLine, Qt::NoPen,    Qt::SolidLine};
-    return QPen(Color.Q(), std::max(Width, 1), styles[Style], Qt::FlatCap, Qt::MiterJoin);
-}
+namespace {
 
-QBrush TFrameBrush::Q() const {
-    static constexpr Qt::BrushStyle styles[] = {Qt::SolidPattern, Qt::NoBrush,         Qt::HorPattern,
-                                                Qt::VerPattern,   Qt::FDiagPattern,    Qt::BDiagPattern,
-                                                Qt::CrossPattern, Qt::DiagCrossPattern};
-    return QBrush(Color.Q(), styles[Style]);
-}
-
-static QPainter::CompositionMode Mode(TPenMode mode) {
+QPainter::CompositionMode Mode(TPenMode mode) {
     switch (mode) {
         case pmBlack: return QPainter::RasterOp_ClearDestination;
         case pmWhite: return QPainter::RasterOp_SetDestination;
@@ -33,6 +22,21 @@ static QPainter::CompositionMode Mode(TPenMode mode) {
         case pmNotXor: return QPainter::RasterOp_NotSourceXorDestination;
     }
     return QPainter::CompositionMode_SourceOver;
+}
+
+}  // namespace
+
+QPen TFramePen::Q() const {
+    static constexpr Qt::PenStyle styles[] = {Qt::SolidLine,      Qt::DashLine, Qt::DotLine,  Qt::DashDotLine,
+                                              Qt::DashDotDotLine, Qt::NoPen,    Qt::SolidLine};
+    return QPen(Color.Q(), std::max(Width, 1), styles[Style], Qt::FlatCap, Qt::MiterJoin);
+}
+
+QBrush TFrameBrush::Q() const {
+    static constexpr Qt::BrushStyle styles[] = {Qt::SolidPattern, Qt::NoBrush,         Qt::HorPattern,
+                                                Qt::VerPattern,   Qt::FDiagPattern,    Qt::BDiagPattern,
+                                                Qt::CrossPattern, Qt::DiagCrossPattern};
+    return QBrush(Color.Q(), styles[Style]);
 }
 
 void TShape::Paint(QPainter& p) {

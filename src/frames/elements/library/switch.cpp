@@ -3,8 +3,10 @@
 #include <QFontMetrics>
 #include <qdrawutil.h>
 
-// Takes the room of the text from the rectangle and gives it.
-static QRect TextRoom(QRect& room, TTextPosition where, QSize text) {
+namespace {
+
+// Cuts a strip for the text off one side of the rectangle, and returns the strip.
+QRect TextRoom(QRect& room, TTextPosition where, QSize text) {
     QRect r = room;
     switch (where) {
         case tpNone: return {};
@@ -15,6 +17,8 @@ static QRect TextRoom(QRect& room, TTextPosition where, QSize text) {
     }
     return r;
 }
+
+}  // namespace
 
 void TSwitch::Paint(QPainter& p) {
     QRect room = ClientRect();

@@ -45,7 +45,7 @@ void TProtoFormButton::DropDown() {
     if (at.y() + FormHeight > screen.bottom() + 1) at.ry() -= Height + FormHeight;
     if (at.x() < screen.left()) at.rx() += width;
     form->setGeometry({at, QSize(width, FormHeight)});
-    // The click that has just closed it is no wish to open it again.
+    // A click on the button first closes the open form; that same click must not open it again.
     if (!form->isVisible() && !form->IsJustHidden()) form->show();
 }
 

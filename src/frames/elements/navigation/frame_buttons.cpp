@@ -1,5 +1,6 @@
 #include "frames/elements/navigation/frame_buttons.h"
 
+#include "base/format.h"
 #include "frames/kernel/frame.h"
 
 bool TQvDrawFrameButton::IsStored() const {
@@ -19,7 +20,7 @@ TValue TQvDrawFrameButtons::StoredButtons() const {
 
 void TQvDrawFrameButtons::ReadButtons(const TValue& v) {
     const auto* buttons = v.If<TObjects>();
-    if (!buttons) throw EValue(u"%1 вместо набора кнопок"_s.arg(v.Show()));
+    if (!buttons) throw EValue(Format(u"%s вместо набора кнопок", v.Show()));
     for (size_t i = Children().size(); i-- > 0;)
         if (As<TQvDrawFrameButton>(Children()[i].get())) Take(*Children()[i]);
     for (const TNode& button : buttons->Nodes) ReadInto(*this, button);

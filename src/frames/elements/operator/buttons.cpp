@@ -87,38 +87,34 @@ const TClassInfo TQvDrawBtn::Info = Published<TQvDrawBtn>("TQvDrawBtn", TButton:
                                                           });
 const TClassInfo TDataBtn::Info = Published<TDataBtn>("TDataBtn", TQvDrawBtn::Info, {P<&TDataBtn::FbName>("FbName")});
 
-using TOrder = TDataCommander;
+const TClassInfo TDataCommander::Info = Published<TDataCommander>(
+    "TDataCommander", TButton::Info,
+    {
+        Hide("Cancel"),
+        Hide("Default"),
+        P<&TDataCommander::DataLink>("DataLink"),
+        P<&TDataCommander::FieldValue>("FieldValue"),
+        P<&TDataCommander::EnableLink>("EnableLink"),
+        P<&TDataCommander::VisibleLink>("VisibleLink"),
+        P<&TDataCommander::OldFieldName, &TDataCommander::ReadOldFieldName>("FieldName").Old(),
+        P<&TDataCommander::DetailFramePath>("DetailFramePath"),
+    });
 
-const TClassInfo TOrder::Info =
-    Published<TOrder>("TDataCommander", TButton::Info,
-                      {
-                          Hide("Cancel"),
-                          Hide("Default"),
-                          P<&TOrder::DataLink>("DataLink"),
-                          P<&TOrder::FieldValue>("FieldValue"),
-                          P<&TOrder::EnableLink>("EnableLink"),
-                          P<&TOrder::VisibleLink>("VisibleLink"),
-                          P<&TOrder::OldFieldName, &TOrder::ReadOldFieldName>("FieldName").Old(),
-                          P<&TOrder::DetailFramePath>("DetailFramePath"),
-                      });
+const TClassInfo TCustomDataRingButton::Info = Published<TCustomDataRingButton>(
+    "TCustomDataRingButton", TSpeedButton::Info, {P<&TCustomDataRingButton::Down>("Down").Never()});
+const TClassInfo TDataRingButton::Info =
+    Published<TDataRingButton>("TDataRingButton", TCustomDataRingButton::Info,
+                               {
+                                   P<&TCustomDataRingButton::DataField>("DataField"),
+                                   P<&TCustomDataRingButton::NormalState>("NormalState"),
+                               });
 
-using TRing = TCustomDataRingButton;
-
-const TClassInfo TRing::Info =
-    Published<TRing>("TCustomDataRingButton", TSpeedButton::Info, {P<&TRing::Down>("Down").Never()});
-const TClassInfo TDataRingButton::Info = Published<TDataRingButton>("TDataRingButton", TRing::Info,
-                                                                    {
-                                                                        P<&TRing::DataField>("DataField"),
-                                                                        P<&TRing::NormalState>("NormalState"),
-                                                                    });
-
-using TToggle = TDataSwitchButton;
-
-const TClassInfo TToggle::Info = Published<TToggle>("TDataSwitchButton", TSwitch::Info,
-                                                    {
-                                                        P<&TToggle::DataField>("DataField"),
-                                                        P<&TToggle::DataEnabled>("DataEnabled"),
-                                                        P<&TToggle::AcessLevel>("AcessLevel"),
-                                                        P<&TToggle::OkMode>("OkMode"),
-                                                        P<&TToggle::UserMessage>("UserMessage"),
-                                                    });
+const TClassInfo TDataSwitchButton::Info =
+    Published<TDataSwitchButton>("TDataSwitchButton", TSwitch::Info,
+                                 {
+                                     P<&TDataSwitchButton::DataField>("DataField"),
+                                     P<&TDataSwitchButton::DataEnabled>("DataEnabled"),
+                                     P<&TDataSwitchButton::AcessLevel>("AcessLevel"),
+                                     P<&TDataSwitchButton::OkMode>("OkMode"),
+                                     P<&TDataSwitchButton::UserMessage>("UserMessage"),
+                                 });

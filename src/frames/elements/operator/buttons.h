@@ -56,7 +56,7 @@ private:
     }
 };
 
-// A bell push: its field has the other value for as long as it is held, and whatever happens, the usual one afterwards.
+// A bell push: its field is inverted for as long as it is held, and NormalState again however the press ends.
 class TCustomDataRingButton : public TBound<TSpeedButton> {
 public:
     static const TClassInfo Info;

@@ -5,6 +5,15 @@
 #include "base/ask.h"
 #include "base/format.h"
 
+namespace {
+
+// Some blocks have other names for their bounds and bound flags. Gives the path of the name that this block has.
+QString Either(const TFbName& fb, QStringView name, QStringView other) {
+    return fb.Field(DataSource()->Find(fb.Field(name)) >= 0 ? name : other);
+}
+
+}  // namespace
+
 void TQvDrawInput::SetTextColor(TColor color) {
     if (color == Font.Color) return;
     Font.Color = color;
@@ -85,11 +94,6 @@ double TQvDrawInpInt::Parse(const QString& text) const {
 
 TQvDrawInpNumber::TBounds TQvDrawInpInt::Bounds() const {
     return Deviation == 0 ? TBounds{LowBound, HighBound} : TBounds{Value - Deviation, Value + Deviation};
-}
-
-// Some blocks have other names for their bounds and for what lies outside.
-static QString Either(const TFbName& fb, QStringView name, QStringView other) {
-    return fb.Field(DataSource()->Find(fb.Field(name)) >= 0 ? name : other);
 }
 
 std::vector<TLink> TDataInpFP::Links() {

@@ -36,7 +36,7 @@ protected:
                     this->SetItemIndex(chosen);
                 }};
     }
-    virtual int Line() const { return this->ItemIndex + 1; }  // of the block, from 1
+    virtual int Line() const { return this->ItemIndex + 1; }  // the chosen line in the block's list, from 1
     void Picked() override {
         if (FbName.IsEmpty()) return;
         if (!TPlantOrder(*this).Set(FbName.Field(u"Chs"), Line()).Set(FbName.Field(u"Command"), 1).Send())
@@ -70,7 +70,7 @@ private:
     void Fill(const QString& items);
 
     quint32 permit = 0;      // a bit for each line; a change counts when the lines come anew
-    std::vector<int> lines;  // of the block, behind those that are shown
+    std::vector<int> lines;  // for each shown line, its index in the block's list
 };
 
 // The block has the lines; they are read when the connection comes.

@@ -2,12 +2,16 @@
 
 #include "base/format.h"
 
-static void CheckField(const TFieldIdentity& field, QStringList& problems) {
+namespace {
+
+void CheckField(const TFieldIdentity& field, QStringList& problems) {
     const QString& name = field.FieldName.Name;
     if (!name.isEmpty() && ReadTag(name).Kind != fdtBool) problems << Format(u"%s - неверная привязка к полю", name);
 }
 
-static constexpr TStateImage bunker[] = {{u"Bunker.emf", u"Неактивен"}, {u"Bunker.emf", u"Активен"}};
+constexpr TStateImage bunker[] = {{u"Bunker.emf", u"Неактивен"}, {u"Bunker.emf", u"Активен"}};
+
+}  // namespace
 
 TDiscreteImage::TDiscreteImage() : TMetaFileObj(bunker) {
     QObject::connect(&timer, &QTimer::timeout, [this] {
@@ -53,13 +57,13 @@ const TClassInfo TVOLQDVImage::Info =
                                 P<&TDiscreteImage::BlinkPeriod, &TDiscreteImage::SetBlinkPeriod>("BlinkPeriod"),
                             });
 
-using I = TDiscretePicture;
-
-const TClassInfo TVOLQBoolImg::Info = Published<TVOLQBoolImg>(
-    "TVOLQBoolImg", TVOLQMetaFile::Info,
-    {
-        P<&I::Transparent, &I::TransparentSet>("Transparent").Always().When<&I::IsTransparentSet>(),
-        P<&I::FieldName>("FieldName"),
-        P<&I::OnPic>("OnPic"),
-        P<&I::OffPic>("OffPic"),
-    });
+const TClassInfo TVOLQBoolImg::Info =
+    Published<TVOLQBoolImg>("TVOLQBoolImg", TVOLQMetaFile::Info,
+                            {
+                                P<&TDiscretePicture::Transparent, &TDiscretePicture::TransparentSet>("Transparent")
+                                    .Always()
+                                    .When<&TDiscretePicture::IsTransparentSet>(),
+                                P<&TDiscretePicture::FieldName>("FieldName"),
+                                P<&TDiscretePicture::OnPic>("OnPic"),
+                                P<&TDiscretePicture::OffPic>("OffPic"),
+                            });

@@ -49,7 +49,7 @@ public:
     void Paint(QPainter& p) override { DrawPicture(p, Value || IsDesigning() ? OnPic : OffPic); }
     void CheckDesign(QStringList& problems) override;
 
-    // Frames have it the wrong way round, and only from those who chose.
+    // In frame files True means opaque, and the property stands there only when the engineer has set it.
     bool Transparent = false, IsTransparentSet = false;
     void TransparentSet() { IsTransparentSet = true; }
 };

@@ -5,7 +5,39 @@
 #include "base/format.h"
 #include "engine/project.h"
 
-static constexpr char16_t extAlarm[] = u"EnumOR_AlarmNo";
+namespace {
+
+constexpr char16_t extAlarm[] = u"EnumOR_AlarmNo";
+
+constexpr int notReady = 6;  // also laid over the picture of a valve that is not ready
+
+constexpr TStateImage valveStates[] = {
+    {u"valv1_gray_vert.emf", u"Неопределенное состояние"},
+    {u"valv1_gray_vert.emf", u"Закрыт[Вертикальный]"},
+    {u"valv1_gren_vert.emf", u"Открыт[Вертикальный]"},
+    {u"valv1_gren_down.emf", u"Закрывается[Вертикальный]"},
+    {u"valv1_gren_up.emf", u"Открывается[Вертикальный]"},
+    {u"valv1_red_vert.emf", u"Авария[Вертикальный]"},
+    {u"valv1_brau_vert.emf", u"Нет готовности или Ремонт[Вертикальный]"},
+    {u"valv1_blue_vert.emf", u"Отработка задания (только для IVC) [Вертикальный]"},
+    {u"valv1_yell_vert.emf", u"Задание отработано (только для IVC) [Вертикальный]"},
+    {u"valv1_gray_grzt.emf", u"Закрыт[Горизонтальный]"},
+    {u"valv1_gren_grzt.emf", u"Открыт[Горизонтальный]"},
+    {u"valv1_gren_righ.emf", u"Закрывается[Горизонтальный]"},
+    {u"valv1_gren_left.emf", u"Открывается[Горизонтальный]"},
+    {u"valv1_red_grzt.emf", u"Авария[Горизонтальный]"},
+    {u"valv1_brau_grzt.emf", u"Нет готовности или Ремонт[Горизонтальный]"},
+    {u"valv1_blue_grzt.emf", u"Отработка задания (только для IVC) [Горизонтальный]"},
+    {u"valv1_yell_grzt.emf", u"Задание отработано (только для IVC) [Горизонтальный]"},
+};
+
+constexpr TStateImage motorStates[] = {
+    {u"motor_off.emf", u"Неопределенное состояние"},     {u"motor_on.emf", u"Включен[Вертикальный]"},
+    {u"motor_off.emf", u"Выключен[Вертикальный]"},       {u"motor_on.emf", u"Запускается[Вертикальный]"},
+    {u"motor_on.emf", u"Останавливается[Вертикальный]"}, {u"motor1_on.emf", u"Авария[Вертикальный]"},
+};
+
+}  // namespace
 
 // ── What both have in common ────────────────────────────────────────────────────────────────────────────────────────
 
@@ -91,28 +123,6 @@ void TProtoFBComp::PaintMarks(QPainter& p, bool hasDot) const {
 
 // ── The valve ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-static constexpr int notReady = 6;  // also laid over the picture of a valve that is not ready
-
-static constexpr TStateImage valveStates[] = {
-    {u"valv1_gray_vert.emf", u"Неопределенное состояние"},
-    {u"valv1_gray_vert.emf", u"Закрыт[Вертикальный]"},
-    {u"valv1_gren_vert.emf", u"Открыт[Вертикальный]"},
-    {u"valv1_gren_down.emf", u"Закрывается[Вертикальный]"},
-    {u"valv1_gren_up.emf", u"Открывается[Вертикальный]"},
-    {u"valv1_red_vert.emf", u"Авария[Вертикальный]"},
-    {u"valv1_brau_vert.emf", u"Нет готовности или Ремонт[Вертикальный]"},
-    {u"valv1_blue_vert.emf", u"Отработка задания (только для IVC) [Вертикальный]"},
-    {u"valv1_yell_vert.emf", u"Задание отработано (только для IVC) [Вертикальный]"},
-    {u"valv1_gray_grzt.emf", u"Закрыт[Горизонтальный]"},
-    {u"valv1_gren_grzt.emf", u"Открыт[Горизонтальный]"},
-    {u"valv1_gren_righ.emf", u"Закрывается[Горизонтальный]"},
-    {u"valv1_gren_left.emf", u"Открывается[Горизонтальный]"},
-    {u"valv1_red_grzt.emf", u"Авария[Горизонтальный]"},
-    {u"valv1_brau_grzt.emf", u"Нет готовности или Ремонт[Горизонтальный]"},
-    {u"valv1_blue_grzt.emf", u"Отработка задания (только для IVC) [Горизонтальный]"},
-    {u"valv1_yell_grzt.emf", u"Задание отработано (только для IVC) [Горизонтальный]"},
-};
-
 TUnitValve::TUnitValve() : TProtoFBComp("ValveName", valveStates) {
     Width = Height = 40;
 }
@@ -138,12 +148,6 @@ void TUnitValve::Paint(QPainter& p) {
 
 // ── The motor ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-static constexpr TStateImage motorStates[] = {
-    {u"motor_off.emf", u"Неопределенное состояние"},     {u"motor_on.emf", u"Включен[Вертикальный]"},
-    {u"motor_off.emf", u"Выключен[Вертикальный]"},       {u"motor_on.emf", u"Запускается[Вертикальный]"},
-    {u"motor_on.emf", u"Останавливается[Вертикальный]"}, {u"motor1_on.emf", u"Авария[Вертикальный]"},
-};
-
 TUnitMotor::TUnitMotor() : TProtoFBComp("MotorFBName", motorStates) {}
 
 void TUnitMotor::UpdateState() {
@@ -161,32 +165,31 @@ void TUnitMotor::Paint(QPainter& p) {
 const TClassInfo TProtoFBComp::Info =
     Published<TProtoFBComp>("TProtoFBComp", TMetaFileObj::Info, {P<&TProtoFBComp::FbIdentity>("FbIdentity")});
 
-using U = TUnitOptions;
-
 const TClassInfo TValveOptions::Info =
     PublishedObject("TValveOptions", {
                                          P<&TValveOptions::Vertical>("Vertical"),
-                                         P<&U::ShowMenu>("ShowMenu"),
-                                         P<&U::UseExtAlarm>("UseExtAlarm"),
-                                         P<&U::ForceShowDetail>("ForceShowDetail"),
-                                         P<&U::LocalColor>("LocalColor"),
-                                         P<&U::ManualColor>("ManualColor"),
-                                         P<&U::AlarmColor>("AlarmColor"),
-                                         P<&U::BlockColor>("BlockColor"),
-                                         P<&U::UseAlarmPic>("UseAlarmPic"),
+                                         P<&TUnitOptions::ShowMenu>("ShowMenu"),
+                                         P<&TUnitOptions::UseExtAlarm>("UseExtAlarm"),
+                                         P<&TUnitOptions::ForceShowDetail>("ForceShowDetail"),
+                                         P<&TUnitOptions::LocalColor>("LocalColor"),
+                                         P<&TUnitOptions::ManualColor>("ManualColor"),
+                                         P<&TUnitOptions::AlarmColor>("AlarmColor"),
+                                         P<&TUnitOptions::BlockColor>("BlockColor"),
+                                         P<&TUnitOptions::UseAlarmPic>("UseAlarmPic"),
                                          P<&TValveOptions::UseBlockPic>("UseBlockPic"),
                                      });
 
-const TClassInfo TMotorOptions::Info = PublishedObject("TMotorOptions", {
-                                                                            P<&U::ForceShowDetail>("ForceShowDetail"),
-                                                                            P<&U::UseExtAlarm>("UseExtAlarm"),
-                                                                            P<&U::ShowMenu>("ShowMenu"),
-                                                                            P<&U::LocalColor>("LocalColor"),
-                                                                            P<&U::ManualColor>("ManualColor"),
-                                                                            P<&U::AlarmColor>("AlarmColor"),
-                                                                            P<&U::BlockColor>("BlockColor"),
-                                                                            P<&U::UseAlarmPic>("UseAlarmPic"),
-                                                                        });
+const TClassInfo TMotorOptions::Info =
+    PublishedObject("TMotorOptions", {
+                                         P<&TUnitOptions::ForceShowDetail>("ForceShowDetail"),
+                                         P<&TUnitOptions::UseExtAlarm>("UseExtAlarm"),
+                                         P<&TUnitOptions::ShowMenu>("ShowMenu"),
+                                         P<&TUnitOptions::LocalColor>("LocalColor"),
+                                         P<&TUnitOptions::ManualColor>("ManualColor"),
+                                         P<&TUnitOptions::AlarmColor>("AlarmColor"),
+                                         P<&TUnitOptions::BlockColor>("BlockColor"),
+                                         P<&TUnitOptions::UseAlarmPic>("UseAlarmPic"),
+                                     });
 
 const TClassInfo TData_Valve::Info =
     Published<TData_Valve>("TData_Valve", TProtoFBComp::Info,
