@@ -1,6 +1,7 @@
 #include "engine/field_vector.h"
 
 #include "base/format.h"
+#include "base/scoped.h"
 #include "engine/image.h"
 #include "engine/naming.h"
 #include "engine/project.h"
@@ -95,11 +96,14 @@ TFB* TFBVect::HostOf(int e) const {
 void TFBVect::InitRefs() {
     if (!Project() || !Project()->Loading) storedNames = false;
     if (InProject()) {
-        for (int e = RefCount(); e >= 1; --e) {
-            const TFB* host = HostOf(e);
-            if (Elements[size_t(e - 1)]->Host != host) Ungraft(e);
-            if (!host) DeleteElementAt(e);
-        }
+        // An element that leaves its host takes its fields along, and another element may have stood on one of them.
+        for (bool again = true; std::exchange(again, false);)
+            for (int e = RefCount(); e >= 1; --e) {
+                const TFB *host = HostOf(e), *before = Elements[size_t(e - 1)]->Host;
+                again |= !host || (before && before != host);
+                if (before != host) Ungraft(e);
+                if (!host) DeleteElementAt(e);
+            }
         for (int e = 1; e <= RefCount(); ++e)
             if (!Elements[size_t(e - 1)]->Host) Graft(e, *HostOf(e));
         for (int e = 1; e <= RefCount(); ++e) NameOnHost(e);
@@ -270,7 +274,8 @@ QString TFBVect::ElementText(int e, int row, const void* value) const {
 
 QString TFBVect::ElementValueName(int e, const void* value) const {
     const TFB* host = Device() ? Device()->FBByAddr(RefAt(e)) : nullptr;
-    if (!host) return {};
+    if (!host || naming) return {};
+    const TScoped busy(naming, true);
     return host == this ? TFB::ValueName(int(RefAt(e).Field), value) : host->ValueName(int(RefAt(e).Field), value);
 }
 

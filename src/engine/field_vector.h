@@ -112,6 +112,7 @@ private:
     // The names follow those of the hosts, so they are made when somebody asks after a change.
     mutable std::vector<TFieldInfo> infos;
     mutable quint32 infosMade = 0;  // the project's count of name changes then
+    mutable bool naming = false;    // a host is being asked for a value's name: references may lead in a circle
     bool storedNames = false;       // until the references are bound, the names are those of the file
 };
 

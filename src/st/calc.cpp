@@ -66,7 +66,7 @@ void TCalc::Store(const QString& text, quint8 kind, const TMachineCode& code32, 
 }
 
 void TCalc::MoveFrom(TCalc& scratch) {
-    Assert(!scratch.running);
+    scratch.running.reset(), scratch.runningCode.clear(), scratch.runState = 0;
     State = std::exchange(scratch.State, 0);
     Flags = scratch.Flags, AreaMode = scratch.AreaMode, ParamKinds = scratch.ParamKinds;
     Text = scratch.Text, Imports = scratch.Imports;
@@ -99,6 +99,7 @@ quint32 TCalc::Run(std::span<const TTarget> params) {
     try {
         if (State != 0 && runningCode.constData() != Code32.constData()) Link();
         if (runState == 0) return 0;
+        if (!running->Calls) return RunProgram(*running, params);
         const std::shared_ptr<const TLinkedCode> code = running;  // a procedure may link this calculator anew
         return RunProgram(*code, params);
     } catch (...) {

@@ -44,7 +44,8 @@ public:
     void Clear();
     void ClearCode();  // the running code stays until the next Link
     void Store(const QString& text, quint8 kind, const TMachineCode& code32, const TMachineCode& code16);
-    void MoveFrom(TCalc& scratch);  // a property form compiles into a calculator of its own
+    // Takes the code that a property form has compiled on its working copy; that calculator is off afterwards.
+    void MoveFrom(TCalc& scratch);
 
     // The parameters are in place: makes the code ready to run. A failure is shown and switches the calculator off.
     void Link();
@@ -63,7 +64,7 @@ private:
     bool IsLeftOut(quint32 options) const;
 
     std::shared_ptr<const TLinkedCode> running;
-    QByteArray runningCode;  // Code32 as it was linked: newer code has other memory
+    QByteArray runningCode;  // shares its memory with Code32 until new code is stored
     quint8 runState = 0;
     bool linked = false;
 };

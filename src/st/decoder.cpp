@@ -1,5 +1,8 @@
 // Reads x86 code into instructions of one simple form. What the generator writes is a small part of the processor's
 // language; operands are read in every form, since stored blocks may come from older generators.
+#include <algorithm>
+#include <span>
+
 #include "base/bytes.h"
 #include "st/address_space.h"
 #include "st/linked_code.h"
@@ -23,6 +26,8 @@ public:
     TDecoder(const TLinkedCode& program)
         : in(QByteArrayView(program.Image).first(program.CodeSize)), places(program.CodeSize, -1) {}
 
+    bool JumpsBack = false;
+
     // Decodes everything that can be reached from the entry, each place once.
     std::vector<TStInstr> All() {
         std::vector<quint32> todo{0};
@@ -43,6 +48,7 @@ public:
                 const TStInstr instr = One(at);
                 at = quint32(in.Pos());
                 if (instr.Kind == ikJump || instr.Kind == ikJumpIf) {
+                    JumpsBack |= target < at;
                     open.push_back(int(out.size()));
                     if (target < places.size()) todo.push_back(target);
                 }
@@ -122,7 +128,7 @@ private:
         if (form < 4) {
             ModRM(bytes);
             Is(Sized(form < 2 ? ikArithTo : ikArith, bytes), op);
-            // Only elements are addressed with this sum, so an index that leaves its vector is noticed here.
+            // The generator uses "add ecx, eax" only to address an element, so the machine checks the index there.
             if (instr.Kind == ikArith4 && op == arAdd && !instr.Mem && instr.Reg == 4 && instr.Disp == 0) Is(ikElement);
         } else {
             OtherReg(0, bytes);
@@ -338,8 +344,33 @@ bool TDecoder::ReadFloat(int code) {
     }
 }
 
+bool BeginsWith(std::span<const TStInstr> chain, std::initializer_list<TStInstrKind> kinds) {
+    return chain.size() >= kinds.size() && std::ranges::equal(chain.first(kinds.size()), kinds, {}, &TStInstr::Kind);
+}
+
+bool IsBranch(std::span<const TStInstr> chain) {
+    constexpr quint8 ifZero = 4;
+    const auto onAL = [](const TStInstr& i) { return !i.Mem && i.Disp == 0; };
+    return BeginsWith(chain, {ikSetIf, ikTest, ikJumpIf}) && onAL(chain[0]) && onAL(chain[1]) && chain[1].Reg == 0 &&
+           chain[2].Sub == ifZero;
+}
+
+// The kind of the chain's first instruction: one that stands for several, where there is such.
+TStInstrKind FusedKind(std::span<const TStInstr> chain) {
+    const auto absolute = [](const TStInstr& i) { return i.Mem && i.Base == NoRegister && i.Index == NoRegister; };
+    if (IsBranch(chain)) return ikBranch;
+    if (chain.size() < 2 || !absolute(chain[0]) || !absolute(chain[1])) return chain[0].Kind;
+    if (BeginsWith(chain, {ikFloatLoad, ikFloatStorePop})) return ikFloatCopy;
+    const bool compares = BeginsWith(chain, {ikFloatLoad, ikFloatComparePop, ikFloatStatus, ikFlagsFromStatus});
+    return compares && IsBranch(chain.subspan(4)) ? ikFloatBranch : chain[0].Kind;
+}
+
 }  // namespace
 
 void TLinkedCode::Decode() {
-    Instrs = TDecoder(*this).All();
+    TDecoder decoder(*this);
+    Instrs = decoder.All();
+    Loops = decoder.JumpsBack;
+    Calls = std::ranges::find(Instrs, ikCall, &TStInstr::Kind) != Instrs.end();
+    for (size_t n = 0; n < Instrs.size(); ++n) Instrs[n].Kind = FusedKind(std::span(Instrs).subspan(n));
 }

@@ -1,7 +1,7 @@
 // 16-bit real-mode code for the lower-level controllers. The top of the integer stack is in AX, the current string's
 // address in ES:DI. A parameter's far address is loaded into ES:DI just before its use. Floats are on the x87 stack or,
-// on controllers without one, 6-byte numbers on the machine stack that routines of the controller compute (dataSlots 0
-// to 5).
+// on controllers without one, 6-byte numbers on the machine stack that routines of the controller compute (slots 0 to
+// 5).
 #include <algorithm>
 
 #include "base/text.h"
@@ -14,6 +14,7 @@ class TGenerator16 : public TTemplateGenerator {
 public:
     TGenerator16(bool relative, bool real48)
         : TTemplateGenerator(relative, 2, "Слишком длинный переход для MS-DOS"), real48(real48) {
+        if (real48) floatsInRegisters = false;
         Use(Common());
         Use(real48 ? Real48() : X87());
         std::ranges::fill(paramSlots, -1);

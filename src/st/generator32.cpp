@@ -22,18 +22,18 @@ private:
     static const TTable& Table() {
         static const TTable table = {
             {icLoadBool, "spill p 8A /0 +I"},
-            {icLoadFloat, "p D9 /0"},
-            {icLoadFloatConst, "const D905 L"},
+            {icLoadFloat, "p D9 /0 +F"},
+            {icLoadFloatConst, "const D905 L +F"},
             {icStoreFloat, "p D9 /2"},
-            {icStoreFloatPop, "p D9 /3"},
-            {icDropFloat, "DDC0"},
-            {icLoadFloatElem, "elem2 D901 back"},
+            {icStoreFloatPop, "p D9 /3 -F"},
+            {icDropFloat, "DDC0 -F"},
+            {icLoadFloatElem, "elem2 D901 +F back"},
             {icStoreFloatElem, "elem2 D911 back"},
-            {icStoreFloatElemPop, "elem2 D919 back"},
-            {icFAdd, "DEC1", "p D8 /0", "const D805 L"},
-            {icFSub, "DEE9", "p D8 /4", "const D825 L"},
-            {icFMul, "DEC9", "p D8 /1", "const D80D L"},
-            {icFDiv, "DEF9", "p D8 /6", "const D835 L"},
+            {icStoreFloatElemPop, "elem2 D919 -F back"},
+            {icFAdd, "DEC1 -F", "p D8 /0", "const D805 L"},
+            {icFSub, "DEE9 -F", "p D8 /4", "const D825 L"},
+            {icFMul, "DEC9 -F", "p D8 /1", "const D80D L"},
+            {icFDiv, "DEF9 -F", "p D8 /6", "const D835 L"},
             {icAnd, "59 21C8 -I", "p 22 /0"},
             {icOr, "59 09C8 -I", "p 0A /0"},
             {icNot, "83F001"},
@@ -43,32 +43,32 @@ private:
             {icINot, "F7D0"},
             {icIXor, "59 33C1 -I", "p 33 /0", "35 K"},
             // The operands lie the other way round on the x87 stack than one fused with memory.
-            {icFEq, "spill DED9 +I DFE09E set94", "spill p D8 /3 +I DFE09E set94",
-             "spill const D81D L +I DFE09E set94"},
-            {icFNe, "spill DED9 +I DFE09E set95", "spill p D8 /3 +I DFE09E set95",
-             "spill const D81D L +I DFE09E set95"},
-            {icFGt, "spill DED9 +I DFE09E set92", "spill p D8 /3 +I DFE09E set97",
-             "spill const D81D L +I DFE09E set97"},
-            {icFGe, "spill DED9 +I DFE09E set96", "spill p D8 /3 +I DFE09E set93",
-             "spill const D81D L +I DFE09E set93"},
-            {icFLt, "spill DED9 +I DFE09E set97", "spill p D8 /3 +I DFE09E set92",
-             "spill const D81D L +I DFE09E set92"},
-            {icFLe, "spill DED9 +I DFE09E set93", "spill p D8 /3 +I DFE09E set96",
-             "spill const D81D L +I DFE09E set96"},
+            {icFEq, "spill DED9 -F -F +I DFE09E set94", "spill p D8 /3 -F +I DFE09E set94",
+             "spill const D81D L -F +I DFE09E set94"},
+            {icFNe, "spill DED9 -F -F +I DFE09E set95", "spill p D8 /3 -F +I DFE09E set95",
+             "spill const D81D L -F +I DFE09E set95"},
+            {icFGt, "spill DED9 -F -F +I DFE09E set92", "spill p D8 /3 -F +I DFE09E set97",
+             "spill const D81D L -F +I DFE09E set97"},
+            {icFGe, "spill DED9 -F -F +I DFE09E set96", "spill p D8 /3 -F +I DFE09E set93",
+             "spill const D81D L -F +I DFE09E set93"},
+            {icFLt, "spill DED9 -F -F +I DFE09E set97", "spill p D8 /3 -F +I DFE09E set92",
+             "spill const D81D L -F +I DFE09E set92"},
+            {icFLe, "spill DED9 -F -F +I DFE09E set93", "spill p D8 /3 -F +I DFE09E set96",
+             "spill const D81D L -F +I DFE09E set96"},
             {icJumpIfFalse, "-I 84C0 back 0F84 jump"},
             {icMergeInt, "-I"},
-            {icMergeFloat, ""},
+            {icMergeFloat, "-F"},
             {icArgParamAddr, "68|FFB7 address +A"},
             {icArgInt, "50 -I +A"},
-            {icArgFloat, "51 D91C24 +A"},
+            {icArgFloat, "51 D91C24 -F +A"},
             {icArgFloatReg, "+A"},
             {icArgBool, "50 -I +A"},
             {icArgStr, "50 -I +A"},
             {icFBResultToInt, "-A +I"},
-            {icLoadLongAsFloat, "p DB /0"},
-            {icLoadWordAsFloat, "p 0FB7 /1 51 DB0424 59"},
-            {icLoadIntAsFloat, "p DF /0"},
-            {icLoadByteAsFloat, "p 0FB6 /1 51 DB0424 59"},
+            {icLoadLongAsFloat, "p DB /0 +F"},
+            {icLoadWordAsFloat, "p 0FB7 /1 51 DB0424 59 +F"},
+            {icLoadIntAsFloat, "p DF /0 +F"},
+            {icLoadByteAsFloat, "p 0FB6 /1 51 DB0424 59 +F"},
             {icOpenSlot, "spill +I"},
             {icStoreBool, "p 88 /0"},
             {icDropBool, "-I back"},
@@ -107,7 +107,7 @@ private:
             {icIMul, "59 F7E9 -I", "p F7 /5", "B9 K F7E9"},
             {icIDiv, "8BC8 58 99 F7F9 -I", "99 p F7 /7", "99 B9 K F7F9"},
             {icIMod, "8BC8 58 99 F7F9 8BC2 -I", "99 p F7 /7 8BC2", "99 B9 K F7F9 8BC2"},
-            {icIntToFloat, "50 DB0424 59 -I back"},
+            {icIntToFloat, "50 DB0424 59 +F -I back"},
             {icFloatCmpBegin, ""},
             {icIEq, "59 3BC8 -I set94", "p 3B /0 set94", "3D K set94"},
             {icINe, "59 3BC8 -I set95", "p 3B /0 set95", "3D K set95"},
@@ -263,12 +263,13 @@ void TGenerator32::Call(const TICInstr& call) {
     Emit("E8");
     Link(256 + call.B, 4);
     args -= n;
+    floats -= int(std::ranges::count(row.Params, pmFloatReg, &TStParam::Mode));
     for (; buried > 0; --buried) Emit("59");
     ints = calls.back();
     calls.pop_back();
     switch (row.Result) {
-        case rkNone:
-        case rkFloat: Emit("back"); break;
+        case rkNone: Emit("back"); break;
+        case rkFloat: Emit("+F back"); break;
         case rkFB: Emit("+A"); break;
         case rkStr: Emit("A1 L +I"); break;
         default: Emit("+I");
@@ -277,7 +278,7 @@ void TGenerator32::Call(const TICInstr& call) {
 
 void TGenerator32::Epilogue(TSTType kind) {
     const TICInstr result{.A = 0};
-    if (kind == stFloat) Emit("p D9 /3 9B", result);
+    if (kind == stFloat) Emit("p D9 /3 9B -F", result);
     if (kind == stBoolean) Emit("p 88 /0 -I", result);
     if (kind == stRelayList) Emit("-I");
     Emit("C3|5E5FC3");

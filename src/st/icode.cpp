@@ -1,5 +1,6 @@
 #include "st/icode.h"
 
+#include "base/format.h"
 #include "base/text.h"
 
 const TICOperand ICOperands[ICOpCount] = {
@@ -110,11 +111,11 @@ QString ICodeText(QByteArrayView code) {
         switch (ICOperands[i.Op]) {
             case ioNone: break;
             case ioParam:
-            case ioCount: text += u" %1"_s.arg(i.A); break;
-            case ioTwo: text += u" %1 %2"_s.arg(i.A).arg(i.B); break;
-            case ioJump: text += u" %1"_s.arg(i.Distance); break;
-            case ioLong: text += u" %1"_s.arg(i.Long); break;
-            case ioFloat: text += u" %1"_s.arg(std::bit_cast<float>(i.Long)); break;
+            case ioCount: text += Format(u" %d", i.A); break;
+            case ioTwo: text += Format(u" %d %d", i.A, i.B); break;
+            case ioJump: text += Format(u" %d", i.Distance); break;
+            case ioLong: text += Format(u" %d", i.Long); break;
+            case ioFloat: text += Format(u" %.6g", std::bit_cast<float>(i.Long)); break;
             case ioString: text += u" '"_s + From1251(i.Str) + u'\''; break;
         }
         text += u'\n';

@@ -37,12 +37,16 @@ QStringView TrimST(QStringView text) {
     return text;
 }
 
-static bool HasLetters(QStringView text, qsizetype at, QStringView word) {
+namespace {
+
+bool HasLetters(QStringView text, qsizetype at, QStringView word) {
     if (at + word.size() > text.size()) return false;
     for (qsizetype i = 0; i < word.size(); ++i)
         if ((text[at + i].unicode() | 0x20) != word[i].unicode()) return false;
     return true;
 }
+
+}  // namespace
 
 bool IsSTWordAt(QStringView text, qsizetype at, QStringView word) {
     const qsizetype end = at + word.size();

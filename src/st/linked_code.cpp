@@ -50,7 +50,6 @@ std::shared_ptr<const TLinkedCode> TLinkedCode::Link(const QByteArray& code, con
                 patch(site, ElementsOffset);
                 continue;
             }
-            program->Calls = true;
             const TStRow* row = FindStSlot(procedure);
             if (!row && (procedure < slAssign || procedure > slUnique))
                 throw EAssert(Format(u"Не подключена ST-процедура ProcIndex=%d", procedure));

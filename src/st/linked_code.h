@@ -74,6 +74,11 @@ enum TStInstrKind : quint8 {
     ikFloatFree,
     ikFloatStatus,
     ikFlagsFromStatus,
+    // The first instruction of a frequent chain does the work of the whole chain. The others stay behind it: they hold
+    // their operands, and a jump into the chain finds them as they were.
+    ikBranch,       // setcc al; test al, al; jz
+    ikFloatBranch,  // fld a; fcomp b; fnstsw ax; sahf; and a branch
+    ikFloatCopy,    // fld a; fstp b
 };
 
 enum TArith : quint8 { arAdd, arOr, arAddCarry, arSubBorrow, arAnd, arSub, arXor, arCompare };
@@ -102,6 +107,7 @@ public:
     std::vector<QString> SlotTexts;  // by slot: the text constants
     std::vector<quint8> Params;      // those that the code addresses directly
     bool Calls = false;              // native procedures, which may change anything
+    bool Loops = false;              // it has a jump back
 
 private:
     void Decode();

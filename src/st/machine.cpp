@@ -5,19 +5,13 @@
 
 namespace {
 
-// Shared by all runs that began inside one another.
-struct TNest {
-    int Depth = 0;
-    qint64 Steps = 0;
-};
-thread_local TNest nest;
-constexpr int CallSteps = 100;  // a procedure does the work of many instructions
+constexpr int StepsBetweenChecks = 10'000;  // instructions of loops until the watch is asked again
 
-[[noreturn]] void TooLong() {
-    throw EStFault(u"Калькулятор выполняется слишком долго"_s);
+[[noreturn, gnu::noinline]] void RunFault(const char16_t* text) {
+    throw EStFault(QString::fromUtf16(text));
 }
 
-// What the last instruction that counts left for the conditions: two numbers to compare, or the processor's own bits.
+// The processor's flags, kept as the two numbers that were compared last or as the bits of a float comparison.
 class TFlags {
 public:
     template <class T>
@@ -64,7 +58,7 @@ public:
     }
 
 private:
-    [[noreturn]] static void Unknown() { throw EStFault(u"Неизвестная команда в коде калькулятора"_s); }
+    [[noreturn]] static void Unknown() { RunFault(u"Неизвестная команда в коде калькулятора"); }
     enum { kCompared, kZeroAndSign, kBits } known = kCompared;
     quint32 a = 0, b = 0;
     quint8 bits = 0;
@@ -99,23 +93,26 @@ long double Combine(int op, long double a, long double b) {
     }
 }
 
-// The condition bits of a comparison where the flags will find them.
-quint8 Status(long double a, long double b) {
+// The x87's condition bits of a comparison, at the places of the carry, parity and zero flags.
+template <class T>
+quint8 Status(T a, T b) {
     return a > b ? 0 : a < b ? 0x01 : a == b ? 0x40 : 0x45;
 }
 
 }  // namespace
 
 void TFloatStack::Fault() {
-    throw EStFault(u"Слишком сложное вещественное выражение"_s);
+    RunFault(u"Слишком сложное вещественное выражение");
 }
 
-quint32 TRun::Execute(const TLinkedCode& program) {
+// Flattened, so that the state of the loop stays in registers; the slow paths are marked noinline.
+[[gnu::flatten]] quint32 TRun::Execute(const TLinkedCode& program, TWatchedRun* watch) {
     const TStInstr* const first = program.Instrs.data();
     const TStInstr* at = first;
     quint8* const registers = reinterpret_cast<quint8*>(Registers);
     TFlags flags;
     quint8 status = 0;
+    qint64 steps = StepsBetweenChecks;
 
     const auto reg = [&]<class T>(int offset, T) {
         T v;
@@ -128,18 +125,27 @@ quint32 TRun::Execute(const TLinkedCode& program) {
     };
     const auto get = [&]<class T>(const TStInstr& i, T) { return i.Mem ? Read<T>(place(i)) : reg(i.Disp, T()); };
     const auto set = [&]<class T>(const TStInstr& i, T v) { i.Mem ? Write<T>(place(i), v) : setReg(i.Disp, v); };
+    // False when the watch ends the run. Only a jump back can make a program endless.
     const auto jump = [&](int to) {
-        const TStInstr* const target = first + to;
-        // Only a way back can make a program endless.
-        if (target < at && (nest.Steps -= at - target) < 0) [[unlikely]]
-            TooLong();
-        at = target;
+        const TStInstr* const from = std::exchange(at, first + to);
+        if (at >= from || (steps -= from - at) >= 0) [[likely]]
+            return true;
+        steps = StepsBetweenChecks;
+        return !watch || watch->MayGoOn();
+    };
+    // The end of every condition: setcc al; test al, al; jz.
+    const auto branch = [&](const TStInstr* chain) {
+        const bool holds = flags.Is(chain[0].Sub);
+        setReg(0, quint8(holds));
+        flags.Result(quint8(holds));
+        at = chain + 3;
+        return holds || jump(chain[2].Imm);
     };
 
     for (;;) {
         const TStInstr& i = *at++;
         switch (i.Kind) {
-            case ikFault: throw EStFault(u"Неизвестная команда в коде калькулятора"_s);
+            case ikFault: RunFault(u"Неизвестная команда в коде калькулятора");
 
 #define SIZED(kind, code)  \
     case kind: {           \
@@ -191,12 +197,12 @@ quint32 TRun::Execute(const TLinkedCode& program) {
             case ikDivide: {
                 const qint64 a = qint64(quint64(Registers[2]) << 32 | Registers[0]), b = get(i, qint32());
                 if (b == 0) [[unlikely]]
-                    throw EStFault(u"Деление на ноль"_s);
+                    RunFault(u"Деление на ноль");
                 if (b == -1 && a == std::numeric_limits<qint64>::min()) [[unlikely]]
-                    throw EStFault(u"Переполнение"_s);
+                    RunFault(u"Переполнение");
                 const qint64 r = a / b;
                 if (r != qint32(r)) [[unlikely]]
-                    throw EStFault(u"Переполнение"_s);
+                    RunFault(u"Переполнение");
                 Registers[0] = quint32(r), Registers[2] = quint32(a % b);
                 break;
             }
@@ -206,14 +212,15 @@ quint32 TRun::Execute(const TLinkedCode& program) {
             case ikPushConst: Push(quint32(i.Imm)); break;
             case ikPop: setReg(i.Reg, Pop()); break;
             case ikMoveStack: MoveStack(i.Imm); break;
-            case ikJump: jump(i.Imm); break;
+            case ikJump:
+                if (!jump(i.Imm)) return 0;
+                break;
             case ikJumpIf:
-                if (flags.Is(i.Sub)) jump(i.Imm);
+                if (flags.Is(i.Sub) && !jump(i.Imm)) return 0;
                 break;
             case ikCall:
-                if ((nest.Steps -= CallSteps) < 0) [[unlikely]]
-                    TooLong();
                 CallProcedure(i.Sub);
+                if (!watch->MayGoOn()) return 0;
                 break;
             case ikReturn:
                 if (Registers[4] != StackTop) StackFault();
@@ -248,8 +255,8 @@ quint32 TRun::Execute(const TLinkedCode& program) {
                 below = Combine(i.Sub, below, top);
                 break;
             }
-            case ikFloatCompare: status = Status(Floats.Top(), get(i, float())); break;
-            case ikFloatComparePop: status = Status(Floats.Pop(), get(i, float())); break;
+            case ikFloatCompare: status = Status<long double>(Floats.Top(), get(i, float())); break;
+            case ikFloatComparePop: status = Status<long double>(Floats.Pop(), get(i, float())); break;
             case ikFloatCompareBoth: {
                 const long double top = Floats.Pop();
                 status = Status(top, Floats.Pop());
@@ -263,19 +270,32 @@ quint32 TRun::Execute(const TLinkedCode& program) {
                 ++at;
                 break;
             case ikFlagsFromStatus: flags.Bits(reg(1, quint8())); break;
+
+            case ikBranch:
+                if (!branch(&i)) return 0;
+                break;
+            case ikFloatBranch: {
+                const float left = Read<float>(quint32(i.Disp));
+                Floats.PassThrough();
+                status = Status(left, Read<float>(quint32(at->Disp)));
+                setReg(1, status);
+                flags.Bits(status);
+                if (!branch(&i + 4)) return 0;
+                break;
+            }
+            case ikFloatCopy: {
+                const float v = Read<float>(quint32(i.Disp));
+                Floats.PassThrough();
+                Write(quint32(at++->Disp), v);
+                break;
+            }
         }
     }
 }
 
 quint32 RunProgram(const TLinkedCode& program, std::span<const TTarget> params) {
-    // The outermost run opens the account that all runs below it draw from.
-    struct TLevel {
-        TLevel() {
-            if (nest.Depth >= MaxRunDepth) throw EStFault(u"Слишком глубокая вложенность вызовов калькуляторов"_s);
-            if (nest.Depth++ == 0) nest.Steps = MaxRunSteps;
-        }
-        ~TLevel() { --nest.Depth; }
-    } level;
     TRun run(program, params);
-    return run.Execute(program);
+    if (!program.Calls && !program.Loops) return run.Execute(program, nullptr);
+    TWatchedRun watch(program);
+    return watch.MayBegin() ? run.Execute(program, &watch) : 0;
 }

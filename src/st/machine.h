@@ -15,7 +15,3 @@ quint32 RunProgram(const TLinkedCode& program, std::span<const TTarget> params);
 inline bool HasAddress(const TTarget& t) {
     return t.Value || (t.FB && t.Storage == fdtUnknown);
 }
-
-// Programs run programs: a data procedure, the serving of a block. Both limits hold for the whole nest.
-constexpr int MaxRunDepth = 64;
-inline qint64 MaxRunSteps = 100'000'000;  // instructions; tests shorten it

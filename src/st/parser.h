@@ -62,26 +62,29 @@ private:
         bool kept = false;
     };
 
-    // An expression as it is read: without blanks, all parts being views into it. After very many attempts the results
-    // for its parts are remembered, since a single misspelt name in a long sum doubles the attempts with every term.
+    // An expression is read without its blanks, and its parts are views into that text. After very many attempts the
+    // results for the parts are remembered, since a single misspelt name in a long sum doubles the attempts with every
+    // term.
     struct TResult {
         bool Ok = false;
         QByteArray Code;
         THeld Held;
-        QString NameBefore, NameAfter;
+        std::optional<QString> NameAfter;  // the last name, when the part has named any
     };
     struct TPart {
         TSTType Type;
         const QChar* Start;
         qsizetype Size;
+        std::optional<QString> NameBefore = {};  // only for a part whose "!Name" belongs to a field named before it
         bool operator==(const TPart&) const = default;
     };
     struct TPartHash {
-        size_t operator()(const TPart& p) const { return qHashMulti(0, p.Type, p.Start, p.Size); }
+        size_t operator()(const TPart& p) const {
+            return qHashMulti(0, p.Type, p.Start, p.Size, p.NameBefore.value_or(QString()));
+        }
     };
     struct TFlat {
         QStringView Text;
-        bool NamedValues = false;  // then the field named last matters for the result
         std::unordered_map<TPart, TResult, TPartHash> Known;
     };
 
@@ -102,6 +105,7 @@ private:
 
     // Expressions.
     bool Expression(TSTType type, QStringView text);
+    const TResult* Remembered(TPart part);
     bool Forms(const TSTGrammar& grammar, QStringView text);
     bool AssignmentValue(const TSTGrammar& grammar, QStringView text);
     bool Conditional(const TSTGrammar& grammar, QStringView text);
@@ -160,6 +164,8 @@ private:
     int depth = 0, nesting = 0, attempts = 0;
     TFlat flat;
     QString lastName;  // the field that "!Name" belongs to
+    // Each new last name gets the next number, so a part can tell whether it has used a name from outside itself.
+    int lastNameNo = 0, oldestNameUsed = 0;
 
     QString source;  // of a Program; removed comments are control characters
     int errStart = 0, errEnd = 0;

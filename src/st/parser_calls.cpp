@@ -126,7 +126,7 @@ bool TSTParser::RefArg(const TStRow& row, int i, QStringView text, TStCheck& che
     TVar var;
     if (!Resolve(text, vuArg, TypeOfKind(p.Kind), var, p.Kind == rkFB)) {
         const QString why = held.Text;
-        ++depth;  // as deep as the reason, which it repeats
+        ++depth;  // this message quotes the reason, so it must outrank it
         if (why.isEmpty())
             Fail(StMsg::BadArg, i + 1, text, row.Name);
         else

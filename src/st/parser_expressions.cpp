@@ -24,7 +24,7 @@ struct TSTGrammar {
 
 namespace {
 
-// Up to here every alternative is really tried, so that the parameters of a program get their numbers as ever.
+// No result is remembered during the first attempts: the order in which names are met gives them their numbers.
 constexpr int literalAttempts = 100000;
 constexpr int maxNesting = 1200;
 
@@ -62,7 +62,7 @@ const TSTGrammar& GrammarOf(TSTType type) {
     };
     for (const TSTGrammar& g : grammars)
         if (g.Type == type) return g;
-    throw EAssert(u"no grammar for expressions of type %1"_s.arg(type));
+    throw EAssert(Format(u"no grammar for expressions of type %d", int(type)));
 }
 
 bool BeginsLikeNumber(QStringView text, TSTType type) {
@@ -114,38 +114,47 @@ bool TSTParser::Value(TSTType type, QStringView text, bool compress) {
 
     const QString compressed = compress ? CompressSTText(text) : QString();
     const QStringView read = compress ? compressed : text;
-    TFlat outer = std::exchange(flat, {read, read.contains(u'!'), {}});
+    TFlat outer = std::exchange(flat, {read, {}});
     const auto back = qScopeGuard([&] { flat = std::move(outer); });
     return Expression(type, read);
 }
 
+const TSTParser::TResult* TSTParser::Remembered(TPart part) {
+    if (const auto it = flat.Known.find(part); it != flat.Known.end()) return &it->second;
+    part.NameBefore = lastName;
+    const auto it = flat.Known.find(part);
+    if (it == flat.Known.end()) return nullptr;
+    oldestNameUsed = std::min(oldestNameUsed, lastNameNo);
+    return &it->second;
+}
+
 bool TSTParser::Expression(TSTType type, QStringView text) {
-    const TPart part{type, text.data(), text.size()};
+    TPart part{type, text.data(), text.size()};
     const bool remember = ++attempts > literalAttempts;
-    if (remember) {
-        const auto it = flat.Known.find(part);
-        if (it != flat.Known.end() && (!flat.NamedValues || it->second.NameBefore == lastName)) {
-            const TResult& r = it->second;
-            lastName = r.NameAfter;
-            if (r.Ok)
-                code.Append(r.Code);
-            else
-                held.Merge({r.Held.Text, r.Held.Depth + depth, true});
-            return r.Ok;
-        }
+    if (const TResult* r = remember ? Remembered(part) : nullptr) {
+        if (r->NameAfter) lastName = *r->NameAfter, ++lastNameNo;
+        if (r->Ok)
+            code.Append(r->Code);
+        else
+            held.Merge({r->Held.Text, r->Held.Depth + depth, true});
+        return r->Ok;
     }
 
-    const int start = code.Pos(), outerDepth = depth;
+    const int start = code.Pos(), outerDepth = depth, nameNoBefore = lastNameNo;
+    const int usedOutside = std::exchange(oldestNameUsed, std::numeric_limits<int>::max());
     const QString nameBefore = remember ? lastName : QString();
     TAttempt attempt(*this);
     const TSTGrammar& grammar = GrammarOf(type);
     const bool ok = text.isEmpty() ? Fail(grammar.Empty) : Forms(grammar, text);
     if (!ok && !held.Any) Fail(grammar.Other, text);
     if (remember) {
+        if (oldestNameUsed <= nameNoBefore) part.NameBefore = nameBefore;
         TResult& r = flat.Known[part];
-        r = {ok, ok ? code.Bytes().sliced(start) : QByteArray(), held, nameBefore, lastName};
+        r = {ok, ok ? code.Bytes().sliced(start) : QByteArray(), held, {}};
         r.Held.Depth -= outerDepth;
+        if (lastNameNo != nameNoBefore) r.NameAfter = lastName;
     }
+    oldestNameUsed = std::min(oldestNameUsed, usedOutside);
     return ok && attempt.Keep();
 }
 
@@ -303,7 +312,9 @@ bool TSTParser::NamedValue(QStringView text) {
     TAttempt attempt(*this, 3);
     const qsizetype at = text.indexOf(u'!');
     const QStringView name = TrimST(text.sliced(at + 1));
-    const QString field = TrimST(text.first(at)).isEmpty() ? lastName : text.first(at).toString();
+    const bool bare = TrimST(text.first(at)).isEmpty();
+    if (bare) oldestNameUsed = std::min(oldestNameUsed, lastNameNo);
+    const QString field = bare ? lastName : text.first(at).toString();
     if (field.isEmpty()) return Fail(StMsg::NoValueField, name);
     if (params.OnlyNumbers()) return Fail(StMsg::ValuesUnsupported, text);
     TVar var;

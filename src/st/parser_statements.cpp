@@ -34,7 +34,8 @@ bool TSTParser::Statements(QStringView list) {
 }
 
 // Cuts the list behind its first ";" outside of literals, comments and blocks. Comments become control characters, so
-// that positions stay and nobody reads them again. "fault" is what the statement cannot survive but may explain better.
+// that positions stay and nobody reads them again. "fault" gets the message about a stray "}", which is put in
+// front of the message that the statement itself will fail with.
 bool TSTParser::CutStatement(QStringView& rest, QStringView& statement, QString& fault) {
     QChar* const s = const_cast<QChar*>(rest.data());
     const qsizetype size = rest.size();

@@ -45,7 +45,7 @@ constexpr TTypeTexts typeTexts[] = {
 const TTypeTexts& TextsOf(TSTType value) {
     for (const TTypeTexts& t : typeTexts)
         if (t.Value == value) return t;
-    throw EAssert(u"no variables of type %1"_s.arg(value));
+    throw EAssert(Format(u"no variables of type %d", int(value)));
 }
 
 bool IsVector(TSTType type) {
@@ -77,7 +77,7 @@ TSTType STValueType(TSTType variable) {
 QString TSTParser::ParamText(int number) {
     const QString text = params.Text(number);
     if (!text.isEmpty()) return u'<' + text + u'>';
-    return number ? u"%%1"_s.arg(number) : u"(%0)"_s;
+    return number ? Format(u"%%%d", number) : u"(%0)"_s;
 }
 
 bool TSTParser::FindNumber(QStringView text, bool wantFB, int& number) {
@@ -106,6 +106,7 @@ bool TSTParser::Resolve(QStringView text, TUse use, TSTType wanted, TVar& var, b
     text = TrimST(text);
     if (text.isEmpty()) return Fail(StMsg::NoParam);
     lastName = text.toString();
+    ++lastNameNo;
     const int start = code.Pos();
     if (text.endsWith(u']')) {
         if (!Element(text, use, wanted, var)) return false;
@@ -194,7 +195,7 @@ bool TSTParser::LoadVar(TSTType type, const TVar& var, bool into) {
     return true;
 }
 
-// "whole" is what a message names when the text gives nothing more precise to say.
+// "whole" is the text that the general message quotes when the target has failed without a message.
 bool TSTParser::Store(TSTType type, QStringView text, bool keep, QStringView whole) {
     TAttempt attempt(*this);
     TVar var;

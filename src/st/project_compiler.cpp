@@ -118,7 +118,7 @@ TProjectCompiler::TProjectCompiler(TFB& fb, TCalcHost& host)
     : fb(fb),
       host(host),
       dev(*fb.Device()),
-      // A library's descriptor only declares; nothing of it reaches a controller.
+      // A library's declarator never runs on a controller.
       lowerLevel(!FBOnlyOnMiddleLevel(&fb) && !fb.Is(kyDeclarator)) {
     for (const TFBAddr a : host.OwnParams()) params.push_back({a});
     written[0] = bool(params.at(0).Addr);
@@ -219,7 +219,7 @@ TFBAddr TProjectCompiler::WriteTarget(TFBAddr a) const {
 bool TProjectCompiler::CanWrite(int number, QString& why) {
     const TFBAddr a = WriteTarget(AddrOf(number));
     const TFB* found = dev.FBByAddr(a);
-    if (!a.Field || !found) return true;  // what leads nowhere has no type that could be assigned
+    if (!a.Field || !found) return true;  // the parser refuses it later, for its type
     const TFB& target = *found;
     const TDataType type = target.FieldDataType(a.Field);
     const auto has = [&](int bit) { return HasProperty(type, bit); };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "st/run_memory.h"
+#include "st/run_watch.h"
 
 // Eight places in a ring, as in the x87: a place may be freed in the middle of use, and values keep their 80 bits.
 class TFloatStack {
@@ -25,10 +26,15 @@ public:
         top = (top + 1) & 7;
         return v;
     }
+    // What a push and a pop leave behind: nothing, or a fault when the ring is full.
+    void PassThrough() const {
+        if (used >> ((top - 1) & 7) & 1) [[unlikely]]
+            Fault();
+    }
     void Free() { used &= quint8(~(1 << top)); }
 
 private:
-    [[noreturn]] static void Fault();
+    [[noreturn, gnu::noinline]] static void Fault();
 
     long double values[8];
     quint8 used = 0;
@@ -38,10 +44,10 @@ private:
 class TRun : public TRunMemory {
 public:
     using TRunMemory::TRunMemory;
-    quint32 Execute(const TLinkedCode& program);
+    quint32 Execute(const TLinkedCode& program, TWatchedRun* watch);  // no watch: the program has no loops or calls
 
     TFloatStack Floats;
 
 private:
-    void CallProcedure(int slot);
+    [[gnu::noinline]] void CallProcedure(int slot);
 };

@@ -31,7 +31,7 @@ struct TElements {
     quint32 Count = 0, Step = 1;
 };
 
-// Of a set's element, the only value that code reads as a pair of bytes.
+// Code reads the result of a controller timer as a pair of bytes; the second is the timer's field 2. Nil for others.
 quint8* SecondByte(const TTarget& cell) {
     TFB* timer = cell.Info && cell.Value ? SetElementOf(cell.FB, cell.Info->Number) : nullptr;
     return timer ? static_cast<quint8*>(timer->FieldAddr(2)) : nullptr;
@@ -41,7 +41,7 @@ quint8* SecondByte(const TTarget& cell) {
 
 struct TRunMemory::THandles {
     std::vector<QString> SlotTexts;
-    std::vector<QString> Texts;  // an expression never holds so many that the oldest is missed
+    std::vector<QString> Texts;  // a ring; no expression holds enough texts to overwrite one that it needs
     quint32 NextText = 0;
     std::vector<TFB*> Objects;  // in the order of their addresses
     QHash<const void*, quint32> ObjectNumbers;
@@ -265,7 +265,7 @@ TTarget TRunMemory::CellAt(quint32 address) {
     return vector->Field(int(offset / all.Step) + 1);
 }
 
-// Nothing can be read behind the address of a field: it only differs from those of others.
+// A handle for a block or a field. The handle of a field can only be compared, not read through.
 quint32 TRunMemory::ObjectAddress(const TTarget& what) {
     TFB* const fb = BlockBehind(what);
     const void* const place = fb || what.Storage == fdtFB ? fb : what.Value;

@@ -68,8 +68,8 @@ public:
             IndexFault();
         return sum;
     }
-    [[noreturn]] static void IndexFault();
-    [[noreturn]] static void StackFault();
+    [[noreturn, gnu::noinline]] static void IndexFault();
+    [[noreturn, gnu::noinline]] static void StackFault();
 
     // What stands at an address: one value or a whole block; empty for nil.
     TTarget CellAt(quint32 address);
@@ -97,8 +97,8 @@ private:
             return stack + offset;
         return nullptr;
     }
-    quint32 ReadSlow(quint32 address, quint32 size);
-    void WriteSlow(quint32 address, quint32 size, quint32 value);
+    [[gnu::noinline]] quint32 ReadSlow(quint32 address, quint32 size);
+    [[gnu::noinline]] void WriteSlow(quint32 address, quint32 size, quint32 value);
     TFB* ElementsOwner(quint32 window);
     quint32 ReadElement(TFB* vector, quint32 offset, quint32 size);
     QString* Variable(quint32 address);
@@ -109,7 +109,7 @@ private:
     const TLinkedCode& program;
     std::span<const TTarget> cells;
     std::unique_ptr<THandles> handles;  // most programs know neither texts nor blocks
-    // Of the parameters: a procedure may give the running calculator other references.
+    // A copy of the parameters, since a procedure may give the running calculator other references.
     alignas(TTarget) std::byte copy[256 * sizeof(TTarget)];
     quint8 slotBytes[MaxStSlots * 4];
     alignas(8) quint8 stack[StackSize];  // never cleared: only what was pushed can be read

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int MaxJump = 32766;
+constexpr int FloatRegisters = 8;
 
 bool Between(TICOp op, TICOp first, TICOp last) {
     return op >= first && op <= last;
@@ -188,7 +189,7 @@ void TTemplateGenerator::LandAll(std::vector<int>& list) {
 
 void TTemplateGenerator::OpenJump(std::vector<int>& list) {
     CheckAtRest();
-    FreeTemps();  // the condition that led here may have built strings; the other way still frees its own
+    FreeTemps();  // the condition before this jump may have built strings; they stay in use on the other path
     Byte(0xE9);
     Number(0, wordSize);
     list.push_back(int(out.size()));
@@ -201,6 +202,7 @@ void TTemplateGenerator::CheckAtRest() {
 void TTemplateGenerator::Count(int& depth, int change) {
     depth += change;
     Assert(depth >= 0);
+    if (floatsInRegisters && floats > FloatRegisters) throw EError(u"Слишком сложное вещественное выражение"_s);
 }
 
 void TTemplateGenerator::TakeTemp() {
@@ -215,7 +217,7 @@ void TTemplateGenerator::TakeTemp() {
 }
 
 int TTemplateGenerator::NewSlot(quint32 value, bool isFloat) {
-    // Link records have no number for more.
+    // A link record cannot name more than 255 slots.
     if (dataSlots.size() == 255) throw EError(u"Слишком много констант и временных строк в калькуляторе"_s);
     dataSlots.push_back({value, isFloat});
     return slot = int(dataSlots.size()) - 1;

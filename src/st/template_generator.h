@@ -56,7 +56,8 @@ protected:
     TICInstr at;  // the instruction being translated
     QByteArray out;
     int ints = 0, args = 0, floats = 0, strings = 0, hidden = 0;
-    std::vector<int> calls;  // integers put aside by open calls
+    bool floatsInRegisters = true;  // of the x87, which has eight
+    std::vector<int> calls;         // integers put aside by open calls
     struct TSlot {
         quint32 Value;
         bool IsFloat;

@@ -17,6 +17,8 @@ controller K1
       @elements Float 2
     Ints : PFBUniVector
       @elements Int 3
+    Words : PFBUniVector
+      @elements Word 3
     None : PFBUniVector
       @elements Float 0
     Queue : PFBPortion
@@ -48,6 +50,8 @@ controller K1
         {"Clm(Ints)", u"параметром должен быть ФБ вектор ВЕЩЕСТВЕННОЕ (а не \"целое\") элементов"},
         {"Adv(F3, Ints, F3)", u"параметром должен быть ФБ вектор ВЕЩЕСТВЕННЫХ (а не \"целое\") элементов"},
         {"VAddExamples(F3, Data)", u"параметром должен быть ФБ вектор ФБ (а не \"вещественное\") элементов"},
+        {"VCopy(Words, Ints); VCopy(Ints, Words)", u""},
+        {"VCopy(Ints, F3)", u"параметром должен быть ФБ вектор ЦЕЛОЕ (а не \"вещественное\") элементов"},
         {"VIndexOf(F3, Data.Level, Data.Count)", u""},
         {"VIndexOf(F3, Data.Mask, Data.Count)", u"параметром должен быть <вещественное>, а не <дл. целое>"},
         {"TrQue(Queue, Data.Count, F3)",

@@ -38,6 +38,8 @@ TEST(Calc, RunsOnceItsOwnerHasLinkedItAndNewCodeFromTheNextRunOn) {
 
     TCalc scratch;
     scratch.Store(u"NOT A"_s, stBoolean, Made("icLoadBool 1; icNot; icEnd", stBoolean), {});
+    scratch.Params = f.Calc.Params;
+    scratch.Link();  // as compiling a working copy does
     f.Calc.MoveFrom(scratch);
     f.Calc.Exec();
     EXPECT_FALSE(f.Result);

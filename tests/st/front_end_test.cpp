@@ -147,6 +147,27 @@ TEST(Language, AMisspeltNameInALongSumIsReportedAtOnce) {
     EXPECT_LT(time.elapsed(), 5000);
 }
 
+TEST(Language, AMisspeltNameAmongNamedValuesIsReportedAtOnce) {
+    TProgram program;
+    const QString terms = u" AND Mode = !Auto AND n <> !Hand"_s.repeated(15);
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(program.Run((u"q := bad"_s + terms).toUtf8()), "Имя параметра (bad) не найдено в списке параметров.");
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);  // it was hours
+}
+
+TEST(Language, AFloatExpressionMustFitTheEightRegisters) {
+    TProgram program;
+    const auto nested = [](int depth, const char* inner) {
+        return "x := " + QByteArray("y+(").repeated(depth) + inner + QByteArray(")").repeated(depth);
+    };
+    const std::string refused = "Слишком сложное вещественное выражение";
+    for (const char* inner : {"y*2", "Half(y)", "(y > 1 ? a : fv[1])"}) {  // each takes one register
+        EXPECT_NE(program.Run(nested(7, inner)), refused) << inner;
+        EXPECT_TRUE(program.Comp.Compiled) << inner;
+        EXPECT_EQ(program.Run(nested(8, inner)), refused) << inner;
+    }
+}
+
 TEST(Language, NestingBeyondReasonIsAnErrorAndNoCrash) {
     TProgram program;
     for (const auto& [open, close] : {std::pair(u"("_s, u")"_s), std::pair(u"iv["_s, u"]"_s)})

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "st/judges.h"
 #include "st/random_program.h"
+#include "st/run_watch.h"
 #include "st/st_support.h"
 #include "st/test_vector.h"
 
@@ -15,7 +16,8 @@ TTestVector first(fdtInt, 2), second(fdtInt, 2);
 
 void RunAgain(TStCall&) {
     static const TMachineCode made = GenerateCode32(ICodeOf("icCallBegin; icCall 0 41; icEnd"), stFB, false);
-    RunProgram(*TLinkedCode::Link(made.Code, made.Links, false), {});
+    static const auto code = TLinkedCode::Link(made.Code, made.Links, false);
+    RunProgram(*code, {});
 }
 
 class Machine : public testing::Test {
@@ -34,9 +36,9 @@ protected:
                      .Module = u"QXSTTest"_s,
                      .Params = {{.Kind = rkByte}},
                      .Run = [](TStCall& c) { c.SetBytes(1, 2, 0x3231); }}});
-        MaxRunSteps = 100'000;
+        MaxRunTime = std::chrono::milliseconds(10);
     }
-    ~Machine() override { MaxRunSteps = before; }
+    ~Machine() override { MaxRunTime = before; }
 
     static QString Outcome(const TMachineCode& made, TSTType kind, bool relative, TWorld& world) {
         try {
@@ -49,7 +51,7 @@ protected:
 
 private:
     TStTableScope table;
-    const qint64 before = MaxRunSteps;
+    const std::chrono::milliseconds before = MaxRunTime;
 };
 
 TEST_F(Machine, KnowsBlocksByTheirIdentity) {

@@ -6,6 +6,7 @@
 #include <QHash>
 
 #include "base/format.h"
+#include "base/scoped.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -180,6 +181,7 @@ TTypeDesc TEnumAlm::Describe() {
 void TEnumAlm::InitRefs() {
     TFB::InitRefs();
     source = RefTarget(SourceRef());
+    sourceField = int(RefAt(SourceRef()).Field);
     if (source.Storage != fdtBool && source.Storage != fdtByte) source = {};
 }
 
@@ -190,15 +192,18 @@ void TEnumAlm::Serve() {
 quint8 TEnumAlm::FieldAlarmState(int n) const {
     if (!IsField<&TEnumAlm::Alm>(n)) return TFB::FieldAlarmState(n);
     if (const quint8* level = ElementFor<quint8>(Levels, Alm)) return *level;
-    const int field = int(RefAt(SourceRef()).Field);
-    const bool isAlarm = source.Value && HasProperty(source.FB->FieldDataType(field), dpAlarm);
-    return isAlarm ? source.FB->FieldAlarmState(field) : quint8(0);
+    const bool isAlarm = source.Value && HasProperty(source.FB->FieldDataType(sourceField), dpAlarm);
+    if (!isAlarm || asking) return 0;
+    const TScoped guard(asking, true);
+    return source.FB->FieldAlarmState(sourceField);
 }
 
 QString TEnumAlm::ValueName(int n, const void* value) const {
     if (!IsField<&TEnumAlm::Alm>(n)) return TFB::ValueName(n, value);
     if (const QString* name = ElementFor<QString>(Names, *static_cast<const quint8*>(value))) return *name;
-    return source.Value ? source.FB->ValueNameHooked(int(RefAt(SourceRef()).Field), value) : TFB::ValueName(n, value);
+    if (!source.Value || asking) return TFB::ValueName(n, value);
+    const TScoped guard(asking, true);
+    return source.FB->ValueNameHooked(sourceField, value);
 }
 
 QString TEnumAlm::CheckConfig() {

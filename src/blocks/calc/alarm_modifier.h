@@ -61,5 +61,7 @@ public:
 private:
     static int SourceRef() { return StaticInfo().RefNamed(u"AlmSrc"); }
 
-    TTarget source;  // empty unless it is a Boolean or a byte
+    TTarget source;               // empty unless it is a Boolean or a byte
+    int sourceField = 0;          // as it was bound: a program may change the reference without binding it
+    mutable bool asking = false;  // the source for its text or level: mirrors may lead in a circle
 };

@@ -109,7 +109,7 @@ void TDataClass::FieldCountChanging(int n) {
 }
 
 void TDataClass::InitRefs() {
-    const bool again = RefsReady;  // not in a pass that reaches the instances anyway
+    const bool again = RefsReady;  // the project's own pass binds the instances itself
     TFBParamCalc::InitRefs();
     if (!again) return;
     ForEachInstance([](TDataExample& e) {
@@ -254,7 +254,7 @@ void TDataExample::SyncWithClass(bool copyValues) {
         for (int n = 1; n <= int(from.size()); ++n) {
             const QString name = synced->FieldName(n);
             const int old = SameText(FieldName(n), name) ? n : FieldNumberByName(name);
-            from[size_t(n - 1)] = old <= OwnFieldCount ? old : 0;  // a grafted field is nobody's predecessor
+            from[size_t(n - 1)] = old <= OwnFieldCount ? old : 0;  // grafted fields are not taken over
             moved |= from[size_t(n - 1)] != n;
         }
         if (moved) {

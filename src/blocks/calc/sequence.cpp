@@ -1,9 +1,9 @@
 #include "blocks/calc/sequence.h"
 
 #include "base/format.h"
-#include "base/log.h"
 #include "blocks/calc/sequence_step.h"
 #include "engine/project.h"
+#include "st/run_watch.h"
 
 TFBSfc& TSFCBlock::StepAt(int index) const {
     auto* step = agr ? dynamic_cast<TFBSfc*>(agr->Member(index)) : nullptr;
@@ -35,8 +35,14 @@ void TSFCBlock::InitRefs(TFB& owner) {
     blockingStep = ReadStepRef(owner, u"ILStep");
 }
 
+// Step is cleared first: the step's subordinate sequence may lead back here. A program can write any number into Step.
+void TSFCBlock::LeaveStep() {
+    const int index = std::exchange(Step, 0);
+    if (auto* step = index && agr ? dynamic_cast<TFBSfc*>(agr->Member(index)) : nullptr) step->Deactivate();
+}
+
 void TSFCBlock::Reset() {
-    Step = 0;
+    LeaveStep();
     requestedStep = requestedCondition = requestingStep = 0;
     AgrIL = started = false;
     Active = initialStep != 0;
@@ -69,13 +75,14 @@ void TSFCBlock::FinishStepCommand() {
 
 void TSFCBlock::ActivateStep(int index) {
     TFBSfc* next = index ? &StepAt(index) : nullptr;  // before the old one is left
-    if (Step) StepAt(Step).Deactivate();
+    const int before = Step;
+    LeaveStep();
     Active = index != 0;
     if (next) next->Activate();
-    if (index != Step && Debug) {
+    if (index != before && Debug) {
         const QString prefix = std::exchange(newScan, false) ? QString() : u"На том  же скане "_s;
-        ShowEngineMessage(prefix +
-                          (next ? u"Активирован SFC шаг "_s + next->Name() : u"Деактивированы все SFC шаги"_s));
+        ShowProgramMessage(prefix +
+                           (next ? u"Активирован SFC шаг "_s + next->Name() : u"Деактивированы все SFC шаги"_s));
     }
     Step = quint16(index);
     started = true;

@@ -16,7 +16,7 @@ public:
     // conditions.
     void RequestStep(qint32 word);
     void InitRefs(TFB& owner);  // which has the references StartStep and ILStep
-    void Reset();
+    void Reset();               // leaves the active step; the next cycle begins with the initial one
     void Serve();
     void FinishStepCommand();  // alone, where the steps run elsewhere
     void ActivateStep(int index);
@@ -29,6 +29,7 @@ public:
 
 private:
     TFBSfc& StepAt(int index) const;  // throws for a member that is no step
+    void LeaveStep();
 
     TAgr* agr = nullptr;
     int initialStep = 0, blockingStep = 0;

@@ -1,5 +1,7 @@
 #include "blocks/calc/sequence_step.h"
 
+#include <algorithm>
+
 #include <QRegularExpression>
 
 #include "base/format.h"
@@ -14,7 +16,8 @@ namespace {
 const TValueNames condKinds{{u"Откат"_s, u"На шаг"_s, u"Иначе"_s, u"С задержкой"_s}, {}};
 const TValueNames goOnModes{{u"Всегда"_s, u"Никогда"_s, u"Можно запретить"_s, u"Можно разрешить"_s}, {}};
 
-constexpr quint8 marker = 254, markerOneRef = 255;  // before them a step had no manager reference at all
+constexpr int DefaultConditions = 2;                // a rollback that never holds, and a way out of the sequence
+constexpr quint8 marker = 254, markerOneRef = 255;  // a record without either has no manager references
 
 TSFCBlock* BlockOf(TFB* fb) {
     auto* owner = dynamic_cast<TSFCOwner*>(fb);
@@ -47,6 +50,7 @@ TTypeDesc TFBSfc::Describe() {
 void TFBSfc::Constructed() {
     TFBObj::Constructed();
     SetNRefs(FixedRefs());
+    SetConditionCount(DefaultConditions);
     TAgr* agr = Aggregate();
     if (!agr) return;
     TFBAddr& manager = Refs[size_t(ManagerRef() - 1)];
@@ -66,6 +70,7 @@ void TFBSfc::ForEachCalc(Fn&& fn) {
 void TFBSfc::SetConditionCount(int n) {
     const int old = ChildCount();
     Assert(n >= 0 && FixedFields() + CondFields * n < 256, u"Слишком много условий в шаге "_s + Name());
+    CheckOwnFieldCount(FixedFields() + CondFields * n);
     conditions.resize(size_t(n));
     for (int i = old + 1; i <= n; ++i) {
         TCondition& c = conditions[size_t(i - 1)];
@@ -74,33 +79,74 @@ void TFBSfc::SetConditionCount(int n) {
             c.Step = quint16(block ? block->BlockingStep() : 0);
         }
         c.Calc.SetParamCount(RefCount());
-        const struct {
-            QString Name, Caption;
-            TDataType Type;
-            TStorage Storage;
-            const TValueNames* Values;
-        } rows[CondFields] = {
-            {u"Name"_s, u"Имя условия"_s, dtStatusSU, fdtStr, nullptr},
-            {u"GoOn"_s, u"Приостановка"_s, dtTuning, fdtByte, &goOnModes},
-            {u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus, fdtBool, nullptr},
-            {u"Step"_s, u"Шаг для перехода по условию"_s, dtEditor, fdtWord, nullptr},
-        };
-        for (int k = 0; k < CondFields; ++k)
-            c.Fields[k] = {Format(u"Cond%.3d.%s", i, rows[k].Name),
-                           rows[k].Caption,
-                           quint8(FixedFields() + CondFields * (i - 1) + k + 1),
-                           rows[k].Type,
-                           rows[k].Storage,
-                           0,
-                           rows[k].Values};
+        DescribeCondition(i);
     }
     SetOwnFieldCount(FixedFields() + CondFields * n);
 }
 
+void TFBSfc::DescribeCondition(int n) {
+    const struct {
+        QString Name, Caption;
+        TDataType Type;
+        TStorage Storage;
+        const TValueNames* Values;
+    } rows[CondFields] = {
+        {u"Name"_s, u"Имя условия"_s, dtStatusSU, fdtStr, nullptr},
+        {u"GoOn"_s, u"Приостановка"_s, dtTuning, fdtByte, &goOnModes},
+        {u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus, fdtBool, nullptr},
+        {u"Step"_s, u"Шаг для перехода по условию"_s, dtEditor, fdtWord, nullptr},
+    };
+    for (int k = 0; k < CondFields; ++k)
+        Condition(n).Fields[k] = {Format(u"Cond%.3d.%s", n, rows[k].Name),
+                                  rows[k].Caption,
+                                  quint8(FirstFieldOfCondition(n) + k),
+                                  rows[k].Type,
+                                  rows[k].Storage,
+                                  0,
+                                  rows[k].Values};
+}
+
 void TFBSfc::SetChildCount(int n) {
     if (n == ChildCount()) return;
+    placeholders = false;
     SetConditionCount(0);
     SetConditionCount(n);
+}
+
+void TFBSfc::AddCondition() {
+    const int n = ChildCount() + 1;
+    SetConditionCount(n);
+    for (int k = 0; k < CondFields && InProject(); ++k)  // grafted fields move back
+        Project()->RenumberFieldRefs(*this, 0, FirstFieldOfCondition(n), false, false);
+    ConditionsChanged();
+}
+
+void TFBSfc::DeleteCondition(int n) {
+    Assert(n >= 1 && n <= ChildCount() && ChildCount() > 1, u"Нельзя удалить условие шага "_s + Name());
+    const int first = FirstFieldOfCondition(n);
+    // The states of its fields go to the end, where a smaller count drops them.
+    if (int(States.size()) >= OwnFieldCount)
+        std::rotate(States.begin() + first - 1, States.begin() + first - 1 + CondFields,
+                    States.begin() + OwnFieldCount);
+    conditions.erase(conditions.begin() + n - 1);
+    for (int i = n; i <= ChildCount(); ++i) DescribeCondition(i);
+    SetOwnFieldCount(OwnFieldCount - CondFields);
+    for (int k = 0; k < CondFields && InProject(); ++k) Project()->RenumberFieldRefs(*this, first, 0, false, false);
+    ConditionsChanged();
+}
+
+// The compiler lays the references out anew from the conditions' steps. Whoever edits is told the errors of the
+// programs by the compilation that ends the edit.
+void TFBSfc::ConditionsChanged() {
+    placeholders = false;
+    CompileFB(*this);
+    if (InProject()) Project()->InitAllRefs();
+}
+
+void TFBSfc::SetConditionStep(int n, int index) {
+    Condition(n).Step = quint16(index);
+    if (FixedRefs() + n > RefCount()) return ConditionsChanged();  // never compiled: it has no such reference yet
+    Refs[size_t(FixedRefs() + n - 1)] = index ? TFBAddr(AgrNo, index) : TFBAddr();
 }
 
 TFBSfc::TCondition& TFBSfc::FieldCondition(int n, int& part) {
@@ -171,7 +217,7 @@ std::vector<TStProgram> TFBSfc::Programs() {
     for (int n = 1; n <= ChildCount(); ++n) {
         TCondition& c = conditions[size_t(n - 1)];
         programs.push_back({&c.Calc, stBoolean, Format(u"Условие шага %d не скомпилировано из-за ошибки -- ", n),
-                            c.Kind == skRollback || c.Kind == skElse});
+                            placeholders || c.Kind == skRollback || c.Kind == skElse});
     }
     return programs;
 }
@@ -197,7 +243,6 @@ void TFBSfc::Activate() {
 }
 
 void TFBSfc::Deactivate() {
-    Assert(Active);
     ResetState();
     if (subBlock) subBlock->ActivateStep(0);
 }
@@ -218,7 +263,8 @@ void TFBSfc::SetGoOn(int condition, bool allowed) {
 }
 
 void TFBSfc::Start() {
-    if (conditions.empty() && RefCount() <= FixedRefs()) SetConditionCount(2);  // nobody has filled it in yet
+    if (conditions.empty()) SetConditionCount(DefaultConditions);
+    Ok = false;
     ResetState();
     for (int n = FixedRefs() + 1; n <= ChildCount() + FixedRefs() && n <= RefCount(); ++n)
         Assert(RefAt(n).Field == 0 && (RefAt(n).Agr == 0 || RefAt(n).Agr == AgrNo),
@@ -277,6 +323,7 @@ void TFBSfc::Serve() {
     Ok = true;
     if (!Active) return;
     if ((firstScan || ContExe) && action.State) RunProgram(action, u"действия на шаге."_s);
+    if (!Active) return;  // the action has initialised the sequence
     int n = 0;
     bool left = false, waiting = false;
     for (TCondition& c : conditions) {
@@ -302,17 +349,13 @@ void TFBSfc::SaveExtra(TByteWriter& block, quint32 flags) {
 }
 
 void TFBSfc::LoadExtra(TByteReader& block, quint32 flags) {
+    placeholders = false;
+    // An old record has no count of conditions: it holds two, without their settings.
+    const bool oldCount = conditions.empty();
+    if (oldCount) SetConditionCount(DefaultConditions);
     if (block.AtEnd()) return;
     const quint8 first = block.U8();
     if (first != marker && first != markerOneRef) block.Seek(0);
-    // A record without a count of conditions holds two, without their settings; or there are none, and only the action.
-    const bool oldCount = conditions.empty();
-    if (oldCount) {
-        TByteReader alone = block;
-        action.Load(alone, flags);
-        if (alone.AtEnd()) return;
-        SetConditionCount(2);
-    }
     for (auto c = conditions.rbegin(); c != conditions.rend(); ++c) c->Calc.Load(block, flags);
     action.Load(block, flags);
     for (TCondition& c : conditions) {
@@ -349,6 +392,7 @@ void TFBSfc::Define(const QString& what, const QString& text) {
         return name.isEmpty() ? otherwise : int(it - names.Texts.begin());
     };
     Assert(step, u"Непонятное условие: "_s + text);
+    if (std::exchange(placeholders, false)) SetConditionCount(0);
     SetConditionCount(ChildCount() + 1);
     const std::vector<TFBAddr> refs = Refs;
     SetNRefs(ChildCount() + FixedRefs());

@@ -27,6 +27,13 @@ public:
     TBool Active, WaitMan, ContExe, AL_IL, AL_Timer, AL_Cond;
     TCondition& Condition(int n) { return conditions.at(size_t(n - 1)); }
 
+    // For whoever edits a step. The references of the conditions stand before those of the programs, so a change of
+    // their number compiles the programs anew. The project's references to fields that move follow them, unless this
+    // is a working copy.
+    void AddCondition();  // an empty one, at the end
+    void DeleteCondition(int n);
+    void SetConditionStep(int n, int index);  // the member that it leads to, with its reference; 0: none
+
     static TTypeDesc Describe();
     void Constructed() override;
 
@@ -66,7 +73,10 @@ protected:
 private:
     static int ManagerRef() { return StaticInfo().RefNamed(u"Blk"); }
     static int SubManagerRef() { return StaticInfo().RefNamed(u"SubMgr"); }
+    int FirstFieldOfCondition(int n) const { return FixedFields() + CondFields * (n - 1) + 1; }
     void SetConditionCount(int n);
+    void DescribeCondition(int n);
+    void ConditionsChanged();
     void ResetState();
     TCondition& FieldCondition(int n, int& part);
     bool ServeCondition(TCondition& c, int n);
@@ -82,5 +92,6 @@ private:
     quint16 noStep = 0;  // shown without a manager; a workstation writes what it is told, here too
     TBool result;        // of the condition that ran last
     bool firstScan = false;
+    bool placeholders = true;  // the conditions are still the two that a new step is made with
     TTickTimer timer;
 };

@@ -1,11 +1,11 @@
 // Whole blocks as a program sees them: served, started, copied, ordered about, marked for the other level.
 #include "base/format.h"
-#include "base/log.h"
 #include "base/scoped.h"
 #include "blocks/st_library/library.h"
 #include "engine/data_container.h"
 #include "engine/device.h"
 #include "engine/naming.h"
+#include "st/run_watch.h"
 
 namespace {
 
@@ -138,10 +138,10 @@ TStRows BlockProcedures() {
                [](TStCall& call) { call.Ret(call.FB(1) != nullptr); }),
         TStRow(22, u"Debug"_s, both, u"Вывести отладочное значение"_s, rkNone,
                {{rkInt, u"Value"_s, u"Выводимое значение"_s, pmValue}},
-               [](TStCall& call) { ShowEngineMessage(Format(u"ST Debug %d", call.Int(1))); }),
+               [](TStCall& call) { ShowProgramMessage(Format(u"ST Debug %d", call.Int(1))); }),
         TStRow(23, u"DebugStr"_s, both, u"Вывести отладочную строку"_s, rkNone,
                {{rkStr, u"Msg"_s, u"Выводимый текст"_s, pmValue}},
-               [](TStCall& call) { ShowEngineMessage(call.Str(1)); }),
+               [](TStCall& call) { ShowProgramMessage(call.Str(1)); }),
         TStRow(54, u"SettingChanged"_s, upper, u"Передать уставки и настройки на НУ"_s, rkNone, {lower},
                Mark<fbSetPointsChanged>),
         TStRow(54, u"StatusChanged"_s, both, u"Передать статусы на СУ"_s, rkNone, {lower}, Mark<fbSetPointsChanged>),

@@ -46,7 +46,7 @@ void Remove(TStCall& call) {
     const float volume = float(call.Float(1));
     const auto from = VectorArg<float>(call, 2), to = VectorArg<float>(call, 3, from.size());
     const float total = SumOf(from);
-    // A source that is not summable must not be taken for an empty one and cleared.
+    // A source whose sum is NaN would pass for an empty one below and be cleared.
     if (!std::isfinite(total)) throw EStFault(u"Remove - сумма вектора не является числом"_s);
     const double share = total > 0 ? double(volume) / double(total) : 0;
     if (!(total > 0)) std::ranges::fill(from, 0.0f);

@@ -81,3 +81,11 @@ QString CheckFloatVectorSameCount(TStCheck& check, TFBAddr address) {
     if (!refusal.isEmpty() || vector.ElemType() == fdtFloat) return refusal;
     return OtherElements(u"ВЕЩЕСТВЕННЫХ"_s, vector);
 }
+
+QString CheckCopyTarget(TStCheck& check, TFBAddr address) {
+    const QString refusal = CheckVectorSameCount(check, address);
+    if (!refusal.isEmpty()) return refusal;
+    const TStorage source = dynamic_cast<const TFBVectorBase&>(*check.First).ElemType();
+    return CanCopyElements(source, VectorAt(check, address).ElemType()) ? QString()
+                                                                        : CheckElements(source, check, address);
+}

@@ -37,6 +37,11 @@ std::span<T> VectorArg(TStCall& call, int i, size_t atLeast = 0) {
     return {count ? static_cast<T*>(vector.Element(1)) : nullptr, count};
 }
 
+// Elements are copied byte for byte, so a Word and an Int may stand for each other.
+inline bool CanCopyElements(TStorage from, TStorage to) {
+    return from == to || (from == fdtWord && to == fdtInt) || (from == fdtInt && to == fdtWord);
+}
+
 // ── Checks of arguments while a program is compiled
 TFB* BlockAt(const TStCheck& check, TFBAddr address);
 QString CheckExistingBlock(TStCheck& check, TFBAddr address);  // the first block of the call
@@ -46,6 +51,5 @@ QString CheckIntVector(TStCheck& check, TFBAddr address);
 QString CheckBlockVector(TStCheck& check, TFBAddr address);  // may be empty
 QString CheckVectorSameCount(TStCheck& check, TFBAddr address);
 QString CheckFloatVectorSameCount(TStCheck& check, TFBAddr address);
-QString KindName(TStorage kind);  // "целое"
-
-int CompareTexts(const QString& a, const QString& b, bool useCase);  // as people sort them
+QString CheckCopyTarget(TStCheck& check, TFBAddr address);  // takes the elements of the first vector
+QString KindName(TStorage kind);                            // "целое"

@@ -7,6 +7,9 @@
 #include "base/text.h"
 #include "blocks/st_library/library.h"
 
+namespace {
+
+// In the order in which people sort texts.
 int CompareTexts(const QString& a, const QString& b, bool useCase) {
     // Not the locale of the process: the same program gives the same result on every node.
     thread_local const QCollator russian = [] { return QCollator(QLocale(QLocale::Russian)); }();
@@ -15,10 +18,10 @@ int CompareTexts(const QString& a, const QString& b, bool useCase) {
         c.setCaseSensitivity(Qt::CaseInsensitive);
         return c;
     }();
-    return (useCase ? russian : ignoringCase).compare(a, b);
+    if (const int order = (useCase ? russian : ignoringCase).compare(a, b)) return order;
+    // The collator overlooks control characters, which are all that tells many frames apart.
+    return useCase ? To1251(a).compare(To1251(b)) : a.compare(b, Qt::CaseInsensitive);
 }
-
-namespace {
 
 void IntVectToStr(TStCall& call) {
     QByteArray bytes;
@@ -31,7 +34,7 @@ void IntVectToStr(TStCall& call) {
 
 void SetLength(TStCall& call) {
     QString text = call.Str(1);
-    text.resize(Narrow<quint16>(call.Int(2)), u'\0');
+    text.resize(Narrow<quint16>(std::max(call.Int(2), 0)), u'\0');
     call.SetStr(1, text);
 }
 

@@ -3,6 +3,7 @@
 
 #include "base/arithmetic.h"
 #include "base/format.h"
+#include "base/text.h"
 #include "blocks/st_library/library.h"
 #include "blocks/vectors/reference_vector.h"
 #include "engine/device.h"
@@ -21,7 +22,7 @@ QString CheckElementType(TStCheck& check, TFBAddr address) {
 void Copy(TStCall& call) {
     auto &from = BlockArg<TFBVectorBase>(call, 1), &to = BlockArg<TFBVectorBase>(call, 2);
     if (from.ChildCount() == 0 || !to.CanSetField(1)) return;
-    if (from.ElemType() != to.ElemType() || from.ChildCount() > to.ChildCount()) WrongBlock(&to);
+    if (!CanCopyElements(from.ElemType(), to.ElemType()) || from.ChildCount() > to.ChildCount()) WrongBlock(&to);
     for (int n = 1; n <= from.ChildCount(); ++n) to.SetFieldValue(n, from.Element(n));
 }
 
@@ -33,7 +34,7 @@ void IndexOf(TStCall& call) {
     const size_t size = kind == fdtFB ? sizeof(TFB*) : size_t(StorageSize[kind]);
     const auto equal = [&](const void* element) {
         if (kind != fdtStr) return std::memcmp(element, wanted.Value, size) == 0;
-        return CompareTexts(*static_cast<const QString*>(element), *static_cast<QString*>(wanted.Value), false) == 0;
+        return SameText(*static_cast<const QString*>(element), *static_cast<QString*>(wanted.Value));
     };
     int n = 1;
     while (n <= vector.ChildCount() && !equal(vector.Element(n))) ++n;
@@ -48,8 +49,7 @@ TStRows VectorProcedures() {
         vector{rkFB, u"Vector"_s, u"Вектор"_s, pmRef, fkParamVector};
     return {
         TStRow(24, u"VCopy"_s, transfer, u"Копирование вектора"_s, rkNone,
-               {from, {rkFB, u"ToVector"_s, u"Вектор-приемник"_s, pmRef, fkParamVector, 0, CheckVectorSameCount}},
-               Copy),
+               {from, {rkFB, u"ToVector"_s, u"Вектор-приемник"_s, pmRef, fkParamVector, 0, CheckCopyTarget}}, Copy),
         TStRow(25, u"VFlush"_s, transfer, u"Flush вектора-коммутатора"_s, rkNone,
                {{rkFB, u"RefVector"_s, u"Вектор-коммутатор"_s, pmRef, fkParamVector, 3}},
                [](TStCall& call) { BlockArg<TFBRefVector>(call, 1).WriteAllToRefs(); }),

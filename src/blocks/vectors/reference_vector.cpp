@@ -52,18 +52,24 @@ void TFBRefVector::WriteAllToRefs() {
     for (int n = 1; n <= RefCount(); ++n) WriteToRef(n);
 }
 
+// A program may have changed the reference since it was bound, so the kind of its field is tested at each use.
+TTarget TFBRefVector::FieldBehind(int n) const {
+    const TTarget target = n >= 1 && n <= RefCount() && fields[size_t(n - 1)] ? RefTarget(n) : TTarget();
+    return target.FB && target.Value && target.Storage == ElemType() ? target : TTarget();
+}
+
 // The field is written as an operator would write it, with all that its block makes of that.
 void TFBRefVector::WriteToRef(int n) {
-    if (n < 1 || n > RefCount() || ElemType() == fdtFB || !fields[size_t(n - 1)]) return;
-    TFB* fb = RefTarget(n).FB;
-    Assert(fb, u"Нет ФБ у элемента "_s + DescribeFBRef(*this, n));
+    TFB* const fb = FieldBehind(n).FB;
+    if (!fb || ElemType() == fdtFB || writing[size_t(n)]) return;
+    const TScoped busy(writing, std::bitset(writing).set(size_t(n)));
     fb->SetFieldFromProgram(int(RefAt(n).Field), Element(n));
 }
 
 QString TFBRefVector::ValueName(int n, const void* value) const {
     if (naming) return {};
     const TScoped busy(naming, true);
-    const TTarget target = n >= 1 && n <= RefCount() && fields[size_t(n - 1)] ? RefTarget(n) : TTarget();
+    const TTarget target = FieldBehind(n);
     if (!target.FB || target.FB == this) return TFB::ValueName(n, value);
     return target.FB->ValueName(int(RefAt(n).Field), value);
 }

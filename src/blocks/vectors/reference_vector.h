@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bitset>
+
 #include "blocks/vectors/universal_vector.h"
 
 // Each element stands for a field of another block: it follows the field, and what an operator sets goes there. A
@@ -23,8 +25,10 @@ protected:
     TStorage AllowedType(int stored) const override { return stored ? TStorage(stored) : fdtFB; }
 
 private:
+    TTarget FieldBehind(int n) const;
     void WriteToRef(int n);
 
-    std::vector<void*> fields;  // behind the elements; nil where none of their kind is
+    std::vector<void*> fields;  // the value that each element follows; nil without a field of its kind
     mutable bool naming = false;
+    std::bitset<256> writing;  // elements being written to their fields: references may lead in a circle
 };
