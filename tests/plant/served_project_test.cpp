@@ -262,6 +262,14 @@ TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     EXPECT_TRUE(ImageFitsTags());
 }
 
+TEST_F(ServedProject, AnElementGoesWithTheOneThatWasItsInput) {
+    Serve(u"  C : PFBData\n   @field On Bool\n  Inv : PInvE\n   >1 = A.C.On\n   >2 = A.C.On"_s);
+    Point(u"Inv", 2, u"A.C.INV_On");
+    Point(u"Inv", 1, u"");
+    EXPECT_EQ(Block(u"Inv").RefCount(), 0);
+    EXPECT_TRUE(ImageFitsTags());
+}
+
 TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     QTemporaryDir folder;
     std::optional<TPlantArchive> archive;
