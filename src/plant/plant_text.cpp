@@ -15,12 +15,12 @@
 #include "st/calc_host.h"
 #include "st/project_compiler.h"
 
-// What an engineer has written wrongly; the line is added on the way out.
-static void Expect(bool ok, const QString& mistake) {
+namespace {
+
+// Throws a mistake in the text; whoever catches it adds the line.
+void Expect(bool ok, const QString& mistake) {
     if (!ok) throw EError(mistake);
 }
-
-namespace {
 
 int Indent(const QString& line) {
     int n = 0;
