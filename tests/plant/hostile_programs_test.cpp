@@ -158,7 +158,7 @@ TEST(HostilePrograms, AreSurvived) {
     for (; files.hasNext(); ++plants) {
         const QString scenario = files.next();
         for (int n = std::max(qEnvironmentVariableIntValue("HOSTILE_SEEDS"), 1); n > 0; --n)
-            programs += Attack(scenario, quint32(qHash(files.fileName(), size_t(n))));
+            programs += Attack(scenario, quint32(n) << 16 | qChecksum(files.fileName().toUtf8()));
     }
     EXPECT_GT(programs, plants * 100);
 }
