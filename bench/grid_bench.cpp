@@ -1,11 +1,12 @@
 // What a click costs in a list of a hundred thousand rows, beside the same click in Qt's own sorting and filtering
-// model. The list asks its owner for every value, the proxy its source model.
+// model. The list asks its owner for every value, the proxy its source model. Then files and marks of a million
+// rows, as the archive viewer has them.
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
 #include <QScrollBar>
 #include <QSortFilterProxyModel>
-#include <QStandardItemModel>
+#include <QTemporaryDir>
 
 #include "grid/model/filter.h"
 #include "grid/view/tab_list_grid.h"
@@ -126,6 +127,93 @@ void ClickToSort(benchmark::State& state) {
     }
 }
 
+// A million events in six editable columns, and a file to write them to.
+struct TMillion : TTabListGrid {
+    std::vector<TEventRow> Events = MakeEventRows(1'000'000);
+    QTemporaryDir Folder;
+    const QString File = Folder.filePath(u"rows"_s);
+
+    template <class T>
+    TColumnData& Add(TCellDataType type, const QString& name, T TEventRow::*field) {
+        TColumnData& column = AddColumn(type, name, name, 150);
+        column.Options |= coEditEnable;
+        column.OnGetCellData = [=, this](int i) { return TCellData(Events[i].*field); };
+        column.OnSetEditValue = [=, this](int i, const TCellData& v) {
+            if constexpr (std::is_same_v<T, QString>)
+                Events[i].*field = v.Text();
+            else if constexpr (std::is_same_v<T, double>)
+                Events[i].*field = v.Float();
+            else
+                Events[i].*field = int(v.Int());
+        };
+        return column;
+    }
+
+    TMillion() {
+        TColumnData& time = Add(cdtDateTime, u"Time"_s, &TEventRow::Time);
+        time.DateFormat = u"dd.mm.yyyy hh:nn:ss.zzz"_s;
+        time.Options |= coKeyColumn;
+        Add(cdtString, u"Name"_s, &TEventRow::Name);
+        Add(cdtLongString, u"Text"_s, &TEventRow::Text);
+        Add(cdtEnum, u"Level"_s, &TEventRow::Level).EnumValues =
+            u"Норма Отладка Информация Предупреждение Ошибка Авария"_s.split(u' ');
+        Add(cdtDouble, u"Value"_s, &TEventRow::Value);
+        Add(cdtInt, u"Count"_s, &TEventRow::Count);
+        SetOptions(goEditing | goMarking | goMarkColumn | goRowAdding);
+        OnAddRow = [this] { return Events.emplace_back(), true; };
+        SetItemCount(int(Events.size()));
+        resize(1100, 800);
+        show();
+        QApplication::processEvents();
+    }
+};
+
+void Export(benchmark::State& state) {
+    TMillion grid;
+    for (auto _ : state) grid.SaveVisibleRows(grid.File, ckSemicolon);
+}
+
+// Every line finds its row by the key and changes one value there; or the list is empty and every line adds a row.
+void Import(benchmark::State& state, bool intoEmpty) {
+    TMillion grid;
+    grid.SaveVisibleRows(grid.File, ckSemicolon);
+    const std::vector<TEventRow> saved = grid.Events;
+    for (TEventRow& row : grid.Events) row.Value += 1;
+    if (intoEmpty) grid.Events.clear(), grid.SetItemCount(0);
+    for (auto _ : state) grid.ImportFromFile(grid.File, ckSemicolon);
+    if (!std::ranges::equal(grid.Events, saved, {}, &TEventRow::Value, &TEventRow::Value))
+        state.SkipWithError("the rows did not come back");
+}
+
+void MarkAllTwice(benchmark::State& state) {
+    TMillion grid;
+    for (auto _ : state) grid.MarkVisible(), grid.MarkVisible();
+}
+
+void SaveAllMarks(benchmark::State& state) {
+    TMillion grid;
+    grid.MarkVisible();
+    for (auto _ : state) grid.SaveMarksToFile(grid.File);
+}
+
+void LoadMarksOverThemselves(benchmark::State& state) {
+    TMillion grid;
+    grid.MarkVisible();
+    grid.SaveMarksToFile(grid.File);
+    for (auto _ : state) grid.LoadMarksFromFile(grid.File);
+}
+
+void PaintLastMarkedPage(benchmark::State& state) {
+    TMillion grid;
+    grid.MarkVisible();
+    grid.GotoItem(grid.ItemCount() - 1);
+    for (auto _ : state) grid.repaint();
+}
+
+void Once(benchmark::internal::Benchmark* b) {
+    b->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+
 }  // namespace
 
 BENCHMARK_CAPTURE(Sort, text, ckText)->Unit(benchmark::kMillisecond);
@@ -139,6 +227,14 @@ BENCHMARK(ProxyFilter)->Unit(benchmark::kMillisecond);
 
 BENCHMARK(Scroll)->Unit(benchmark::kMillisecond);
 BENCHMARK(ClickToSort)->Unit(benchmark::kMillisecond);
+
+BENCHMARK(Export)->Apply(Once);
+BENCHMARK_CAPTURE(Import, changed, false)->Apply(Once);
+BENCHMARK_CAPTURE(Import, added, true)->Apply(Once);
+BENCHMARK(MarkAllTwice)->Apply(Once);
+BENCHMARK(SaveAllMarks)->Apply(Once);
+BENCHMARK(LoadMarksOverThemselves)->Apply(Once);
+BENCHMARK(PaintLastMarkedPage)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");

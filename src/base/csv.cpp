@@ -1,5 +1,7 @@
 #include "base/csv.h"
 
+#include <algorithm>
+
 QString CsvKindName(TCsvKind kind) {
     static const QString names[] = {u"<System>"_s, u"<Tab>"_s, u"<;>"_s, u"<,>"_s};
     return names[kind];
@@ -14,9 +16,11 @@ TLocale CsvLocale(TCsvKind kind, const TLocale& system) {
 }
 
 TCsvKind CsvDetectSeparator(bool exact, QStringView text, const TLocale& system) {
-    const qsizetype tabs = text.count(u'\t'), commas = text.count(u','), semicolons = text.count(u';');
+    qsizetype tabs = 0, commas = 0, semicolons = 0, own = 0;
+    for (const QChar c : text)
+        tabs += c == u'\t', commas += c == u',', semicolons += c == u';', own += c == system.List;
     const bool known = system.List == u'\t' || system.List == u',' || system.List == u';';
-    if (text.count(system.List) >= std::max({tabs, commas, semicolons}) && !(exact && known)) return ckSystem;
+    if (own >= std::max({tabs, commas, semicolons}) && !(exact && known)) return ckSystem;
     if (tabs >= commas && tabs >= semicolons) return ckTab;
     return commas > semicolons ? ckComma : ckSemicolon;
 }
@@ -28,7 +32,10 @@ QString NextField(QStringView line, qsizetype& pos, QStringView separators, QCha
     const bool quoted = pos < line.size() && line[pos] == quote;
     const qsizetype start = pos;
     bool inside = false;
-    for (; pos < line.size() && (inside || !separators.contains(line[pos])); ++pos)
+    const auto separates = [&](QChar c) {
+        return std::find(separators.begin(), separators.end(), c) != separators.end();
+    };
+    for (; pos < line.size() && (inside || !separates(line[pos])); ++pos)
         if (quoted && line[pos] == quote) inside = !inside;
     QStringView field = line.sliced(start, pos - start);
     more = pos < line.size();
@@ -48,19 +55,29 @@ QString CsvNextField(QStringView line, qsizetype& pos, QStringView separators, Q
 
 QStringList CsvFields(QStringView line, QChar separator) {
     QStringList fields;
+    fields.reserve(16);
     qsizetype pos = 0;
     for (bool more = true; more;) fields += NextField(line, pos, QStringView(&separator, 1), u'"', more);
     return fields;
 }
 
+QString ControlCharsToSpaces(QString text) {
+    const auto isControl = [](QChar c) { return c < u' '; };
+    if (std::any_of(text.cbegin(), text.cend(), isControl)) std::replace_if(text.begin(), text.end(), isControl, u' ');
+    return text;
+}
+
 QString CsvLine(const QStringList& fields, QChar separator) {
-    QStringList texts;
-    for (QString field : fields) {
-        for (QChar& c : field)
-            if (c < u' ') c = u' ';
+    qsizetype size = 0;
+    for (const QString& field : fields) size += field.size() + 1;
+    QString line;
+    line.reserve(size);
+    for (const QString& given : fields) {
+        if (&given != &fields.first()) line += separator;
+        QString field = ControlCharsToSpaces(given);
         if (field.contains(separator) || field.contains(u'"') || field.startsWith(u' ') || field.endsWith(u' '))
             field = u'"' + field.replace(u"\""_s, u"\"\""_s) + u'"';
-        texts += field;
+        line += field;
     }
-    return texts.join(separator);
+    return line;
 }

@@ -14,6 +14,8 @@ TLocale CsvLocale(TCsvKind kind, const TLocale& system);  // List separates the 
 // Guesses by counting separators. The system's own wins a tie, but with exact only where no other kind has that sign.
 TCsvKind CsvDetectSeparator(bool exact, QStringView text, const TLocale& system);
 
+QString ControlCharsToSpaces(QString text);
+
 // The field at pos, which moves behind it and its separator. A field in quotes may hold separators and doubled quotes.
 QString CsvNextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote = u'"');
 QStringList CsvFields(QStringView line, QChar separator);

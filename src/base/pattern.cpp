@@ -1,6 +1,7 @@
 #include "base/pattern.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <vector>
 
@@ -187,6 +188,13 @@ QString FormatFixed(double v, int digits, int decimals, const TLocale& locale) {
 
 QString FormatGeneral(double v, int digits, const TLocale& locale) {
     if (!std::isfinite(v)) return SpecialText(v);
+    // Most numbers were typed or rounded once, and their shortest exact text is the answer already.
+    if (std::fabs(v) >= 1e-4 && std::fabs(v) < 1e15 && digits <= 15) {
+        char text[48];
+        const char* end = std::to_chars(std::begin(text), std::end(text), v, std::chars_format::fixed).ptr;
+        if (std::count_if(std::cbegin(text), end, [](char c) { return c >= '0'; }) <= digits)
+            return QString::fromLatin1(text, end - text).replace(u'.', locale.Decimal);
+    }
     const TDigits d = Digits(v, 'e', digits);
     QString s = d.Text;
     if (s.isEmpty()) return u"0"_s;

@@ -1,7 +1,6 @@
 #include "base/text.h"
 
 #include <array>
-#include <unordered_map>
 
 namespace {
 
@@ -22,7 +21,7 @@ constexpr char16_t page866[129] =
 class TCodePage {
 public:
     explicit TCodePage(const char16_t* upper) : upper(upper) {
-        for (int i = 0; i < 128; ++i) back.emplace(upper[i], char(128 + i));
+        for (int i = 0; i < 128; ++i) back[upper[i]] = char(128 + i);
     }
     QString Decode(QByteArrayView bytes) const {
         QString s(bytes.size(), Qt::Uninitialized);
@@ -30,12 +29,8 @@ public:
         for (char b : bytes) *out++ = b >= 0 ? QChar(b) : QChar(upper[quint8(b) - 128]);
         return s;
     }
-    char Encode(char16_t c) const {
-        if (c < 128) return char(c);
-        const auto it = back.find(c);
-        return it == back.end() ? '?' : it->second;
-    }
-    bool Has(char16_t c) const { return c < 128 || back.contains(c); }
+    char Encode(char16_t c) const { return c < 128 ? char(c) : back[c] ? back[c] : '?'; }
+    bool Has(char16_t c) const { return c < 128 || back[c]; }
     QByteArray Encode(QStringView text) const {
         QByteArray bytes(text.size(), Qt::Uninitialized);
         char* out = bytes.data();
@@ -45,7 +40,7 @@ public:
 
 private:
     const char16_t* upper;
-    std::unordered_map<char16_t, char> back;
+    std::array<char, 0x10000> back{};  // 0 where the page lacks the character
 };
 
 const TCodePage& Ansi() {

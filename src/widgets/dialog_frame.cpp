@@ -6,11 +6,13 @@
 #include <QVBoxLayout>
 
 #include "base/text.h"
+#include "widgets/placement.h"
 
 QComboBox* NewTextBox(const QString& text, QStringList history) {
     auto* box = new QComboBox;
     history.removeAll(QString());
     box->setEditable(true);
+    box->setCompleter(nullptr);  // it would turn a typed "15" into an earlier "150"
     box->setInsertPolicy(QComboBox::NoInsert);
     box->setMinimumContentsLength(36);
     box->addItems(history);
@@ -21,6 +23,7 @@ QComboBox* NewTextBox(const QString& text, QStringList history) {
 TDialogFrame::TDialogFrame(QWidget* parent, const QString& title, const QString& ok)
     : QDialog(parent), Body(new QVBoxLayout), buttons(new QDialogButtonBox) {
     setWindowTitle(title);
+    CenterOnScreen(*this);
     auto* all = new QVBoxLayout(this);
     all->setSizeConstraint(QLayout::SetFixedSize);
     all->setSpacing(14);

@@ -23,4 +23,4 @@ private:
     QDialogButtonBox* const buttons;
 };
 
-QComboBox* NewTextBox(const QString& text, QStringList history);  // a line with what was typed before
+QComboBox* NewTextBox(const QString& text, QStringList history);  // an edit line with a list of earlier entries

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QFontDialog>
 
+#include "base/format.h"
 #include "base/text.h"
 
 void TOrvFontDialog::AddClient(QWidget* client, std::function<void(const QFont&)> changed) {
@@ -56,7 +57,7 @@ QString FontToText(const QFont& font) {
     if (font.italic()) style += u'I';
     if (font.underline()) style += u'U';
     if (font.strikeOut()) style += u'S';
-    return u"%1,%2,%3,0,clWindowText,204"_s.arg(font.family()).arg(font.pointSize()).arg(style);
+    return Format(u"%s,%d,%s,0,clWindowText,204", font.family(), font.pointSize(), style);
 }
 
 QFont TextToFont(const QString& text) {

@@ -1,5 +1,5 @@
-// One font for all the lists of a program: whoever shows texts joins it, the user chooses it once, and it is kept in
-// the settings. While the user chooses, all see what it would be like.
+// One font for all the lists of a program: they join as clients, the user chooses the font once, and it is kept in the
+// settings. While the dialog is open the clients show the font that is being tried.
 #pragma once
 
 #include <functional>
@@ -16,7 +16,7 @@ class TOrvFontDialog : public QObject {
 public:
     using QObject::QObject;
 
-    // A client's font is set; after that its handler runs, if it has one. It leaves when it is destroyed.
+    // A client's font is set; after that its handler runs, if it has one. A destroyed client is forgotten.
     void AddClient(QWidget* client, std::function<void(const QFont&)> changed = {});
     void RemoveClient(QWidget* client);
 

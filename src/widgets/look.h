@@ -27,7 +27,7 @@ struct TGridColors {
 
 constexpr int CellMargin = 4;
 
-// The one cursor over all windows for as long as it lives: an hourglass for long work, an arrow for a question amid it.
+// Sets the mouse cursor of all windows for a scope: an hourglass during long work, an arrow for a question amid it.
 class TShownCursor {
 public:
     explicit TShownCursor(Qt::CursorShape shape) { QApplication::setOverrideCursor(shape); }

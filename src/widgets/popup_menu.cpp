@@ -9,7 +9,10 @@ TOrvPopupMenu::TOrvPopupMenu(QWidget* parent) : QMenu(parent) {
     connect(this, &QMenu::aboutToShow, this, &TOrvPopupMenu::Tidy);
 }
 
-static bool HasChoice(const QMenu& menu) {
+namespace {
+
+// Hides the submenus in which nothing can be chosen, and tells whether the menu itself offers anything.
+bool HasChoice(const QMenu& menu) {
     bool any = false;
     for (QAction* item : menu.actions()) {
         if (item->menu()) item->setVisible(HasChoice(*item->menu()));
@@ -17,6 +20,8 @@ static bool HasChoice(const QMenu& menu) {
     }
     return any;
 }
+
+}  // namespace
 
 void TOrvPopupMenu::Tidy() {
     HasChoice(*this);

@@ -66,6 +66,27 @@ TEST(Cell, MomentsNearTheEpochAndKeys) {
     EXPECT_EQ(CellToKey(TIntPair{0x8000, 0}), u"-2147483648");
 }
 
+TEST(Cell, HandlersMayUseTheStandardConversion) {
+    TItems list({});
+    TColumnData& level = list.Column(1);
+    level.OnDataToString = [&](const TCellData& c, const TLocale& l) { return level.DataToText(c, l) + u'!'; };
+    level.OnStringToData = [&](const QString& s, TCellDataType t, const TLocale& l) {
+        return level.TextToDataOfType(s.chopped(1), t, l);
+    };
+    EXPECT_EQ(level.GetCellText(level.TextToData(u"ав!"_s, russian), russian), u"Авария!");
+}
+
+TEST(Search, FindsAMomentAsItIsShown) {
+    TItems list(std::vector<TItem>(50));
+    TDateTime t = JoinDateTime({2024, 3, 4, 6, 0, 0, 0});
+    for (TItem& item : list.Data) item.Value = t += 1237 / 86'400'000.0;  // sums, as a clock makes them
+    TColumnData& time = list.Column(2);
+    time.DataType = cdtDateTime;
+    time.DateFormat = u"dd.mm.yyyy hh:nn:ss.zzz"_s;
+    for (int item = 1; item < 50; ++item)
+        EXPECT_EQ(SearchColumn(time, time.GetDisplayText(item, russian), false, true, 0, russian), item);
+}
+
 TEST(Collate, WordsOrderLikeTheComparison) {
     const QString sorted[] = {u""_s,
                               u" x"_s,

@@ -42,7 +42,7 @@ protected:
                 list.AddItems(1);
                 return true;
             };
-        ImportLines(list, shown, kind, lines, russian, rules);
+        ImportLines(list, shown, kind, lines.join(u"\r\n"_s), russian, rules);
     }
     QStringList Export() { return ExportLines(list, shown, ckSemicolon, russian); }
 };
@@ -102,4 +102,11 @@ TEST_F(Exchange, AddsRowsForNewKeys) {
     Import(ckSemicolon, {u"М9;Авария;4,5;7"_s, u"м1;Авария;2;3"_s, u"М9;Норма"_s}, true);
     EXPECT_EQ(Export().mid(1), (QStringList{u"м1;Авария;2;3"_s, u"\"М;2\";Предупреждение;-2;2"_s,
                                             u"\" \"\"x\"\"\";Авария;0;3.12"_s, u"М9;Норма;4,5;7"_s}));
+}
+
+TEST_F(Exchange, SeveralKeysNameTheFirstItemThatHasThemAll) {
+    list.Data = {{u"М1"_s, 0, 0, {}}, {u"М1"_s, 2, 0, {}}, {u"М1"_s, 2, 0, {}}};
+    list.Column(1).Options |= coKeyColumn;
+    Import(ckSemicolon, {u"Имя;Значение;Уровень"_s, u"М1;7;авария"_s, u"М1;5"_s});  // the last lacks a key
+    EXPECT_EQ(list.Shown(2), u"5 7 0");
 }

@@ -154,6 +154,7 @@ TEST(Filter, Conditions) {
         for (const QString& v : c.Passes.split(u' ')) EXPECT_TRUE(filter.Test(column.TextToData(v, {}))) << v;
         for (const QString& v : c.Fails.split(u' ')) EXPECT_FALSE(filter.Test(column.TextToData(v, {}))) << v;
         EXPECT_FALSE(filter.Test({}));
+        EXPECT_FALSE(c.Type == cdtDouble && filter.Test({std::nan(""), cdtDouble}));
         EXPECT_THROW(filter.ParseRanges(u"1,x-"_s), EGridError);
     }
 
@@ -205,16 +206,40 @@ TEST(Filter, FileSurvives) {
     EXPECT_EQ(other.Column(2).Filter()->GetText({}), u"0.5-1");
 }
 
+TEST(Filter, MeansTheSameAfterLoading) {
+    QTemporaryDir dir;
+    TSettings file = IniFile(dir.filePath(u"a.flt"_s));
+    TItems list(Letters(u"abc"_s));
+    list.Column(1).Options |= coSaveEnumAsString;
+    auto& level = static_cast<TGridEnumFilter&>(*list.Column(1).GetFilter());
+    level.Apply({0, 1}, false, false);
+    level.Apply({}, false, true);  // only the empty cells
+    level.Save(file);
+    level.Load(file);
+    EXPECT_EQ(level.Values, std::vector<int>());
+
+    auto& time = static_cast<TGridDateTimeFilter&>(*list.AddColumn(cdtDateTime, u"T"_s, u"T"_s).GetFilter());
+    for (int second = 0; second < 20; ++second) {
+        const TDateTime from = JoinDateTime({2024, 3, 4, 10, 0, second, 0});
+        time.Apply({true, false, from}, false);
+        time.Save(file);
+        time.Load(file);
+        EXPECT_TRUE(time.Test(from)) << second;
+        EXPECT_FALSE(time.Test(from - 1.0 / 86'400'000)) << second;
+    }
+}
+
 TEST(Marks, FollowTheirItems) {
     TItems list(Letters(u"abcdef"_s));
     for (const auto& [item, column] : {std::pair(4, 0), {1, 0}, {5, 0}, {1, 1}}) list.AddMark(item, column);
     EXPECT_EQ(list.Marks.Count(), 4);
-    list.Marks.RemoveAt(1);
+    list.Marks.Remove(1, 0, 0);
     EXPECT_TRUE(list.Marks.IsItemMarked(1));  // by its other cell
     list.Data.erase(list.Data.begin() + 4);
     list.Data.erase(list.Data.begin() + 0);
     list.DeleteItems({0, 4});
     EXPECT_EQ(list.Marks.Items(), (std::vector<int>{0, 3}));
+    EXPECT_EQ(list.Marks.First().Object, 3u);  // what commands get
     list.SetItemCount(2);
     EXPECT_EQ(list.Marks.Items(), (std::vector<int>{0}));
 }
@@ -236,7 +261,7 @@ TEST(Marks, FileNamesItemsByTheirKeys) {
     for (int i : {1, 2}) other.Column(i).Options |= coKeyColumn | coSaveEnumAsString;
     EXPECT_EQ(LoadMarks(other, file), lmMarked);
     EXPECT_EQ(other.Marks.Items(), (std::vector<int>{0, 2}));
-    EXPECT_EQ(other.Marks[0].Column, 2);
+    EXPECT_EQ(other.Marks.First().Column, 2);
     EXPECT_EQ(LoadMarks(other, file), lmAllMarked);
 
     const struct {
@@ -248,7 +273,8 @@ TEST(Marks, FileNamesItemsByTheirKeys) {
         {u"another file"_s, "TListGrid mark file v1.2\r\n", 0},
         {u"no count"_s, "TListGrid mark file v1.3\r\nx\r\n", 0},
         {u"other columns"_s, "TListGrid mark file v1.3\r\n1\r\nX\r\n1\r\n0\r\n0\r\nM\r\n", lmNoColumns},
-        {u"absurd counts"_s, "TListGrid mark file v1.3\r\n999999999\r\nName\r\n999999999\r\n", lmNoItems},
+        {u"absurd counts"_s, "TListGrid mark file v1.3\r\n999999999\r\nName\r\n999999999\r\n", 0},
+        {u"cut"_s, file.chopped(20), 0},
         {u"column 9"_s, "TListGrid mark file v1.3\n1\nName\n2\n0\n9\n\n0\n0\nx\n", lmNoItems},
         {u"row 5"_s, "TListGrid mark file v1.3\n1\nName\n1\n5\n0\n\n", lmAllMarked},
         {u"one bad record"_s, "TListGrid mark file v1.3\n1\nValue\n2\n0\n0\nzz\n0\n0\n000000003FF80000\n", lmMarked},
@@ -261,5 +287,6 @@ TEST(Marks, FileNamesItemsByTheirKeys) {
         } catch (const EError&) {
         }
         EXPECT_EQ(result, c.Result) << c.Why;
+        EXPECT_EQ(fresh.Marks.Count() > 0, result == lmMarked) << c.Why;
     }
 }

@@ -5,12 +5,12 @@
 #include <QTemporaryDir>
 #include <QVBoxLayout>
 
+#include "base/disk_file.h"
 #include "base/folders.h"
 #include "grid/dialogs/lookup.h"
 #include "grid/pages/action_module.h"
 #include "grid/pages/page_control.h"
 #include "support.h"
-#include "widgets/tree_view.h"
 
 namespace {
 
@@ -125,6 +125,35 @@ TEST_F(Page, KeepsSettingsAndFiles) {
     EXPECT_EQ(w.Grid->Items.Marks.Items(), (std::vector<int>{1}));
 }
 
+TEST_F(Page, SharedHistoriesLeaveEachWindowItsOwnSettings) {
+    const TScoped shared(module.History, TActionModule::hsShared);
+    TWindow a(u"A"_s), b(u"B"_s);
+    b.Helper->IniStorage = a.Helper->IniStorage;
+    a.Helper->SaveGridSettings();
+    b.Helper->SaveGridSettings();
+    a.Grid->Items.HistoryOf(a.Grid->Items.Column(0), u"Searchs"_s)->SetInt(u"N", 1);
+    a.Helper->ResetGridSettings();
+    EXPECT_FALSE(a.Helper->HasSettings());
+    EXPECT_TRUE(b.Helper->HasSettings());
+    EXPECT_EQ(b.Grid->Items.HistoryOf(b.Grid->Items.Column(0), u"Searchs"_s)->GetInt(u"N"), 1);
+}
+
+TEST_F(Page, AWrongFilterFileLeavesTheFilters) {
+    TWindow w(u"A"_s);
+    auto& filter = static_cast<TGridRangeFilter&>(*w.Grid->Items.Column(2).GetFilter());
+    filter.Apply(u"1-2"_s, false, false);
+    const QString name = dir.filePath(u"a.flt"_s);
+    EXPECT_THROW(w.Helper->LoadFilters(name), EInOutError);
+    for (const char* wrong : {"junk", "[B\\Filters\\Value]\r\nActive=0\r\n"}) {
+        WriteWholeFile(name, wrong);
+        EXPECT_THROW(w.Helper->LoadFilters(name), EGridError);
+    }
+    EXPECT_TRUE(filter.Active());
+    WriteWholeFile(name, "[A\\Filters\\Value]\r\nActive=0\r\n");
+    w.Helper->LoadFilters(name);
+    EXPECT_FALSE(filter.Active());
+}
+
 TEST_F(Page, PagesOpenCloseAndKeepThePlace) {
     TOrvPageControl pages;
     QStringList heard;
@@ -184,28 +213,4 @@ TEST_F(Page, AnotherListGivesTheValue) {
     EXPECT_TRUE(ShowLookupForm(machine, value, &marked));
     EXPECT_EQ(value, TCellData(1, cdtLongEnum));
     EXPECT_EQ(marked, (std::vector<int>{0, 2}));
-}
-
-TEST(Tree, DoubleClickOnTheButtonOpensEverythingBelow) {
-    TOrvTreeView tree;
-    auto* root = new QTreeWidgetItem(&tree, {u"Проект"_s});
-    auto* inner = new QTreeWidgetItem(root, {u"Агрегат"_s});
-    new QTreeWidgetItem(inner, {u"Узел"_s});
-    tree.show();
-    const auto twice = [&](int x) {
-        const QPointF at(x, tree.visualItemRect(root).center().y());
-        QMouseEvent e(QEvent::MouseButtonDblClick, at, tree.viewport()->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton,
-                      {});
-        QApplication::sendEvent(tree.viewport(), &e);
-    };
-    root->setExpanded(true);
-    twice(tree.visualItemRect(root).left() - 8);
-    EXPECT_TRUE(inner->isExpanded());
-    twice(tree.visualItemRect(root).left() + 8);
-    EXPECT_FALSE(root->isExpanded());
-    QTreeWidgetItem* clicked = nullptr;
-    tree.OnDblClick = [&](QTreeWidgetItem* item) { clicked = item; };
-    twice(tree.visualItemRect(root).left() + 8);
-    EXPECT_EQ(clicked, root);
-    EXPECT_FALSE(root->isExpanded());
 }

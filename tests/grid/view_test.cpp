@@ -1,6 +1,7 @@
 // The list as a person works with it: keys pressed, places kept.
 #include <QApplication>
 #include <QClipboard>
+#include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -8,48 +9,13 @@
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 #include "base/disk_file.h"
 #include "grid/dialogs/dialogs.h"
 #include "grid/view/tab_list_grid.h"
-#include "support.h"
-
-namespace {
-
-class ListView : public testing::Test {
-protected:
-    std::vector<TItem> data;
-    TTabListGrid grid;
-
-    void Show(int count) {
-        for (int i = 0; i < count; ++i)
-            data.push_back({Format(u"М%.3d", i), i % 3, (i * 7 % count) + 0.5, {1, quint16(i)}});
-        TItems::Declare(grid.Items, data);
-        grid.SetOptions(goEditing | goMarking | goMarkColumn | goRowAdding | goRowDeleting);
-        grid.SetItemCount(count);
-        grid.resize(400, 300);
-        grid.show();
-        grid.setFocus();
-        QApplication::processEvents();
-    }
-    static void Press(QWidget* to, int key, Qt::KeyboardModifiers held = {}, const QString& text = {}) {
-        QKeyEvent down(QEvent::KeyPress, key, held, text), up(QEvent::KeyRelease, key, held, text);
-        QApplication::sendEvent(to, &down);
-        QApplication::sendEvent(to, &up);
-        QApplication::processEvents();
-    }
-    void Press(int key, Qt::KeyboardModifiers held = {}, const QString& text = {}) { Press(&grid, key, held, text); }
-    void Type(const QString& text, int last) {  // into the editor, then Enter or Esc
-        auto* editor = grid.viewport()->findChild<QLineEdit*>();
-        ASSERT_TRUE(editor);
-        editor->selectAll();
-        for (QChar c : text) Press(editor, 0, {}, QString(c));
-        Press(editor, last);
-    }
-    int DistanceFromTop() const { return grid.CurrentRow() - grid.TopRow(); }
-};
-
-}  // namespace
+#include "list_view.h"
+#include "widgets/dialog_frame.h"
 
 TEST_F(ListView, ShiftMarksAndTakesBack) {
     Show(50);
@@ -97,12 +63,7 @@ TEST_F(ListView, PlaceIsKept) {
 
     // Another list: the item is known by its name, and stands elsewhere.
     const QString name = data[item].Name;
-    grid.Items.OnRecordObj = [&](int i) { return TGridData(data[i].Name.mid(1).toInt()); };
-    grid.Items.OnIndexOfItem = [&](TGridData object) {
-        for (int i = 0; i < int(data.size()); ++i)
-            if (data[i].Name.mid(1).toInt() == int(object)) return i;
-        return -1;
-    };
+    KnowByName();
     grid.BeginUpdateItems();
     data.erase(data.begin() + 100, data.begin() + 200);
     grid.SetItemCount(900);
@@ -113,7 +74,7 @@ TEST_F(ListView, PlaceIsKept) {
     // A cursor on the last item follows the tail.
     grid.Items.ClearSort(true);
     Press(Qt::Key_End, Qt::ControlModifier);
-    for (int i = 0; i < 5; ++i) data.push_back({u"М2%1"_s.arg(i), 0, 0, {}});
+    for (int i = 0; i < 5; ++i) data.push_back({Format(u"М2%d", i), 0, 0, {}});
     grid.AddItems(5);
     EXPECT_EQ(grid.CurrentRow(), 904);
     data.clear();
@@ -215,6 +176,15 @@ TEST_F(ListView, GoesToASpreadsheetAndBack) {
         EXPECT_EQ(data[19].Value, before[19].Value);
         EXPECT_EQ(data[19].Level, before[19].Level);
     }
+    // Empty lines at the end add no rows, and a text that Windows-1251 lacks comes back whole.
+    grid.OnAddRow = [&] { return data.push_back({}), true; };
+    data[0].Name = u"м³/ч"_s;
+    grid.SaveVisibleRows(name, ckSemicolon);
+    WriteWholeFile(name, ReadWholeFile(name) + "\r\n\r\n");
+    grid.ImportFromFile(name, ckSemicolon);
+    EXPECT_EQ(data.size(), 20u);
+    EXPECT_EQ(data[0].Name, u"м³/ч");
+
     grid.GotoCell(3, 0);
     Press(Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(QApplication::clipboard()->text(), u"М003");
@@ -253,6 +223,114 @@ TEST_F(ListView, FixedColumnsStayAndSettingsReturn) {
     EXPECT_EQ(other.Items.ItemOfRow(0), 0);
     other.RefreshItems();
     EXPECT_EQ(other.Items.ItemOfRow(0), 99);
+}
+
+TEST_F(ListView, LayoutLoadedBeforeShowingKeepsItsWidths) {
+    QTemporaryDir dir;
+    TSettings store = IniFile(dir.filePath(u"grid.ini"_s), u"List");
+    store.SetStr(u"ColWidths", u"20,170,700,130,5000"_s);
+    QWidget form;
+    auto* list = new TTabListGrid(&form);
+    (new QVBoxLayout(&form))->addWidget(list);
+    TItems::Declare(list->Items, data);
+    list->LoadSettings(store, gsLayout);
+    QApplication::processEvents();
+    form.resize(790, 300);
+    form.show();
+    QApplication::processEvents();
+    EXPECT_EQ(list->Items.Column(0).Width(), 170);
+    EXPECT_EQ(list->Items.Column(1).Width(), 700);
+    EXPECT_EQ(list->Items.Column(3).Width(), list->viewport()->width() - 5);
+}
+
+TEST_F(ListView, ACellThatCannotBeReadHarmsNothingElse) {
+    Show(9);
+    TColumnData &name = grid.Items.Column(0), &value = grid.Items.Column(2);
+    grid.Items.SortByColumn(value, true);
+    grid.GotoItem(4);
+    value.OnGetCellData = [&](int i) {
+        return i == 4 ? throw EError(u"блок удалён из проекта"_s) : TCellData(data[i].Value);
+    };
+    TScript script;
+    emit grid.horizontalHeader()->sectionHandleDoubleClicked(2);
+    EXPECT_GT(value.Width(), grid.fontMetrics().horizontalAdvance(u"<блок удалён из проекта>"_s));
+    static_cast<TGridEnumFilter&>(*grid.Items.Column(1).GetFilter())
+        .Apply({0}, false, false);  // hides the current item
+    EXPECT_EQ(grid.Items.VisibleItemCount(), 3);
+    grid.Items.ClearAllFilters();
+    EXPECT_EQ(grid.Items.SortColumn(), nullptr);
+
+    grid.Items.SortByColumn(name, false);
+    EXPECT_THROW(grid.Items.SortByColumn(value, true), EError);
+    EXPECT_EQ(grid.Items.SortColumn(), &name);
+    grid.SetItemCount(9);
+    EXPECT_EQ(grid.Items.ItemOfRow(0), 8);
+    EXPECT_EQ(script.Said, QStringList());
+}
+
+TEST_F(ListView, ACursorScrolledOutOfViewStaysOnItsItem) {
+    Show(1000);
+    KnowByName();
+    grid.GotoItem(5);
+    grid.verticalScrollBar()->setValue(500);
+    grid.RefreshItems();
+    EXPECT_EQ(grid.GetCurrentItem(), 5);
+    EXPECT_EQ(grid.TopRow(), 500);
+    grid.BeginUpdateItems();
+    InsertInFront();
+    grid.EndUpdateItems();
+    EXPECT_EQ(grid.GetCurrentItem(), 6);
+    EXPECT_EQ(grid.TopRow(), 501);
+}
+
+TEST_F(ListView, DeletesTheRowsThatWereMarked) {
+    Show(9);
+    KnowByName();
+    std::vector<int> deleted;
+    grid.OnDelete = [&](const std::vector<int>& items) { deleted = items, throw EAbort(); };
+    for (int row : {5, 7}) grid.SetRowMark(row, true);
+    InsertInFront();
+    EXPECT_EQ(grid.Items.Marks.Items(), (std::vector<int>{6, 8}));
+    const TAskScope changesMeanwhile([&](TAskKind, const QString&, int) { return InsertInFront(), anOk; });
+    Press(Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_EQ(deleted, (std::vector<int>{7, 9}));
+}
+
+TEST_F(ListView, KeysWorkAtTheEdges) {
+    Show(5);
+    auto& filter = static_cast<TGridRangeFilter&>(*grid.Items.Column(2).GetFilter());
+    grid.GotoCell(1, 2);
+    filter.Apply(u"777"_s, false, false);
+    grid.RefreshItems();
+    ASSERT_EQ(grid.Items.RowCount(), 0);
+    Press(Qt::Key_R, Qt::ControlModifier | Qt::AltModifier);
+    EXPECT_FALSE(filter.Active());
+    EXPECT_EQ(grid.CurrentColumnIndex(), 2);
+
+    grid.FixColumn(0, true);
+    Press(Qt::Key_Home);
+    EXPECT_EQ(grid.CurrentColumnIndex(), 1);
+    Press(Qt::Key_End, Qt::ControlModifier);
+    Press(Qt::Key_Shift);
+    Press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(grid.Items.Marks.Items(), (std::vector<int>{4}));
+}
+
+TEST_F(ListView, ItemsMayComeBeforeTheColumns) {
+    data.resize(3);
+    grid.SetItemCount(3);
+    grid.GotoItem(1);
+    TItems::Declare(grid.Items, data);
+    EXPECT_EQ(grid.GetCurrentItem(), 0);
+    grid.GotoItem(2);
+    EXPECT_EQ(grid.GetCurrentItem(), 2);
+}
+
+TEST_F(ListView, HistoryDoesNotCompleteWhatIsTyped) {
+    const std::unique_ptr<QComboBox> box(NewTextBox({}, {u"150"_s}));
+    box->show();
+    for (QChar c : u"15"_s) Press(box.get(), 0, {}, QString(c));
+    EXPECT_EQ(box->currentText(), u"15");
 }
 
 TEST(ValueLists, SwapKeepsTheOrder) {

@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "base/format.h"
 #include "grid/model/search.h"
 #include "widgets/dialog_frame.h"
 
@@ -38,7 +39,9 @@ bool AskGroupValue(QWidget* parent, const TColumnData& column, const QStringList
     return true;
 }
 
-static TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
+namespace {
+
+TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
     const auto setSuffix = [&](const QString& kind) {
         const QString suffix = kind.section(u"(*."_s, 1).chopped(1);
         if (suffix != u"*") dialog.setDefaultSuffix(suffix);
@@ -50,6 +53,8 @@ static TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
     return {dialog.selectedFiles().value(0), std::max(0, int(kinds.indexOf(dialog.selectedNameFilter())))};
 }
 
+}  // namespace
+
 TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
     QFileDialog dialog(parent, title, folder);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
@@ -59,7 +64,7 @@ TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& fold
     QFileInfo(file.Name).suffix().toInt(&isNumber);
     if (!isNumber) return file;
     file.Name += u'.' + dialog.defaultSuffix();
-    const QString question = u"Файл %1 уже существует.\nЗаменить его?"_s.arg(file.Name);
+    const QString question = Format(u"Файл %s уже существует.\nЗаменить его?", file.Name);
     return !QFile::exists(file.Name) || Ask(akConfirm, question, anYes | anNo) == anYes ? file : TChosenFile();
 }
 

@@ -21,7 +21,7 @@ struct TChosenFile {
 TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds);
 TChosenFile AskToOpen(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds);
 
-// Two lists between which values move: what shall be in, and what shall not.
+// Two lists between which values move: the chosen ones and the others.
 class TValueLists final : public QWidget {
     Q_OBJECT
 public:

@@ -108,7 +108,7 @@ QCheckBox* AddShowEmpty(TDialogFrame& dialog, const TGridFilter& filter) {
     return AddCheck(dialog, u"Показывать пустые"_s, filter.ShowEmpty);
 }
 
-// Too many values for two lists: they are chosen in their own window, and Delete drops one.
+// A long enumeration has too many values for two lists: they are chosen in its lookup window, and Delete drops one.
 void FillLong(TDialogFrame& dialog, TGridEnumFilter& filter) {
     auto* box = new QGroupBox(u"Показывать значения"_s);
     auto* list = new QListWidget;

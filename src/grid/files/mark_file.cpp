@@ -3,6 +3,8 @@
 #include <QHash>
 #include <QSet>
 
+#include "base/csv.h"
+#include "base/format.h"
 #include "base/text_stream.h"
 #include "grid/model/item_order.h"
 
@@ -14,17 +16,17 @@ bool AsText(const TColumnData& column, const TCellData& cell) {
     return (column.Options & coSaveEnumAsString) && (cell.DataType == cdtEnum || cell.DataType == cdtLongEnum);
 }
 
-// A value takes one line of the file, so it must not hold a line end.
-QString OneLine(QString text) {
-    for (QChar& c : text)
-        if (c < u' ') c = u' ';
-    return text;
+// The text by which a key value of the file and one of the list are compared. Characters that the file cannot hold are
+// lost on both sides alike.
+QString Token(const TColumnData& column, const TCellData& cell) {
+    return From1251(To1251(ControlCharsToSpaces(column.CellDataToKeyText(cell)))) + u'\n';
 }
 
-// What two values of a key column have in common when they name the same item. The file holds one byte a character, so
-// what it cannot hold is not compared.
-QString Token(const TColumnData& column, const TCellData& cell) {
-    return From1251(To1251(OneLine(column.CellDataToKeyText(cell)))) + u'\n';
+// The stream is a copy: the lines are only counted.
+qint64 LinesLeft(TTextStream in) {
+    qint64 count = 0;
+    for (QString line; in.ReadLn(line);) ++count;
+    return count;
 }
 
 TCellData ReadKey(const TColumnData& column, const QString& line) {
@@ -48,29 +50,34 @@ QByteArray SaveMarks(TItemOrder& order) {
     if (order.OnMarkKeyColumns) order.OnMarkKeyColumns(keys);
     if (keys.empty()) throw EGridError(u"Не определено ни одной ключевой колонки"_s);
 
-    QStringList records;
+    const QString lineEnd = u"\r\n"_s;
+    QString records, record;
     QSet<QString> known;
+    known.reserve(order.Marks.Count());
+    TItemOrder::TKeyCells cells;
     for (const TMark& mark : order.Marks) {
-        TItemOrder::TKeyCells cells;
+        cells.clear();
         if (order.OnGetMarkCellDatas)
             order.OnGetMarkCellDatas(mark, keys, cells);
         else
             for (const TColumnData* column : keys) cells.push_back(column->GetCellData(mark.Item));
         cells.resize(keys.size());
-        QStringList record{QString::number(mark.SubRow), QString::number(mark.Column)};
-        for (size_t i = 0; i < keys.size(); ++i)
-            record += OneLine(AsText(*keys[i], cells[i]) ? keys[i]->GetCellText(cells[i], {})
-                                                         : keys[i]->CellDataToKeyText(cells[i]));
+        record.resize(0);
+        for (int number : {mark.SubRow, mark.Column}) record.append(QString::number(number)).append(lineEnd);
+        for (size_t i = 0; i < keys.size(); ++i) {
+            QString key =
+                AsText(*keys[i], cells[i]) ? keys[i]->GetCellText(cells[i], {}) : keys[i]->CellDataToKeyText(cells[i]);
+            record.append(ControlCharsToSpaces(std::move(key))).append(lineEnd);
+        }
         const qsizetype before = known.size();
-        known.insert(record.join(u'\n').toCaseFolded());
+        known.insert(record.toCaseFolded());
         if (known.size() > before) records += record;
     }
 
-    QStringList lines{heading, QString::number(keys.size())};
-    for (const TColumnData* column : keys) lines += column->Ident;
-    lines += QString::number(known.size());
-    lines += records;
-    return To1251(lines.join(u"\r\n"_s) + u"\r\n"_s);
+    QStringList head{heading, QString::number(keys.size())};
+    for (const TColumnData* column : keys) head += column->Ident;
+    head += QString::number(known.size());
+    return To1251(head.join(lineEnd) + lineEnd) + To1251(records);
 }
 
 TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file) {
@@ -80,7 +87,8 @@ TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file) {
     if (line != heading) throw EGridError(u"Неверный формат списка маркированных"_s);
 
     int keyCount = 0, recordCount = 0;
-    in.ReadInt(keyCount);
+    if (!in.ReadInt(keyCount) || keyCount < 0 || LinesLeft(in) <= keyCount)
+        throw EGridError(u"Список маркированных оборван"_s);
     std::vector<TColumnData*> keys;  // as the file has them; nullptr for a column that this list lacks
     for (int i = 0; i < keyCount && in.ReadLn(line); ++i) {
         TColumnData* found = nullptr;
@@ -93,6 +101,8 @@ TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file) {
     std::erase(used, nullptr);
     if (used.empty()) return lmNoColumns;
     in.ReadInt(recordCount);
+    if (const qint64 whole = LinesLeft(in) / (keyCount + 2); whole < recordCount)
+        throw EGridError(Format(u"Список маркированных оборван: в файле %d записей из %d", whole, recordCount));
 
     struct TCell {
         int SubRow, Column;

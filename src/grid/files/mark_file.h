@@ -15,4 +15,5 @@ class TItemOrder;
 enum TLoadMarks : quint8 { lmNothing = 1, lmNoColumns, lmNoItems, lmAllMarked, lmMarked };
 
 QByteArray SaveMarks(TItemOrder& order);  // nothing without marks; throws when no column is a key
-TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file);  // adds to the marks; throws for another kind of file
+// Adds to the marks. Throws, and marks nothing, for another kind of file or one that is cut short.
+TLoadMarks LoadMarks(TItemOrder& order, const QByteArray& file);

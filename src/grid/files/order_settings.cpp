@@ -75,3 +75,9 @@ void SaveOrderSettings(const TItemOrder& order, TSettings& to, int kinds) {
         }
     }
 }
+
+bool HasFilterSettings(const TItemOrder& order, const TSettings& from) {
+    for (int i = 0; i < order.ColumnCount(); ++i)
+        if (from.Sub(u"Filters\\"_s + order.Column(i).Ident).Has(u"Active")) return true;
+    return false;
+}

@@ -10,3 +10,4 @@ enum TGridSettings : int { gsLayout = 1, gsSorting = 2, gsFilters = 4, gsSearche
 
 void LoadOrderSettings(TItemOrder& order, const TSettings& from, int kinds);  // sorting shows at the next refresh
 void SaveOrderSettings(const TItemOrder& order, TSettings& to, int kinds);
+bool HasFilterSettings(const TItemOrder& order, const TSettings& from);  // for any of its columns

@@ -1,6 +1,8 @@
 #include "grid/files/text_exchange.h"
 
-#include <QHash>
+#include <bit>
+
+#include <QHashFunctions>
 
 #include "base/ask.h"
 #include "base/format.h"
@@ -11,57 +13,107 @@ QString Quoted(const QStringList& names) {
     return u'"' + names.join(u"\", \""_s) + u'"';
 }
 
-// Finds the item that a line speaks of by its fields for the key columns.
+// Names numbered in the order of their coming, and for each name its first number. The hash table is one flat array:
+// for a million rows QHash took longer than all the rest of an import, waiting for memory.
+class TNameTable {
+public:
+    // -1 for none. A file mostly lists the rows in their own order, so the one after the last is tried first.
+    int Find(const QString& name) {
+        const bool next = last + 1 < Count() && isFirst[last + 1] && names[last + 1] == name;
+        return last = next ? last + 1 : table[Place(name, quint32(qHash(name)))].Number;
+    }
+
+    // Many names are entered in a loop of their own, in which the processor waits for several places at once.
+    template <class TNameOf>
+    void AddUpTo(int count, TNameOf nameOf) {
+        while (Count() < count) names.push_back(nameOf(Count()));
+        if (names.size() * 2 > table.size()) {
+            table.assign(std::bit_ceil(names.size() * 3), {});
+            isFirst.clear();
+        }
+        while (isFirst.size() < names.size()) {
+            const QString& name = names[isFirst.size()];
+            const auto hash = quint32(qHash(name));
+            TEntry& entry = table[Place(name, hash)];
+            const bool isNew = entry.Number < 0;
+            if (isNew) entry = {hash, int(isFirst.size())};
+            isFirst.push_back(isNew);
+        }
+    }
+
+private:
+    struct TEntry {
+        quint32 Hash = 0;
+        int Number = -1;
+    };
+
+    int Count() const { return int(names.size()); }
+
+    // Where the name stands, or the free place where it would.
+    size_t Place(const QString& name, quint32 hash) const {
+        const size_t mask = table.size() - 1;
+        size_t at = hash & mask;
+        while (table[at].Number >= 0 && (table[at].Hash != hash || names[table[at].Number] != name))
+            at = (at + 1) & mask;
+        return at;
+    }
+
+    std::vector<QString> names;
+    std::vector<bool> isFirst;  // no earlier name equals this one
+    int last = -1;
+    std::vector<TEntry> table = std::vector<TEntry>(128);  // a power of two, at most half full
+};
+
+// Finds the item that a line names by its fields for the key columns.
 class TKeyIndex {
 public:
-    TKeyIndex(const TItemOrder& order, const TColumnList& fields, const TLocale& locale) : locale(locale) {
+    TKeyIndex(const TItemOrder& order, const TColumnList& fields, const TLocale& locale)
+        : order(order), locale(locale) {
         for (size_t i = 0; i < fields.size(); ++i)
-            if (fields[i] && (fields[i]->Options & coKeyColumn)) keys.push_back({int(i), fields[i], {}});
-        std::sort(keys.begin(), keys.end(),
-                  [&](const TKey& a, const TKey& b) { return order.IndexOf(a.Column) < order.IndexOf(b.Column); });
-        for (int item = 0; item < order.ItemCount(); ++item) Add(item);
+            if (fields[i] && (fields[i]->Options & coKeyColumn)) keys.push_back({int(i), fields[i]});
+        tables.resize(keys.size());
     }
 
     bool Empty() const { return keys.empty(); }
 
-    void Add(int item) {
-        for (TKey& key : keys) key.Items[key.Column->GetDisplayText(item, locale).toCaseFolded()].push_back(item);
-    }
-
-    // A key for which the line has no field fits every item, but one key at least must speak.
-    int Find(const QStringList& line) const {
-        std::vector<const std::vector<int>*> found;
-        for (const TKey& key : keys) {
-            if (key.Field >= line.size()) continue;
-            const auto items = key.Items.constFind(line[key.Field].toCaseFolded());
-            if (items == key.Items.constEnd()) return -1;
-            found.push_back(&*items);
-        }
-        if (found.empty()) return -1;
-        const auto* fewest = *std::min_element(found.begin(), found.end(),
-                                               [](const auto* a, const auto* b) { return a->size() < b->size(); });
-        for (int item : *fewest)
-            if (std::all_of(found.begin(), found.end(),
-                            [&](const auto* items) { return std::binary_search(items->begin(), items->end(), item); }))
-                return item;
-        return -1;
+    // A key for which the line has no field fits every item, but the line must hold at least one key.
+    int Find(const QStringList& line) {
+        const size_t held = std::ranges::count_if(keys, [&](const TKey& key) { return key.Field < line.size(); });
+        if (held == 0) return -1;
+        TNameTable& table = tables[held - 1];
+        // Rows that earlier lines have added are entered too.
+        table.AddUpTo(order.ItemCount(), [&](int item) {
+            return Name(held, [&](const TKey& key) { return key.Column->GetDisplayText(item, locale); });
+        });
+        return table.Find(Name(held, [&](const TKey& key) { return line[key.Field]; }));
     }
 
     QString Describe(int item) const {
-        if (keys.empty()) return QString::number(item);
         QStringList texts;
-        for (const TKey& key : keys) texts += u'<' + key.Column->GetDisplayText(item, locale) + u'>';
-        return texts.join(u' ');
+        for (int i = 0; i < order.ColumnCount(); ++i)
+            if (std::ranges::count(keys, &order.Column(i), &TKey::Column) > 0)
+                texts += u'<' + order.Column(i).GetDisplayText(item, locale) + u'>';
+        return keys.empty() ? QString::number(item) : texts.join(u' ');
     }
 
 private:
     struct TKey {
         int Field;
         const TColumnData* Column;
-        QHash<QString, std::vector<int>> Items;  // by the text, whatever its case
     };
-    std::vector<TKey> keys;
+
+    // The texts of the first keys as one, without case.
+    template <class TTextOf>
+    QString Name(size_t count, TTextOf textOf) const {
+        QString name = textOf(keys[0]);
+        for (size_t i = 1; i < count; ++i) name += u'\n' + textOf(keys[i]);
+        return std::move(name).toCaseFolded();
+    }
+
+    const TItemOrder& order;
     const TLocale& locale;
+    std::vector<TKey> keys;          // in the order of their fields
+    std::vector<TNameTable> tables;  // for lines that hold one key, two keys ...; each is filled when first needed
 };
 
 // Which column each field goes to. Without a line of captions the fields follow the columns as they are shown.
@@ -115,6 +167,14 @@ void ApplyFields(const QStringList& line, const TColumnList& fields, int item, c
     }
 }
 
+// Blank lines at the end are left out: each would add a row.
+std::vector<QStringView> TextLines(QStringView text) {
+    std::vector<QStringView> lines;
+    for (QStringView line : text.tokenize(u'\n')) lines.push_back(line.endsWith(u'\r') ? line.chopped(1) : line);
+    while (!lines.empty() && lines.back().trimmed().isEmpty()) lines.pop_back();
+    return lines;
+}
+
 }  // namespace
 
 QStringList ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system) {
@@ -131,21 +191,22 @@ QStringList ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvK
     return lines;
 }
 
-void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, const QStringList& lines,
-                 const TLocale& system, const TImportRules& rules) try {
+void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, QStringView text, const TLocale& system,
+                 const TImportRules& rules) try {
     if (!rules.MayEdit) {
         Ask(akWarning, u"Вставка невозможна, потому что редактирование таблицы запрещено"_s, anCancel);
         return;
     }
-    if (lines.isEmpty()) return;
-    if (const TCsvKind seen = CsvDetectSeparator(kind != ckSystem, lines.join(u'\n'), system); seen != kind) {
+    const std::vector<QStringView> lines = TextLines(text);
+    if (lines.empty()) return;
+    if (const TCsvKind seen = CsvDetectSeparator(kind != ckSystem, text, system); seen != kind) {
         const QString question =
             Format(u"Вы выбрали разделитель %s, а анализ показал, что разделитель %s. Сменить разделитель на %s?",
                    CsvKindName(kind), CsvKindName(seen), CsvKindName(seen));
         if (Ask(akWarning, question, anYes | anNo) == anYes) kind = seen;
     }
     const TLocale locale = CsvLocale(kind, system);
-    const TFieldMap map = MapHeader(CsvFields(lines.first(), locale.List), shown);
+    const TFieldMap map = MapHeader(CsvFields(lines.front(), locale.List), shown);
     TKeyIndex index(order, map.Fields, locale);
     if (index.Empty() && !rules.AddRow) {
         Ask(akWarning,
@@ -155,7 +216,7 @@ void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, con
     }
 
     int skipped = 0;
-    for (qsizetype i = map.HasHeader; i < lines.size(); ++i) {
+    for (size_t i = map.HasHeader; i < lines.size(); ++i) {
         const QStringList line = CsvFields(lines[i], locale.List);
         int item = index.Find(line);
         bool added = false;
@@ -165,7 +226,6 @@ void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, con
             ++skipped;
         else
             ApplyFields(line, map.Fields, item, index, locale);
-        if (added) index.Add(item);  // with its key, so that a later line may speak of it
     }
     if (skipped > 0)
         Ask(akWarning, Format(u"Пропушено %d строк из-за невозможности добавления строк в таблицу", skipped));

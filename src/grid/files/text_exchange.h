@@ -1,5 +1,5 @@
-// Rows as separated text, for spreadsheets and back. What is written is what the cells show. What comes back finds its
-// items by the key columns, changes only cells that read otherwise, and adds rows where the list allows it.
+// Rows as separated text, for spreadsheets and back. The export writes what the cells show. The import finds
+// items by the key columns, changes only cells whose text differs, and adds rows where the list allows it.
 #pragma once
 
 #include "base/csv.h"
@@ -13,5 +13,5 @@ struct TImportRules {
     bool MayEdit = false;
     std::function<bool()> AddRow;  // appends an item; nothing when the list does not grow
 };
-void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, const QStringList& lines,
-                 const TLocale& system, const TImportRules& rules);
+void ImportLines(TItemOrder& order, const TColumnList& shown, TCsvKind kind, QStringView text, const TLocale& system,
+                 const TImportRules& rules);

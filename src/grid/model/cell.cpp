@@ -1,5 +1,6 @@
 #include "grid/model/cell.h"
 
+#include <bit>
 #include <cmath>
 
 #include "base/bytes.h"
@@ -45,23 +46,34 @@ int Sign(T a, T b) {
     return a < b ? -1 : a > b;
 }
 
+int CompareFloats(double a, double b) {
+    return std::isunordered(a, b) ? std::isnan(a) - std::isnan(b) : Sign(a, b);
+}
+
 }  // namespace
 
+const QString& TCellData::Text() const {
+    static const QString none;
+    return IsNull() ? none : Get<QString>();
+}
+
 int CompareCells(const TCellData& a, const TCellData& b) {
-    if (const int d = KindOf(a) - KindOf(b)) return d;
+    if (const int d = KindOf(a) - KindOf(b); d != 0 || a.IsNull()) return d;
     if (const auto* text = std::get_if<QString>(&a.Value)) return CompareTexts(*text, b.Text());
     if (const auto* number = std::get_if<qint64>(&a.Value)) return Sign(*number, b.Int());
-    if (const auto* number = std::get_if<double>(&a.Value)) return Sign(*number, b.Float());
+    if (const auto* number = std::get_if<double>(&a.Value)) return CompareFloats(*number, b.Float());
     // A missing minor comes before every minor: adding one wraps 65535 to 0.
     const TIntPair p = a.Pair(), q = b.Pair();
     return p.Major != q.Major ? p.Major - q.Major : quint16(p.Minor + 1) - quint16(q.Minor + 1);
 }
 
 int CompareSearched(const TCellData& searched, const TCellData& item, bool caseSensitive) {
-    if (KindOf(searched) != KindOf(item)) return CompareCells(searched, item);
+    if (KindOf(searched) != KindOf(item) || item.IsNull()) return CompareCells(searched, item);
     const auto cs = caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
     if (searched.DataType == cdtString) return !item.Text().startsWith(searched.Text(), cs);
     if (searched.DataType == cdtLongString) return !item.Text().contains(searched.Text(), cs);
+    if (searched.DataType == cdtDate || searched.DataType == cdtDateTime)
+        return CompareFloats(RoundedMsec(searched.Float()), RoundedMsec(item.Float()));
     if (searched.DataType != cdtIntPair) return CompareCells(searched, item);
     // An item without minor lies beyond every minor, hence outside of 9.0-9.17.
     const TIntPair p = searched.Pair(), q = item.Pair();
@@ -91,7 +103,7 @@ QString CellToText(const TCellData& cell, const QString& dateFormat, const TLoca
             const auto [major, minor] = cell.Pair();
             return minor == TIntPair::NoMinor ? QString::number(major) : Format(u"%d.%.2d", major, minor);
         }
-        default: throw EGridError(u"a cell of this type reads through its column"_s);
+        default: throw EGridError(u"a cell of this type is converted by its column"_s);
     }
 }
 
@@ -131,7 +143,7 @@ QString CellToKey(const TCellData& cell) {
         return QString::number(qint32(quint32(pair->Major) << 16 | pair->Minor));
     // The bits of the number, its low half first.
     const auto bits = std::bit_cast<quint64>(cell.Float());
-    return Format(u"%.8X%.8X", quint32(bits), quint32(bits >> 32));
+    return QString::number(std::rotl(bits, 32), 16).toUpper().rightJustified(16, u'0');
 }
 
 TCellData KeyToCell(const QString& key, TCellDataType type) {
@@ -156,6 +168,6 @@ TCellData KeyToCell(const QString& key, TCellDataType type) {
             if (!low || !high || key.size() != 16) BadInt(key);
             return {std::bit_cast<double>(bits), type};
         }
-        default: throw EGridError(u"a key of this type reads through its column"_s);
+        default: throw EGridError(u"a key of this type is converted by its column"_s);
     }
 }

@@ -1,8 +1,9 @@
-// One value of a list's cell, by whatever kind of column it stands in: what it reads like, how a typed text becomes
+// One value of a list's cell, by whatever kind of column it stands in: how it is shown, how a typed text becomes
 // one, which of two comes first, and how it is written into files. Sorting, filters, search, editing and mark files
 // share these few functions. A cell owns its text.
 #pragma once
 
+#include <cmath>
 #include <concepts>
 #include <variant>
 
@@ -15,7 +16,7 @@ class EGridError : public EError {
 };
 
 enum TCellDataType : quint8 {
-    cdtOwner,       // only the owner knows how it reads and compares
+    cdtOwner,       // shown and compared by the owner's handlers only
     cdtString,      // text, searched and filtered by its beginning
     cdtLongString,  // text, searched and filtered by any part
     cdtInt,         // 0 .. 4294967295
@@ -27,7 +28,7 @@ enum TCellDataType : quint8 {
     cdtIntPair,  // version: major and minor
     cdtDouble,
     cdtHex,          // 0 .. 4294967295, shown as "$001F"
-    cdtColumn = 255  // what the column says
+    cdtColumn = 255  // the column's own type
 };
 
 struct TIntPair {
@@ -54,7 +55,8 @@ struct TCellData {
     }
 
     bool IsNull() const { return Value.index() == 0; }
-    const QString& Text() const { return Get<QString>(); }
+    const QString& Text() const;  // of an empty cell: an empty text
+    // These three refuse an empty cell in words for the user, so a setter that needs a value just reads it.
     qint64 Int() const { return Get<qint64>(); }
     double Float() const { return Get<double>(); }
     TIntPair Pair() const { return Get<TIntPair>(); }
@@ -64,10 +66,22 @@ private:
     template <class T>
     const T& Get() const {
         const T* v = std::get_if<T>(&Value);
+        if (!v && IsNull()) throw EGridError(u"ячейка не может быть пустой"_s);
         Assert(v, u"the value of a cell is of another kind than its type"_s);
         return *v;
     }
 };
+
+// What a cell held and showed at one moment. The text alone could not bring the value back: it may be rounded.
+struct TCellState {
+    TCellData Value;
+    QString Text;
+};
+
+// Moments are shown, typed and stored to the millisecond, so that is how searches and filters compare them.
+inline double RoundedMsec(TDateTime t) {
+    return std::rint(t * 86'400'000);
+}
 
 // Only values of one kind compare by value. Whole numbers are one kind, signed or not; empty cells are one, the first.
 constexpr int CellKinds = cdtHex + 2;
@@ -78,14 +92,15 @@ inline int KindOf(const TCellData& cell) {
     return cell.IsNull() ? 0 : KindOf(cell.DataType);
 }
 
-// Negative when a comes first: the lower kind does, then the lower value. Texts compare without case.
+// Negative when a comes first: the lower kind does, then the lower value. Texts compare without case; NaN
+// comes after all numbers.
 int CompareCells(const TCellData& a, const TCellData& b);
 
 // The same, but 0 when the item satisfies what was searched for: a text its beginning (or any part, cdtLongString), a
 // version without minor every minor of its major.
 int CompareSearched(const TCellData& searched, const TCellData& item, bool caseSensitive = false);
 
-// These know every type but the owner's own and the enumerations, whose texts the column holds (grid/model/column.h).
+// Conversions for every type but cdtOwner and the enumerations, whose texts the column holds (grid/model/column.h).
 QString CellToText(const TCellData& cell, const QString& dateFormat, const TLocale& locale);
 TCellData TextToCell(const QString& text, TCellDataType type, const TLocale& locale);
 QString CellToKey(const TCellData& cell);  // for files: independent of locale and display

@@ -6,6 +6,15 @@
 #include "grid/model/item_order.h"
 #include "grid/model/search.h"
 
+namespace {
+
+QString ExactText(double v, const TLocale& locale) {
+    const QString usual = FormatGeneral(v, 15, locale);
+    return ParseFloat(usual, locale) == v ? usual : FormatGeneral(v, 17, locale);
+}
+
+}  // namespace
+
 TColumnData::TColumnData(TItemOrder& order) : Order(order) {}
 TColumnData::~TColumnData() = default;
 
@@ -46,7 +55,11 @@ TCellData TColumnData::GetCellData(int item) const {
 
 QString TColumnData::GetCellText(const TCellData& cell, const TLocale& locale) const {
     if (cell.IsNull()) return {};
-    if (OnDataToString) return OnDataToString(cell, locale);
+    return OnDataToString ? OnDataToString(cell, locale) : DataToText(cell, locale);
+}
+
+QString TColumnData::DataToText(const TCellData& cell, const TLocale& locale) const {
+    if (cell.IsNull()) return {};
     switch (cell.DataType) {
         case cdtOwner: throw EGridError(Format(u"OnDataToString must be defined for cdtOwner column %s", Ident));
         case cdtEnum:
@@ -62,12 +75,20 @@ QString TColumnData::GetDisplayText(int item, const TLocale& locale) const {
     return GetCellText(GetCellData(item), locale);
 }
 
+QString TColumnData::GetTextOrError(int item, const TLocale& locale) const try {
+    return GetDisplayText(item, locale);
+} catch (const EError& e) {
+    return u'<' + e.Message + u'>';
+}
+
 TCellData TColumnData::StringToData(const QString& text, TCellDataType type, const TLocale& locale) const {
-    if (OnStringToData) {
-        TCellData cell = OnStringToData(text, type, locale);
-        if (cell.DataType == cdtColumn) cell.DataType = type;
-        return cell;
-    }
+    if (!OnStringToData) return TextToDataOfType(text, type, locale);
+    TCellData cell = OnStringToData(text, type, locale);
+    if (cell.DataType == cdtColumn) cell.DataType = type;
+    return cell;
+}
+
+TCellData TColumnData::TextToDataOfType(const QString& text, TCellDataType type, const TLocale& locale) const {
     if (type != cdtEnum && type != cdtLongEnum) return TextToCell(text, type, locale);
     if (text.isEmpty()) return TCellData::Empty(type);
     return {FindEnumValue(text, Options.testFlag(coEditAllowNumbers)), type};
@@ -190,17 +211,35 @@ QStringList TColumnData::GetPicklist(int item) const {
     return texts;
 }
 
+TCellDataType TColumnData::SetterType(int item) const {
+    TCellDataType type = EditType(item);
+    TInplaceEditStyle style = esSimple;
+    if (OnGetEditStyle) OnGetEditStyle(item, style, type);
+    return type;
+}
+
 void TColumnData::SetEditText(int item, const QString& text, const TLocale& locale) {
-    if (OnSetEditText) {
+    if (OnSetEditText)
         OnSetEditText(item, text);
-    } else if (OnSetEditValue) {
-        TCellDataType type = EditType(item);
-        TInplaceEditStyle style = esSimple;
-        if (OnGetEditStyle) OnGetEditStyle(item, style, type);
-        OnSetEditValue(item, StringToData(text, type, locale));
+    else if (OnSetEditValue)
+        OnSetEditValue(item, StringToData(text, SetterType(item), locale));
+    Order.CellStored(*this, item);
+}
+
+TCellState TColumnData::GetCellState(int item, const TLocale& locale) const {
+    const TCellData value = GetCellData(item);
+    return {value, GetCellText(value, locale)};
+}
+
+void TColumnData::RestoreCell(int item, const TCellState& state, const TLocale& locale) {
+    const TCellData& value = state.Value;
+    if (!OnSetEditText && OnSetEditValue && value.DataType == SetterType(item)) {
+        OnSetEditValue(item, value);
+        return Order.CellStored(*this, item);
     }
-    // The row stays where the user works on it; it is the order that goes.
-    if (!Order.IsInSortOrder(*this, item)) Order.ClearSort(false);
+    // The owner takes a text, or another type than it gives. A number goes with all its digits, not as it was shown.
+    const bool isFloat = value.DataType == cdtDouble && !value.IsNull();
+    SetEditText(item, isFloat ? ExactText(value.Float(), locale) : state.Text, locale);
 }
 
 TGridFilter* TColumnData::GetFilter() {
@@ -219,8 +258,13 @@ bool TColumnData::IsFilterActive() const {
 bool TColumnData::FilterItem(int item) const {
     if (OnFilterItem) return OnFilterItem(item);
     if (!OnGetCellData) return true;
-    const TCellData cell = GetCellData(item);
-    // A value of another kind than the column's cannot be judged, so it stays.
+    // A cell that cannot be read, or holds another kind of value than the column's, cannot be judged, so it stays.
+    TCellData cell;
+    try {
+        cell = GetCellData(item);
+    } catch (const EError&) {
+        return true;
+    }
     return (!cell.IsNull() && KindOf(cell.DataType) != KindOf(DataType)) || filter->Test(cell);
 }
 

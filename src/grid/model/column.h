@@ -1,5 +1,5 @@
 // A typed column of a list. It holds no values: it asks the owner for the value of an item and knows how such a value
-// reads, sorts, is found, filtered and edited. Whatever the owner leaves out follows from the type.
+// is shown, sorted, found, filtered and edited. Whatever the owner leaves out follows from the type.
 //
 //   TColumnData& level = grid->AddColumn(cdtEnum, u"Level"_s, u"Уровень"_s, 80);
 //   level.EnumValues = AlarmLevelNames();
@@ -32,10 +32,10 @@ enum TColumnOption : quint32 {
     coEditEnable = 1 << 7,
     coEditAutoOpen = 1 << 8,       // opening the editor drops its list or presses its button at once
     coEditAutoClose = 1 << 9,      // choosing from the list ends the edit
-    coEditAllowNumbers = 1 << 10,  // the number of an enumeration's text will do
+    coEditAllowNumbers = 1 << 10,  // an enumeration's value may be typed as its number
     coZeroAsEmpty = 1 << 11,       // the first text of an enumeration means "nothing"
     coWordWrap = 1 << 14,
-    coTextSearch = 1 << 15,        // searched by what the cells read, not by their values
+    coTextSearch = 1 << 15,        // searched by the cells' texts, not by their values
     coSaveEnumAsString = 1 << 16,  // files keep the texts, so that the enumeration may change its order
     coVertCaption = 1 << 17,
     coRightCaption = 1 << 18,  // a caption too long to be centred shows its end
@@ -60,7 +60,7 @@ struct TDrawState {
     bool Selected = false, Focused = false, Marked = false;
 };
 
-// How one cell looks: a handler finds what its state asks for and changes what it likes.
+// How one cell looks. OnGetCellAttr gets the usual look for the cell's state and may change it.
 struct TCellLook {
     QColor Text, Back;
     bool Bold = false, Italic = false;
@@ -91,7 +91,7 @@ public:
     void SetWidth(int pixels);
     void SetEnumValueArray(const QStringList& texts) { EnumValues = texts; }
 
-    // What the owner may say. Only the first is needed; a handler may give a value of another type than the column's.
+    // The owner's handlers. Only the first is needed; a handler may give a value of another type than the column's.
     std::function<TCellData(int item)> OnGetCellData;
     std::function<void(int item, TDrawState, TCellLook&)> OnGetCellAttr;
     std::function<void(int item, int subRow, QPainter&, const QRect&, TDrawState)> OnDrawItem;
@@ -107,7 +107,7 @@ public:
     std::function<void(int item)> OnEditButtonClick;
     std::function<QWidget*()> Lookup;  // the window in which a value is chosen (grid/dialogs/lookup.h)
     std::function<void(int item, const TCellData&)> OnSetEditValue;
-    std::function<void(int item, const QString&)> OnSetEditText;  // goes before OnSetEditValue
+    std::function<void(int item, const QString&)> OnSetEditText;  // used in place of OnSetEditValue
     std::function<QStringList(int item)> OnGetPicklist;
     std::function<int(int item)> OnGetEditLimit;
     std::function<void(int item, TInplaceEditStyle&, TCellDataType&)> OnGetEditStyle;
@@ -120,10 +120,14 @@ public:
     TCellData GetCellData(int item) const;
     QString GetCellText(const TCellData& cell, const TLocale& locale) const;
     QString GetDisplayText(int item, const TLocale& locale) const;
+    QString GetTextOrError(int item, const TLocale& locale) const;  // "<message>" for a cell that cannot be read
     TCellData StringToData(const QString& text, TCellDataType type, const TLocale& locale) const;
     TCellData TextToData(const QString& text, const TLocale& locale) const {
         return StringToData(text, DataType, locale);
     }
+    // The standard conversions, for OnDataToString and OnStringToData handlers that treat only some values themselves.
+    QString DataToText(const TCellData& cell, const TLocale& locale) const;
+    TCellData TextToDataOfType(const QString& text, TCellDataType type, const TLocale& locale) const;
     int FindEnumValue(const QString& text, bool allowNumbers = false) const;
     int EnumCount() const;
     QString EnumText(int value) const;
@@ -141,6 +145,8 @@ public:
     int GetEditLimit(int item) const;
     QStringList GetPicklist(int item) const;
     void SetEditText(int item, const QString& text, const TLocale& locale);  // throws what cannot be read or stored
+    TCellState GetCellState(int item, const TLocale& locale) const;
+    void RestoreCell(int item, const TCellState& state, const TLocale& locale);  // stores an earlier value again
 
     // The filter is made on first use, by the type; a column of the owner's own type has none unless NewFilter says so.
     std::function<std::unique_ptr<TGridFilter>(TColumnData&)> NewFilter;
@@ -158,6 +164,7 @@ public:
 
 private:
     TCellDataType EditType(int item) const;
+    TCellDataType SetterType(int item) const;  // EditType as OnGetEditStyle changes it
 
     bool visible = true;
     int width = 64;

@@ -1,5 +1,5 @@
-// A kind of value that several columns share and the list does not know: how it reads, compares, is searched, filtered
-// and edited, in one place. One object serves one column at a time and gives it back as it was.
+// A kind of value that several columns share and the list does not know: how it is shown, compared, searched, filtered
+// and edited, in one place. One object serves one column at a time and restores its handlers when detached.
 #pragma once
 
 #include "grid/model/column.h"

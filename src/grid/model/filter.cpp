@@ -124,6 +124,8 @@ void TGridEnumFilter::Apply(const std::vector<int>& values, bool nothingHidden, 
 void TGridEnumFilter::Load(const TSettings& from) {
     TGridHistoryFilter::Load(from);
     Values.clear();
+    // A filter for empty cells only has no values; the top of its history is an older condition.
+    if (from.Has(u"Count") && from.GetInt(u"Count") == 0) return;
     if (Column.Options & coSaveEnumAsString) {
         for (const QString& text : Parts(History.value(0))) try {
                 const int value = Column.FindEnumValue(text);
@@ -244,10 +246,11 @@ void TGridStringFilter::Save(TSettings& to) const {
 // ---- An interval of time
 
 bool TGridDateTimeFilter::Passes(const TCellData& cell) const {
-    constexpr double second = 1.0 / 86400;
-    const double t = cell.Float();
-    return (Interval.HaveDateFrom || Interval.HaveDateTo) && !(Interval.HaveDateFrom && t < Interval.DateFrom) &&
-           !(Interval.HaveDateTo && t > Interval.DateTo + second);
+    constexpr double second = 1000;
+    const double t = RoundedMsec(cell.Float());
+    return (Interval.HaveDateFrom || Interval.HaveDateTo) &&
+           (!Interval.HaveDateFrom || t >= RoundedMsec(Interval.DateFrom)) &&
+           (!Interval.HaveDateTo || t <= RoundedMsec(Interval.DateTo) + second);
 }
 
 QString TGridDateTimeFilter::GetText(const TLocale& locale) const {

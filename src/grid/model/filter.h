@@ -1,6 +1,6 @@
 // The condition that a person put on a column; items that fail it are hidden. The kind follows from the column's type:
 // a choice of enumeration texts, ranges of numbers, a piece of text, or an interval of time. The dialogs
-// (grid/dialogs/dialogs.h) only gather what Apply takes; tests and settings work without them.
+// (grid/dialogs/dialogs.h) only collect Apply's arguments; tests and settings work without them.
 #pragma once
 
 #include "base/settings.h"
@@ -25,7 +25,7 @@ public:
     virtual void Load(const TSettings& from);
     virtual void Save(TSettings& to) const;
 
-    // The condition as the owner's own store keeps it, if it keeps one (TItemOrder::OnGetHistoryIni).
+    // Load and save the condition in the owner's store, if there is one (TItemOrder::OnGetHistoryIni).
     // Reading it again leaves the condition of an active filter alone.
     void LoadSettings();
     void SaveSettings() const;
@@ -33,7 +33,7 @@ public:
 protected:
     virtual void LoadHistory(const TSettings&) {}
     virtual bool Passes(const TCellData& cell) const = 0;
-    void SwitchOn(bool changed);  // or filters again, when it was on and the condition is another one
+    void SwitchOn(bool changed);  // a filter that is on already is applied again if its condition has changed
 
 private:
     bool active = false;
@@ -107,7 +107,7 @@ protected:
     bool Passes(const TCellData& cell) const override;
 
 private:
-    const bool anywhere;  // or only at the beginning
+    const bool anywhere;  // the text may stand anywhere in a cell, not only at its beginning
 };
 
 class TGridDateTimeFilter final : public TGridFilter {

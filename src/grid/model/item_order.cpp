@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <tuple>
 
 #include "base/ask.h"
 #include "base/format.h"
@@ -13,6 +14,8 @@ class TItemOrder::TChange {
 public:
     TChange(TItemOrder& order, bool keepPosition) : order(order) {
         if (order.Watcher) order.Watcher->BeginChange(keepPosition);
+        order.rowItems.clear();
+        order.rowSubRows.clear();
     }
     ~TChange() {
         order.positions.clear();
@@ -22,6 +25,11 @@ public:
 private:
     TItemOrder& order;
 };
+
+void TItemRef::ItemsDeleted(const std::vector<int>& deleted) {
+    const auto at = std::lower_bound(deleted.begin(), deleted.end(), Item);
+    Item = at != deleted.end() && *at == Item ? -1 : Item - int(at - deleted.begin());
+}
 
 TItemOrder::TItemOrder() = default;
 TItemOrder::~TItemOrder() = default;
@@ -70,16 +78,26 @@ void TItemOrder::ColumnChanged(const TColumnData& column) {
 // ---- Items
 
 void TItemOrder::SetItemCount(int n) {
+    TakeItems(n, {});
+}
+
+void TItemOrder::TakeItems(int n, const std::vector<int>& deleted) {
     if (OnIndexOfItem && !OnRecordObj)
         throw EGridError(u"If OnIndexOfItem is defined, OnItemObj or OnRecordObj must be also defined"_s);
     if (OnRecordObj && !OnIndexOfItem)
         throw EGridError(u"If OnItemObj or OnRecordObj is defined, OnIndexOfItem must be also defined"_s);
-    if (Watcher) Watcher->ItemsChanged();
+    if (Watcher) Watcher->ItemsChanged(deleted);
     if (!std::exchange(sortChosen, true) && !sortColumn && (sortColumn = InitialSortColumn()))
         sortColumn->Ascending = !(sortColumn->Options & coSortDescending);
     const TChange change(*this, false);
     itemCount = n;
-    Marks.SetItemCount(n);
+    shown.clear();
+    Marks.Relocate([&](TMark& mark) {
+        TItemRef ref{mark.Item, mark.Object};
+        ref.ItemsDeleted(deleted);
+        mark.Item = FindItem(ref);
+        if (!OnRecordObj) mark.Object = TGridData(mark.Item);
+    });
     Refilter();
     SortShown(false);
     RebuildRows();
@@ -87,10 +105,10 @@ void TItemOrder::SetItemCount(int n) {
 
 void TItemOrder::AddItems(int n) {
     if (n == 0) return;
-    if (Watcher) Watcher->ItemsChanged();
+    if (Watcher) Watcher->ItemsChanged({});
     const int first = itemCount;
     itemCount += n;
-    Marks.SetItemCount(itemCount);
+    if (!positions.empty()) positions.resize(itemCount, -1);
     std::vector<int> passed;
     if (!ShowMarkedOnly())
         for (int i = first; i < itemCount; ++i)
@@ -105,10 +123,8 @@ void TItemOrder::AddItems(int n) {
         rowSubRows.assign(shown.size(), 0);
     }
     if (Watcher) Watcher->BeginAppend(RowCount(), RowCount() + int(items.size()) - 1);
-    if (!positions.empty()) {
-        positions.resize(itemCount, -1);
+    if (!positions.empty())
         for (size_t i = 0; i < passed.size(); ++i) positions[passed[i]] = int(shown.size() + i);
-    }
     shown.insert(shown.end(), passed.begin(), passed.end());
     if (!rowItems.empty() || items.size() > passed.size()) {
         rowItems.insert(rowItems.end(), items.begin(), items.end());
@@ -120,13 +136,27 @@ void TItemOrder::AddItems(int n) {
 void TItemOrder::DeleteItems(const std::vector<int>& items) {
     if (items.empty()) return;
     Assert(int(items.size()) <= itemCount);
-    Marks.ItemsDeleted(items);
-    SetItemCount(itemCount - int(items.size()));
+    TakeItems(itemCount - int(items.size()), items);
 }
 
 int TItemOrder::IndexOfObj(TGridData object) const {
     const int item = OnIndexOfItem ? OnIndexOfItem(object) : int(object);
     return item >= 0 && item < itemCount ? item : -1;
+}
+
+int TItemOrder::FindItem(const TItemRef& ref) const {
+    if (ref.Item < 0) return -1;
+    // The old number is tried first: several items may stand for one object, and the owner would name the first.
+    if (ref.Item < itemCount && (!OnRecordObj || OnRecordObj(ref.Item) == ref.Object)) return ref.Item;
+    return OnRecordObj ? IndexOfObj(ref.Object) : -1;
+}
+
+void TItemOrder::CellStored(const TColumnData& column, int item) {
+    if (item >= itemCount) return;  // the owner's setter has shortened the list
+    // An edit may give the item another object, as when a monitor's row gets another reference.
+    if (Marks.IsItemMarked(item)) Marks.SetObject(item, GetRecordObj(item));
+    // The sort is dropped rather than the row moved away from under the user's hands.
+    if (!IsInSortOrder(column, item)) ClearSort(false);
 }
 
 // ---- Rows
@@ -159,11 +189,13 @@ int TItemOrder::RowOfItem(int item, int subRow) const {
     return position < 0 ? -1 : RowOfPosition(position) + (rowItems.empty() ? 0 : subRow);
 }
 
-bool TItemOrder::Before(int item1, int item2) const {
+bool TItemOrder::Before(int item1, int item2) const try {
     for (const TColumnData* column : {sortColumn, prevSortColumn})
         if (column)
             if (const int order = column->CompareItems(item1, item2)) return order < 0;
     return !sortColumn && item1 < item2;
+} catch (const EError&) {  // a cell that cannot be read has no place in the sort; the owner's order must do
+    return item1 < item2;
 }
 
 int TItemOrder::NearestRowOfItem(int item) const {
@@ -174,8 +206,6 @@ int TItemOrder::NearestRowOfItem(int item) const {
 }
 
 void TItemOrder::RebuildRows() {
-    rowItems.clear();
-    rowSubRows.clear();
     if (!OnItemRows || std::all_of(shown.begin(), shown.end(), [&](int i) { return RowsOfItem(i) == 1; })) return;
     for (int item : shown)
         for (int r = 0, rows = RowsOfItem(item); r < rows; ++r) rowItems.push_back(item), rowSubRows.push_back(r);
@@ -207,21 +237,27 @@ bool TItemOrder::MaySort(const TColumnData& column) {
 }
 
 void TItemOrder::SortByColumn(TColumnData& column, bool ascending) {
-    const bool isNew = &column != sortColumn;
-    if (isNew) {
-        if (!MaySort(column)) return;
-        prevSortColumn = &column == clearedColumn ? clearedPrevColumn : sortColumn;
-        sortColumn = &column;
-    }
-    clearedColumn = clearedPrevColumn = nullptr;
-    const bool turned = std::exchange(column.Ascending, ascending) != ascending;
-    if (isNew) {
-        Refresh(rfSort);
-    } else if (turned) {
+    if (&column == sortColumn) {
+        if (std::exchange(column.Ascending, ascending) == ascending) return;
         const TChange change(*this, true);
         std::reverse(shown.begin(), shown.end());
-        RebuildRows();
+        return RebuildRows();
     }
+    if (!MaySort(column)) return;
+    const auto before = std::tuple(sortColumn, prevSortColumn, column.Ascending);
+    prevSortColumn = &column == clearedColumn ? clearedPrevColumn : sortColumn;
+    sortColumn = &column;
+    column.Ascending = ascending;
+    clearedColumn = clearedPrevColumn = nullptr;
+    const TChange change(*this, true);
+    try {
+        SortShown(true);
+    } catch (...) {
+        std::tie(sortColumn, prevSortColumn, column.Ascending) = before;
+        RebuildRows();
+        throw;
+    }
+    RebuildRows();
 }
 
 void TItemOrder::ClearSort(bool refresh) {
@@ -239,12 +275,14 @@ void TItemOrder::RestoreSort(TColumnData* first, TColumnData* second) {
     prevSortColumn = first ? second : nullptr;
 }
 
-bool TItemOrder::IsInSortOrder(const TColumnData& column, int item) const {
+bool TItemOrder::IsInSortOrder(const TColumnData& column, int item) const try {
     if (&column != sortColumn) return true;
     const int at = PositionOf(item);
     if (at < 0) return true;
     return (at == 0 || column.CompareItems(shown[at - 1], item) <= 0) &&
            (at + 1 == VisibleItemCount() || column.CompareItems(item, shown[at + 1]) <= 0);
+} catch (const EError&) {  // a neighbour cannot be read
+    return false;
 }
 
 void TItemOrder::SortShown(bool force) {
@@ -263,10 +301,19 @@ void TItemOrder::SortShown(bool force) {
 void TItemOrder::SortAll(bool force) {
     if (force || MaySort(*sortColumn)) {
         std::vector<int> sorted = shown;  // a value that cannot be read ends the sort and leaves the list whole
-        if (prevSortColumn) SortItems(sorted, *prevSortColumn);
-        SortItems(sorted, *sortColumn);
-        shown.swap(sorted);
-        return;
+        try {
+            if (prevSortColumn) SortItems(sorted, *prevSortColumn);
+        } catch (const EError&) {  // the column sorted by before must not stand in the way of the new one
+            prevSortColumn = nullptr;
+            sorted = shown;
+        }
+        try {
+            SortItems(sorted, *sortColumn);
+            shown.swap(sorted);
+            return;
+        } catch (const EError&) {  // who asked for this sort is told; a refresh goes on without it
+            if (force) throw;
+        }
     }
     ClearSort(false);
     if (TColumnData* initial = InitialSortColumn(); initial && !(initial->Options & coAsymmetricSort)) {
@@ -343,8 +390,8 @@ void TItemOrder::ClearAllFilters() {
 }
 
 bool TItemOrder::AddMark(int item, int column, int subRow) {
-    if (Marks.IndexOf(item, column, subRow) >= 0) return true;
-    if (OnItemClass && Marks.Count() > 0 && OnItemClass(item) != OnItemClass(Marks[0].Item)) return false;
+    Assert(item >= 0 && item < itemCount, u"a mark needs an item"_s);
+    if (OnItemClass && Marks.Count() > 0 && OnItemClass(item) != OnItemClass(Marks.First().Item)) return false;
     Marks.Add({item, column, subRow, GetRecordObj(item)});
     return true;
 }

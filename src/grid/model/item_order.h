@@ -1,8 +1,8 @@
 // Which of an owner's items a list shows, and in what order. The owner's items are numbers from 0; values stay with the
 // owner and are asked for through the columns. No windows here: the views follow through TOrderWatcher.
 //
-// People keep their place: new items are appended, an edit that breaks the order drops the sort instead of moving the
-// row, a filter going on only narrows, and only a wanted refresh sorts anew.
+// The user's row does not jump: new items are appended, an edit that breaks the order drops the sort instead of moving
+// the row, a filter going on only narrows, and only a wanted refresh sorts anew.
 #pragma once
 
 #include <optional>
@@ -13,17 +13,25 @@
 
 enum TCanDoResult : quint8 { cdrYes, cdrNo, cdrAsk };
 
+// Names an item so that it can be found again after the owner's list has changed.
+struct TItemRef {
+    int Item = -1;
+    TGridData Object = 0;
+
+    void ItemsDeleted(const std::vector<int>& deleted);  // ascending; Item moves down, or becomes -1
+};
+
 class TOrderWatcher {
 public:
-    virtual void ItemsChanged() = 0;                  // the owner's list is another one
-    virtual void BeginChange(bool keepPosition) = 0;  // all rows may change
+    virtual void ItemsChanged(const std::vector<int>& deleted) = 0;  // the owner's list is about to be taken anew
+    virtual void BeginChange(bool keepPosition) = 0;                 // all rows may change
     virtual void EndChange() = 0;
     virtual void BeginAppend(int firstRow, int lastRow) = 0;
     virtual void EndAppend() = 0;
     virtual void ColumnChanged(int column) = 0;  // shown or hidden, wider or narrower, its caption coloured
-    virtual void BeginColumns(int first, int last, bool added) = 0;  // one comes to the end, or some go from there
+    virtual void BeginColumns(int first, int last, bool added) = 0;  // columns are added or removed at the end
     virtual void EndColumns(bool added) = 0;
-    virtual void Beep() = 0;  // the wish was refused
+    virtual void Beep() = 0;  // the owner refused a sort
 
 protected:
     ~TOrderWatcher() = default;
@@ -45,7 +53,7 @@ public:
     int IndexOf(const TColumnData* column) const;  // -1 for none
     void ColumnChanged(const TColumnData& column);
 
-    // What the owner may say
+    // The owner's handlers
     std::function<bool(int item)> OnFilterRecord;             // False hides the item
     std::function<bool(int item, bool show)> OnFilterMarked;  // decides in the views of marked and unmarked items
     std::function<void(std::vector<int>& items, bool full)> OnRefilter;  // builds (full) or narrows the list itself
@@ -56,7 +64,7 @@ public:
 
     std::function<quintptr(int item)> OnItemClass;  // all marked items are of one class
 
-    // Mark files: which columns name an item there, and their values where the columns do not say.
+    // Mark files: the owner may choose the key columns, supply their values, and mark what a record names.
     using TKeyCells = std::vector<TCellData>;
     std::function<void(std::vector<TColumnData*>&)> OnMarkKeyColumns;
     std::function<void(const TMark&, const std::vector<TColumnData*>&, TKeyCells&)> OnGetMarkCellDatas;
@@ -73,11 +81,14 @@ public:
 
     // Items
     int ItemCount() const { return itemCount; }
-    void SetItemCount(int n);  // the owner's list is another one now
+    void SetItemCount(int n);  // the owner's list is another one now; marks follow their objects
     void AddItems(int n);
     void DeleteItems(const std::vector<int>& items);  // ascending; the owner has removed them already
     TGridData GetRecordObj(int item) const { return OnRecordObj ? OnRecordObj(item) : TGridData(item); }
     int IndexOfObj(TGridData object) const;
+    TItemRef RefOf(int item) const { return item < 0 ? TItemRef() : TItemRef{item, GetRecordObj(item)}; }
+    int FindItem(const TItemRef& ref) const;               // its number now; -1 when it is gone
+    void CellStored(const TColumnData& column, int item);  // after every edit
 
     // Rows
     int VisibleItemCount() const { return int(shown.size()); }
@@ -97,17 +108,16 @@ public:
     TColumnData* SortColumn() const { return sortColumn; }
     TColumnData* PrevSortColumn() const { return prevSortColumn; }
     TColumnData* InitialSortColumn() const;
-    void SortByColumn(TColumnData& column, bool ascending);
+    void SortByColumn(TColumnData& column, bool ascending);  // when it throws, the sort stays as it was
     void ClearSort(bool refresh);
     void RestoreSort(TColumnData* first, TColumnData* second);  // from settings; the next refresh sorts
-    bool IsInSortOrder(const TColumnData& column, int item) const;
 
     // Filters
     TMarkList Marks;
     bool AddMark(int item, int column, int subRow = 0);  // False when another class is marked
     bool ShowMarkedOnly() const { return view == mvMarked; }
     bool ShowUnmarkedOnly() const { return view == mvUnmarked; }
-    bool ShowMarked(bool marked);  // only these or only the others; needs a mark
+    bool ShowMarked(bool marked);  // shows only the marked or only the unmarked items; False without marks
     void ShowAll();                // ends both views
     bool IsFiltered() const { return view != mvAll || !activeFilters.empty(); }
     bool HasActiveFilters() const { return !activeFilters.empty(); }
@@ -121,6 +131,8 @@ private:
     enum TMarkedView : quint8 { mvAll, mvMarked, mvUnmarked };
     class TChange;
 
+    void TakeItems(int n, const std::vector<int>& deleted);
+    bool IsInSortOrder(const TColumnData& column, int item) const;
     void Refilter();
     void Narrow(const std::function<bool(int item)>& keep);
     void SortShown(bool force);
@@ -138,7 +150,7 @@ private:
     mutable std::vector<int> positions;  // position of every item, made when first asked for
 
     TColumnData *sortColumn = nullptr, *prevSortColumn = nullptr;
-    bool sortChosen = false;  // until then the owner's own order counts as the sort
+    bool sortChosen = false;  // False: the first SetItemCount takes the initial sort column
     TColumnData *clearedColumn = nullptr, *clearedPrevColumn = nullptr;
     std::vector<TColumnData*> activeFilters;
     int filterUpdates = 0;

@@ -22,6 +22,7 @@ using TKeys = std::vector<TKeyed>;
 constexpr quint64 topBit = quint64(1) << 63;
 
 quint64 OrderedKey(double v) {
+    if (std::isnan(v)) return UINT64_MAX;
     const auto bits = std::bit_cast<quint64>(v + 0.0);  // -0 equals 0
     return bits & topBit ? ~bits : bits | topBit;
 }
@@ -42,7 +43,7 @@ TKeyed MakeKey(const TCellData& cell, int item, std::vector<quint64>& words, siz
     return {0, item, 0};
 }
 
-// Counts the items for each value of one byte after the other, lowest first: no comparison at all.
+// A radix sort, byte by byte from the lowest: it makes no comparison at all.
 void SortByKey(std::span<TKeyed> keys, TKeys& spare) {
     std::array<std::array<quint32, 256>, 8> counts{};
     for (const TKeyed& k : keys)
@@ -59,7 +60,7 @@ void SortByKey(std::span<TKeyed> keys, TKeys& spare) {
     if (from.data() != keys.data()) std::copy(from.begin(), from.end(), keys.begin());
 }
 
-// Eight letters at a time; only texts that begin alike go on to their next eight.
+// Sorts by the first eight letters, then each run of texts that begin alike by their next eight.
 void SortTexts(std::span<TKeyed> keys, TKeys& spare, const std::vector<quint64>& words) {
     if (keys.size() < 100) {
         std::stable_sort(keys.begin(), keys.end(), [&](const TKeyed& a, const TKeyed& b) {
@@ -84,7 +85,7 @@ void SortTexts(std::span<TKeyed> keys, TKeys& spare, const std::vector<quint64>&
 }  // namespace
 
 void SortItems(std::vector<int>& items, const TColumnData& column) {
-    // Downwards is upwards turned round, twice for the sake of equal values: they keep their order.
+    // A descending sort is an ascending one between two reversals, so that equal values keep their order.
     if (!column.Ascending) std::reverse(items.begin(), items.end());
     if (column.OnDataCompare) {
         std::stable_sort(items.begin(), items.end(), [&](int a, int b) { return column.OnDataCompare(a, b) < 0; });

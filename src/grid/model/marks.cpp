@@ -2,18 +2,11 @@
 
 #include <algorithm>
 
-#include "base/errors.h"
-
-int TMarkList::IndexOf(int item, int column, int subRow) const {
-    return Find(item, WholeRows ? -1 : column, subRow);
-}
-
-int TMarkList::Find(int item, int column, int subRow) const {
-    if (!IsItemMarked(item)) return -1;
-    const auto it = std::find_if(marks.begin(), marks.end(), [&](const TMark& m) {
-        return m.Item == item && (column < 0 || m.Column == column) && m.SubRow == subRow;
-    });
-    return it == marks.end() ? -1 : int(it - marks.begin());
+TMarkList::TIndex::const_iterator TMarkList::Find(int item, int column, int subRow) const {
+    const bool anyColumn = WholeRows || column == AnyColumn;
+    for (auto [at, end] = byItem.equal_range(item); at != end; ++at)
+        if (at->second->SubRow == subRow && (anyColumn || at->second->Column == column)) return at;
+    return byItem.end();
 }
 
 std::vector<int> TMarkList::Items() const {
@@ -26,42 +19,37 @@ std::vector<int> TMarkList::Items() const {
 }
 
 void TMarkList::Add(const TMark& mark) {
-    Assert(mark.Item >= 0 && mark.Item < int(perItem.size()), QStringLiteral("a mark needs an item"));
-    marks.push_back(mark);
-    ++perItem[mark.Item];
+    if (!Has(mark.Item, mark.Column, mark.SubRow)) byItem.emplace(mark.Item, marks.insert(marks.end(), mark));
 }
 
-void TMarkList::RemoveAt(int i) {
-    Assert(i >= 0 && i < Count());
-    --perItem[marks[i].Item];
-    marks.erase(marks.begin() + i);
+void TMarkList::Remove(int item, int column, int subRow) {
+    const auto at = Find(item, column, subRow);
+    if (at == byItem.end()) return;
+    marks.erase(at->second);
+    byItem.erase(at);
 }
 
 void TMarkList::RemoveIf(const std::function<bool(const TMark&)>& gone) {
-    std::erase_if(marks, [&](const TMark& m) {
-        if (!gone(m)) return false;
-        --perItem[m.Item];
-        return true;
+    Relocate([&](TMark& m) {
+        if (gone(m)) m.Item = -1;
     });
 }
 
 void TMarkList::Clear() {
     marks.clear();
-    std::fill(perItem.begin(), perItem.end(), 0);
+    byItem.clear();
 }
 
-void TMarkList::SetItemCount(int n) {
-    if (n < int(perItem.size())) RemoveIf([n](const TMark& m) { return m.Item >= n; });
-    perItem.resize(n);
+void TMarkList::SetObject(int item, TGridData object) {
+    for (auto [at, end] = byItem.equal_range(item); at != end; ++at) at->second->Object = object;
 }
 
-void TMarkList::ItemsDeleted(const std::vector<int>& items) {
-    const auto isDeleted = [&](int item) { return std::binary_search(items.begin(), items.end(), item); };
-    RemoveIf([&](const TMark& m) { return isDeleted(m.Item); });
-    const int left = int(perItem.size() - items.size());
-    perItem.assign(left, 0);
-    for (TMark& m : marks) {
-        m.Item -= int(std::lower_bound(items.begin(), items.end(), m.Item) - items.begin());
-        ++perItem[m.Item];
-    }
+// Works on a copy, since move asks the owner and may throw.
+void TMarkList::Relocate(const std::function<void(TMark&)>& move) {
+    std::vector<TMark> moved(marks.begin(), marks.end());
+    for (TMark& m : moved) move(m);
+    if (std::equal(moved.begin(), moved.end(), marks.begin())) return;
+    Clear();
+    for (const TMark& m : moved)
+        if (m.Item >= 0) Add(m);
 }

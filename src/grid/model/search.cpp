@@ -19,7 +19,7 @@ TDateRange SearchedRange(const TColumnData& column, const QString& text, int cur
     return {day + typed->From, day + typed->To};
 }
 
-bool Begin(TColumnData& column, TSearchStatus& status, int currentItem, const TLocale& locale) {
+bool BeginSearch(TColumnData& column, TSearchStatus& status, int currentItem, const TLocale& locale) {
     try {
         status.Value = TCellData::Empty(column.DataType);
         if (column.OnBeginSearch) {
@@ -53,8 +53,9 @@ bool Matches(const TColumnData& column, TSearchStatus& status, int item, const T
         return column.GetCellText(cell, locale)
             .startsWith(status.Text, status.CaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive);
     if (status.Value.DataType == cdtDateTime && !column.OnStringToData)
-        return cell.DataType == cdtDateTime && !cell.IsNull() && cell.Float() >= status.Range.From &&
-               cell.Float() <= status.Range.To;
+        return cell.DataType == cdtDateTime && !cell.IsNull() &&
+               RoundedMsec(cell.Float()) >= RoundedMsec(status.Range.From) &&
+               RoundedMsec(cell.Float()) <= RoundedMsec(status.Range.To);
     return CompareSearched(status.Value, cell, status.CaseSensitive) == 0;
 }
 
@@ -67,7 +68,7 @@ int SearchColumn(TColumnData& column, const QString& text, bool caseSensitive, b
     status.CaseSensitive = caseSensitive;
     if (!text.isEmpty()) AddRecent(status.History, text);
     if (restart) status.Position = -1;
-    if (!Begin(column, status, currentItem, locale)) return -1;
+    if (!BeginSearch(column, status, currentItem, locale)) return -1;
 
     const auto end = [&](int found, int last) {
         if (column.OnEndSearch) column.OnEndSearch(last, status);

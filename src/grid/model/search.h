@@ -13,7 +13,7 @@ struct TSearchStatus {
     int Position = -1;  // place inside an item, for handlers that find several there
 };
 
-// The item found, or -1 after saying why there is none.
+// The item found, or -1 after a message box has told why there is none.
 int SearchColumn(TColumnData& column, const QString& text, bool caseSensitive, bool restart, int currentItem,
                  const TLocale& locale);
 int FindNext(TColumnData& column, int currentItem, const TLocale& locale);

@@ -1,10 +1,9 @@
-// The edits of a list's cells, to be taken back one by one. A step holds what the cell showed before and after, since
-// that is what can be compared and typed again.
+// The edits of a list's cells, to be taken back one by one.
 #pragma once
 
 #include <vector>
 
-#include <QString>
+#include "grid/model/cell.h"
 
 class TColumnData;
 
@@ -12,17 +11,19 @@ class TListGridUndoStorage {
 public:
     struct TStep {
         int Item;
-        QString Column, OldText, NewText;
+        QString Column;
+        TCellState Old, New;
     };
 
-    void Add(int item, const TColumnData& column, const QString& oldText, const QString& newText);  // if they differ
+    void Add(int item, const TColumnData& column, const TCellState& before, const TCellState& after);  // if they differ
     void Clear() { steps.clear(), position = 0; }
     bool CanUndo() const { return position > 0; }
     bool CanRedo() const { return position < steps.size(); }
 
-    // The step to take, turned so that NewText is what the cell shall show.
-    TStep Undo();
-    TStep Redo() { return steps.at(position++); }
+    // The next step, turned so that New is what the cell shall hold. It stays the next one until it is passed.
+    enum TDirection { udUndo, udRedo };
+    TStep Next(TDirection direction) const;
+    void Pass(TDirection direction);
 
 private:
     std::vector<TStep> steps;

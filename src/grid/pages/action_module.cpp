@@ -23,7 +23,7 @@ void Exchange(const std::function<void()>& run) {
     run();
 }
 
-// The place of the user survives whatever comes in.
+// Runs an import and keeps the user's place in the list.
 void Import(TTabListGrid& grid, const std::function<void()>& run) {
     grid.BeginUpdateItems();
     const bool ok = Guarded([&] {

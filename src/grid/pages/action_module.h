@@ -66,9 +66,9 @@ public:
 
     void Bind(TPageHelper* helper);  // nullptr: no list, no commands
     TPageHelper* Bound() const { return helper; }
-    void Update();  // what can be done now
+    void Update();  // enables and shows the actions for the bound list
 
-    // How windows keep things; the program decides once.
+    // What the windows store; the program sets this once.
     enum THistory { hsNone, hsPage, hsShared };
     THistory History = hsNone;    // texts typed in filters and searches: not at all, by window, or for all
     int GridSettings = gsLayout;  // what LoadGridSettings and SaveGridSettings cover

@@ -79,7 +79,7 @@ void TOrvPageControl::DestroyPage(int page) {
     if (form == active) active = nullptr;
     std::erase_if(pages, [&](const TPage& p) { return p.Form == form; });
     removeTab(indexOf(form));
-    form->deleteLater();  // its own command may have closed it
+    form->deleteLater();  // the call may come from one of the page's own commands
 }
 
 void TOrvPageControl::Changed() {
@@ -95,7 +95,7 @@ void TOrvPageControl::Changed() {
     TPageHelper* helper = HelperOf(currentIndex());
     if (helper) {
         if (helper->KeepTopPos && placeKind && *placeKind == typeid(*now) &&
-            helper->Grid->SavePosition().Object != place.Object)
+            helper->Grid->SavePosition().Current.Object != place.Current.Object)
             helper->Grid->RestorePosition(place);
         if (helper->OnEnter) helper->OnEnter();
     }

@@ -3,7 +3,9 @@
 #include <QDir>
 
 #include "base/ask.h"
+#include "base/disk_file.h"
 #include "base/folders.h"
+#include "base/format.h"
 #include "grid/dialogs/dialogs.h"
 #include "grid/pages/action_module.h"
 #include "widgets/screen_locale.h"
@@ -21,12 +23,12 @@ TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), For
                                              const QString& section) -> std::optional<TSettings> {
             const auto kept = TActionModule::Get().History;
             if (!IniStorage || kept == TActionModule::hsNone) return std::nullopt;
-            return Store().Sub(section + u'\\' + column.Ident);
+            return IniStorage->Sub(GetSettingsSection()).Sub(section + u'\\' + column.Ident);
         };
     TActionModule& module = TActionModule::Get();
     module.AddTo(*form);
     module.GridFontHolder.AddClient(grid, [grid](const QFont&) { grid->scrollTo(grid->currentIndex()); });
-    // A window with menus of its own puts them in their place.
+    // The shared menus serve where the window has set none of its own.
     if (!grid->PopupMenu) grid->PopupMenu = &module.MainGridPopup;
     if (!grid->PopupMenuAux) grid->PopupMenuAux = &module.AuxGridPopup;
     if (!grid->PopupMenuMark) grid->PopupMenuMark = &module.MarkGridPopup;
@@ -41,7 +43,10 @@ TPageHelper* TPageHelper::Of(QWidget* control) {
 // ---- Settings
 
 QString TPageHelper::GetSettingsSection() const {
-    if (TActionModule::Get().History == TActionModule::hsShared) return {};
+    return TActionModule::Get().History == TActionModule::hsShared ? QString() : OwnSection();
+}
+
+QString TPageHelper::OwnSection() const {
     if (!IniSection.isEmpty()) return IniSection;
     const QString name = QString::fromLatin1(Form->metaObject()->className());
     return name.startsWith(u'T') ? name.mid(1) : name;
@@ -99,7 +104,12 @@ void TPageHelper::SaveMarks() {
 void TPageHelper::LoadFilters(QString fileName) {
     if (fileName.isEmpty())
         fileName = AskToOpen(Form, u"Загрузить условия фильтрации"_s, MarkFolder(), filterFiles).Name;
-    if (!fileName.isEmpty()) Grid->LoadSettings(IniFile(fileName, GetSettingsSection()), gsFilters);
+    if (fileName.isEmpty()) return;
+    ReadWholeFile(fileName);  // tells why a file cannot be read, which as settings would just seem empty
+    const TSettings file = IniFile(fileName, GetSettingsSection());
+    if (!HasFilterSettings(Grid->Items, file))
+        throw EGridError(Format(u"В файле %s нет условий фильтрации для этой таблицы", fileName));
+    Grid->LoadSettings(file, gsFilters);
 }
 
 void TPageHelper::SaveFilters() {

@@ -32,7 +32,7 @@ public:
     void SaveGridSettings();
     void ResetGridSettings();
     bool HasSettings() const { return IniStorage && Store().Exists(); }
-    QString GetSettingsSection() const;
+    QString GetSettingsSection() const;  // of histories and filter files; empty when all windows share them
 
     // Mark and filter files; without a name they ask for one.
     QString MarkFolder() const;  // made when missing; empty when there is none
@@ -42,7 +42,7 @@ public:
     void SaveFilters();
 
     // The objects that a command means: the marked ones, or the current one. When the current row is not among the
-    // marked the user is asked, and may say neither: nothing then.
+    // marked the user is asked; nullopt when he cancels.
     std::vector<TGridData> GetSelectedItems() const;
     std::optional<std::vector<TGridData>> GetMarkedItems() const;
 
@@ -61,5 +61,6 @@ public:
     std::function<void(std::vector<TGridData>&)> OnQueryMarkList;
 
 private:
-    TSettings Store() const { return IniStorage->Sub(GetSettingsSection()); }
+    QString OwnSection() const;
+    TSettings Store() const { return IniStorage->Sub(OwnSection()); }
 };

@@ -32,7 +32,7 @@ void DrawText(QPainter& painter, const TColumnData& column, TCellDataType type, 
         painter.drawText(rect, flags | Qt::TextWordWrap, text);
         return;
     }
-    // What does not fit says so: a number must never look like a smaller one.
+    // A text that does not fit ends in an ellipsis: a number must never look like a smaller one.
     const bool fits = metrics.horizontalAdvance(text) <= rect.width();
     if (!fits && align == caRightTruncJustify) flags = (flags & ~Qt::AlignRight) | Qt::AlignLeft;
     painter.drawText(rect, flags | Qt::TextSingleLine,

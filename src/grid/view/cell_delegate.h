@@ -1,4 +1,4 @@
-// Paints a list's cells as their columns want them.
+// Paints a list's cells by the settings and handlers of their columns.
 #pragma once
 
 #include <QStyledItemDelegate>
@@ -16,5 +16,5 @@ protected:
     TListGrid& grid;
 };
 
-// Pixels that a text needs in a column, margins and all; an item's own boldness counts.
+// Pixels that a text needs in a column, with margins and in the item's own font.
 int CellTextWidth(const TListGrid& grid, const TColumnData& column, int item, const QString& text);

@@ -1,9 +1,12 @@
 #include "grid/view/cell_editor.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QListWidget>
+#include <QRegularExpression>
 #include <QToolButton>
 
+#include "base/csv.h"
 #include "widgets/look.h"
 
 namespace {
@@ -37,12 +40,25 @@ protected:
     }
 };
 
+std::optional<TCellEditor::TEnd> EndOfKey(const QKeyEvent& e) {
+    switch (e.key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter: return TCellEditor::eeStore;
+        case Qt::Key_Escape: return TCellEditor::eeCancel;
+        case Qt::Key_Tab: return TCellEditor::eeNextCell;
+        case Qt::Key_Backtab: return TCellEditor::eePreviousCell;
+        default: return {};
+    }
+}
+
 }  // namespace
 
 TCellEditor::TCellEditor(QWidget* parent, TInplaceEditStyle style, const QStringList& picklist)
     : QLineEdit(parent), Style(style), picklist(picklist) {
     setFrame(false);
     setTextMargins(CellMargin - 2, 0, 0, 0);
+    connect(this, &QLineEdit::textEdited, this, &TCellEditor::KeepOneLine);
+    connect(this, &QLineEdit::textChanged, this, [this] { previous = text(); });
     if (style == esSimple) return;
     button = new QToolButton(this);
     button->setFocusPolicy(Qt::NoFocus);
@@ -52,6 +68,42 @@ TCellEditor::TCellEditor(QWidget* parent, TInplaceEditStyle style, const QString
     else
         button->setArrowType(Qt::DownArrow);
     connect(button, &QToolButton::clicked, this, &TCellEditor::Open);
+}
+
+// The keys that end the edit are taken before the window's shortcuts and its tab order get them.
+bool TCellEditor::event(QEvent* e) {
+    const bool isKey = e->type() == QEvent::KeyPress || e->type() == QEvent::ShortcutOverride;
+    const auto end = isKey ? EndOfKey(*static_cast<QKeyEvent*>(e)) : std::nullopt;
+    if (!end) return QLineEdit::event(e);
+    e->accept();
+    if (e->type() == QEvent::KeyPress) emit Ended(*end);
+    return true;
+}
+
+// Only a move inside the window ends the edit. When another window or a menu takes the keyboard, the number may be half
+// typed.
+void TCellEditor::focusOutEvent(QFocusEvent* e) {
+    QLineEdit::focusOutEvent(e);
+    const QWidget* next = QApplication::focusWidget();
+    if (!isEnabled())
+        emit Ended(eeCancel);
+    else if (next && next != this && next->window() == window() && e->reason() != Qt::MenuBarFocusReason)
+        emit Ended(eeStore);
+}
+
+// A spreadsheet copies a cell with its line end, and a block with tabs. Of what was just put in before the caret, by
+// whichever way, the first line stays.
+void TCellEditor::KeepOneLine() {
+    static const QRegularExpression lineEnd(u"[\r\n]"_s);
+    const QString now = text();
+    const auto caret = now.begin() + std::min<qsizetype>(cursorPosition(), now.size());
+    const auto start = std::mismatch(now.begin(), caret, previous.cbegin(), previous.cend()).first;
+    const QString added(start, caret - start), line = ControlCharsToSpaces(added.left(added.indexOf(lineEnd)));
+    if (line == added) return;
+    const QString head = now.left(start - now.begin()) + line;
+    setText(head + now.mid(caret - now.begin()));
+    setCursorPosition(int(head.size()));
+    setModified(true);
 }
 
 void TCellEditor::resizeEvent(QResizeEvent* e) {
@@ -68,7 +120,7 @@ void TCellEditor::keyPressEvent(QKeyEvent* e) {
         if (down && Style == esPickList)
             DropList();
         else
-            emit Leave(down ? 1 : -1);
+            emit Ended(down ? eeRowDown : eeRowUp);
         return;
     }
     QLineEdit::keyPressEvent(e);

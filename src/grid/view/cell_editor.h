@@ -1,4 +1,6 @@
 // The line in which a cell is edited: plain, with a button that opens something, or with a list to choose from.
+// It is the grid's own child and not one of Qt's item editors, which end with every reset of the model and store their
+// text whenever they lose the keyboard.
 #pragma once
 
 #include <QLineEdit>
@@ -16,19 +18,25 @@ public:
     const TInplaceEditStyle Style;
     void Open();  // drops the list or presses the button
 
+    enum TEnd { eeStore, eeCancel, eeNextCell, eePreviousCell, eeRowUp, eeRowDown };
+
 signals:
     void ButtonPressed();
-    void Chosen();         // from the list
-    void Leave(int rows);  // Up and Down move on to the next row
+    void Chosen();  // from the list
+    void Ended(TCellEditor::TEnd how);
 
 protected:
+    bool event(QEvent* e) override;
     void resizeEvent(QResizeEvent* e) override;
     void keyPressEvent(QKeyEvent* e) override;
+    void focusOutEvent(QFocusEvent* e) override;
 
 private:
     void DropList();
     void Choose(const QString& text);
+    void KeepOneLine();
 
     QToolButton* button = nullptr;
     const QStringList picklist;
+    QString previous;  // the text before the last change
 };

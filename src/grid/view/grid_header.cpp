@@ -111,7 +111,7 @@ bool TGridHeader::viewportEvent(QEvent* e) {
     return true;
 }
 
-// ---- Mouse. Columns that do not scroll are painted at rest, so the mouse is taken back to where Qt has them.
+// ---- Mouse. Qt believes that fixed columns scroll too, so a position over them is shifted by the scroll offset.
 
 int TGridHeader::ColumnAt(const QPoint& at) const {
     return logicalIndexAt(at.x() < grid.FixedWidth() ? at.x() - offset() : at.x());
@@ -144,7 +144,7 @@ void TGridHeader::mouseReleaseEvent(QMouseEvent* e) {
 }
 
 void TGridHeader::mouseDoubleClickEvent(QMouseEvent* e) {
-    QHeaderView::mouseDoubleClickEvent(Unscrolled(e).get());
+    Guarded([&] { QHeaderView::mouseDoubleClickEvent(Unscrolled(e).get()); });
 }
 
 void TGridHeader::contextMenuEvent(QContextMenuEvent* e) {

@@ -29,7 +29,7 @@ void TIndicator::paintSection(QPainter* painter, const QRect& rect, int row) con
     painter->restore();
 }
 
-// A fast mouse skips rows, so everything between the last one and this one follows.
+// A fast mouse skips rows, so all rows between the last one and this one are marked too.
 void TIndicator::MarkUpTo(int row) {
     if (row < 0 || row == last) return;
     const int step = last < 0 || row > last ? 1 : -1;

@@ -27,7 +27,7 @@ private:
     TTabListGrid& grid;
     QBasicTimer scroll;   // runs while the button is down
     int last = -1;        // row marked last
-    bool target = false;  // marks or unmarks
+    bool target = false;  // the drag sets marks, or clears them
 };
 
 class TIndicatorHead final : public QWidget {

@@ -11,6 +11,7 @@
 #include "grid/files/mark_file.h"
 #include "grid/view/cell_delegate.h"
 #include "grid/view/list_model.h"
+#include "widgets/look.h"
 #include "widgets/screen_locale.h"
 
 TListGrid::TListGrid(QWidget* parent) : QTableView(parent), listModel(new TListModel(this)), Items(listModel->Order) {
@@ -41,6 +42,7 @@ TListGrid::TListGrid(QWidget* parent) : QTableView(parent), listModel(new TListM
         horizontalHeader()->setSectionHidden(i, !column.Visible());
         if (column.Visible()) horizontalHeader()->resizeSection(i, column.Width());
         if (!column.Visible() && i == currentIndex().column()) SetCurrent(CurrentRow(), -1);
+        if (!currentIndex().isValid()) SetCurrent(0, before.Column);  // the items came before the first column
         horizontalHeader()->viewport()->update();
     });
     ConnectHeader();
@@ -97,55 +99,58 @@ void TListGrid::InvalidateItemCell(int item, const TColumnData& column) {
 // ---- The place where the user reads
 
 TListGridPosition TListGrid::SavePosition() const {
-    TListGridPosition p;
-    p.Grid = this;
     const int row = CurrentRow(), top = TopRow();
-    p.CursorVisible = row >= top && row <= top + VisibleRowCount();
-    p.Item = Items.ItemOfRow(p.CursorVisible ? row : top);
-    if (p.CursorVisible) p.RowOffset = std::max(0, row - top - Items.SubRowOfRow(row));
-    if (p.Item >= 0) p.Object = Items.GetRecordObj(p.Item);
+    TListGridPosition p{this, Items.RefOf(GetCurrentItem()), {}, 0};
+    if (row >= top && row <= top + VisibleRowCount())
+        p.RowOffset = std::max(0, row - top - Items.SubRowOfRow(row));
+    else
+        p.Top = Items.RefOf(Items.ItemOfRow(top));
     return p;
 }
 
 bool TListGrid::RestorePosition(const TListGridPosition& p) {
-    const bool sameList = p.Grid == this && p.Item >= 0 && p.Item < ItemCount();
-    const int item = sameList ? p.Item : p.Item < 0 ? -1 : Items.IndexOfObj(p.Object);
-    const int row = item < 0 ? -1 : Items.NearestRowOfItem(item);
-    if (row < 0) return false;
-    if (Items.ItemOfRow(CurrentRow()) != Items.ItemOfRow(row)) SetCurrent(row, currentIndex().column());
-    verticalScrollBar()->setValue(p.CursorVisible ? row - p.RowOffset : row);
-    return true;
+    const auto rowOf = [&](const TItemRef& ref) {
+        const int item = p.Grid == this && ref.Item < ItemCount() ? ref.Item : Items.FindItem(ref);
+        return item < 0 ? -1 : Items.NearestRowOfItem(item);
+    };
+    const int row = rowOf(p.Current);
+    if (row >= 0 && GetCurrentItem() != Items.ItemOfRow(row)) SetCurrent(row, CurrentColumnIndex());
+    if (p.Top.Item < 0 && row >= 0) verticalScrollBar()->setValue(row - p.RowOffset);
+    if (const int top = rowOf(p.Top); top >= 0) verticalScrollBar()->setValue(top);
+    return row >= 0;
 }
 
 void TListGrid::BeginUpdateItems() {
-    if (updates++ == 0) place = SavePosition();
+    if (updates == 0) place = SavePosition();
+    ++updates;
 }
 
 void TListGrid::EndUpdateItems() {
     Assert(updates > 0);
-    if (--updates == 0 && !RestorePosition(place) && Items.RowCount() > 0) SetCurrent(0, currentIndex().column());
+    if (--updates == 0 && !RestorePosition(place)) SetCurrent(0, CurrentColumnIndex());
+    PlaceRestored();
 }
 
-// The model is about to forget the current cell, so its numbers are kept too.
+// The model is about to forget the current cell, so its row and column are kept too.
 void TListGrid::KeepPlace(bool keepPosition) {
-    before = {CurrentRow(), currentIndex().isValid() ? currentIndex().column() : before.Column, TopRow(), keepPosition,
-              false};
+    before = {CurrentRow(), CurrentColumnIndex(), TopRow(), keepPosition, false};
     if (keepPosition)
         BeginUpdateItems();
     else
         place.Grid = nullptr;
-    // A hand that flashes with every small refresh would only disturb.
+    // Only long lists get the waiting cursor: it would flash with every small refresh.
     before.Busy = ItemCount() > 50'000;
     if (before.Busy) QApplication::setOverrideCursor(Qt::WaitCursor);
 }
 
+// Called from a destructor, so nothing that the owner's handlers throw may leave it.
 void TListGrid::FindPlace() {
-    const auto [row, column, top, keep, busy] = before;
-    if (busy) QApplication::restoreOverrideCursor();
+    const auto was = before;
+    if (was.Busy) QApplication::restoreOverrideCursor();
     updateGeometries();
-    if (Items.RowCount() > 0) SetCurrent(std::clamp(row, 0, Items.RowCount() - 1), column);
-    verticalScrollBar()->setValue(top);
-    if (keep) EndUpdateItems();
+    Guarded([&] { SetCurrent(std::min(std::max(0, was.Row), Items.RowCount() - 1), was.Column); });
+    verticalScrollBar()->setValue(was.Top);
+    Guarded([&] { was.Keep ? EndUpdateItems() : PlaceRestored(); });
 }
 
 int TListGrid::TopRow() const {
@@ -158,16 +163,25 @@ int TListGrid::VisibleRowCount() const {
 
 // ---- The current cell
 
+int TListGrid::UsableColumn(int column) const {
+    if (column >= 0 && column < Items.ColumnCount() && !IsFixed(column) && Items.Column(column).Visible())
+        return column;
+    const std::vector<int> shown = ShownOrder();
+    return shown.empty() ? -1 : shown[std::min<size_t>(fixedCols, shown.size() - 1)];
+}
+
+int TListGrid::CurrentColumnIndex() const {
+    return currentIndex().isValid() ? currentIndex().column() : UsableColumn(before.Column);
+}
+
 TColumnData* TListGrid::CurrentColumn() const {
-    return currentIndex().isValid() ? &Items.Column(currentIndex().column()) : nullptr;
+    const int column = CurrentColumnIndex();
+    return column < 0 ? nullptr : &Items.Column(column);
 }
 
 void TListGrid::SetCurrent(int row, int column) {
-    if (column < 0 || column >= Items.ColumnCount() || IsFixed(column) || !Items.Column(column).Visible()) {
-        const std::vector<int> shown = ShownOrder();
-        if (shown.empty()) return;
-        column = shown[std::min<size_t>(fixedCols, shown.size() - 1)];
-    }
+    column = UsableColumn(column);
+    if (column < 0 || row < 0 || row >= Items.RowCount()) return;
     setAutoScroll(false);
     setCurrentIndex(listModel->index(row, column));
     setAutoScroll(true);
@@ -175,8 +189,8 @@ void TListGrid::SetCurrent(int row, int column) {
 
 bool TListGrid::GotoCell(int row, int column) {
     const int item = Items.ItemOfRow(row);
-    if (item < 0) return false;
-    if (IsFixed(column) || !Items.Column(column).Visible()) column = std::max(0, currentIndex().column());
+    if (UsableColumn(column) != column || column < 0) column = CurrentColumnIndex();
+    if (item < 0 || column < 0 || IsEditing()) return false;
     if (OnItemSelect && !OnItemSelect(item, column, Items.SubRowOfRow(row))) return false;
     SetCurrent(row, column);
     scrollTo(currentIndex());
@@ -187,8 +201,7 @@ void TListGrid::GotoItem(int item, int column, int subRow) {
     const int row = Items.RowOfItem(item, subRow);
     if (row < 0) return;
     const bool below = row >= TopRow() + VisibleRowCount();
-    if (GotoCell(row, column < 0 ? currentIndex().column() : column) && below)
-        verticalScrollBar()->setValue(row - subRow);
+    if (GotoCell(row, column) && below) verticalScrollBar()->setValue(row - subRow);
 }
 
 bool TListGrid::IsItemVisible(int item, bool allowPartial) const {
@@ -214,7 +227,7 @@ TColumnList TListGrid::ShownColumns() const {
 
 void TListGrid::LoadSettings(const TSettings& from, int kinds) {
     if (kinds & gsLayout) {
-        // One width for every column as they stand; the first belongs to the marks.
+        // The widths are stored left to right, beginning with the column of marks.
         const QStringList widths = from.GetStr(u"ColWidths").split(u',', Qt::SkipEmptyParts);
         const std::vector<int> shown = ShownOrder();
         const size_t marks = options.testFlag(goMarkColumn);
@@ -241,12 +254,11 @@ void TListGrid::SaveSettings(TSettings& to, int kinds) const {
 
 bool TListGrid::IsMarked(int row, int column) const {
     const int item = Items.ItemOfRow(row);
-    return item >= 0 && Items.Marks.IndexOf(item, column, Items.SubRowOfRow(row)) >= 0;
+    return item >= 0 && Items.Marks.Has(item, column, Items.SubRowOfRow(row));
 }
 
 bool TListGrid::IsRowMarked(int row) const {
-    const int item = Items.ItemOfRow(row);
-    return item >= 0 && Items.Marks.IndexOfRow(item, Items.SubRowOfRow(row)) >= 0;
+    return IsMarked(row, TMarkList::AnyColumn);
 }
 
 bool TListGrid::IsCurrentInMarks() const {
@@ -256,9 +268,8 @@ bool TListGrid::IsCurrentInMarks() const {
 void TListGrid::ToggleMark(int row, int column) {
     const int item = Items.ItemOfRow(row), subRow = Items.SubRowOfRow(row);
     if (item < 0) return;
-    const int mark = Items.Marks.IndexOf(item, column, subRow);
-    if (mark >= 0)
-        Items.Marks.RemoveAt(mark);
+    if (IsMarked(row, column))
+        Items.Marks.Remove(item, column, subRow);
     else if (!Items.AddMark(item, column, subRow))
         return QApplication::beep();
     UpdateRow(row);
@@ -276,17 +287,15 @@ void TListGrid::ClearMarks() {
     MarksChanged();
 }
 
-// From the current cell to the right, then down, and round once.
+// Looks to the right of the current cell, then down, and wraps round once.
 void TListGrid::GotoNextMark() {
     const int rows = Items.RowCount(), start = std::max(0, CurrentRow());
     if (Items.Marks.Count() == 0) return QApplication::beep();
     const QHeaderView* header = horizontalHeader();
     const auto leftmost = [&](int row, int after) {
-        int best = -1;
-        for (const TMark& m : Items.Marks)
-            if (m.Item == Items.ItemOfRow(row) && m.SubRow == Items.SubRowOfRow(row))
-                if (const int at = header->visualIndex(m.Column); at > after && (best < 0 || at < best)) best = at;
-        return best;
+        for (int at = after + 1; at < header->count(); ++at)
+            if (IsMarked(row, header->logicalIndex(at))) return at;
+        return -1;
     };
     for (int step = 0; step <= rows; ++step) {
         const int row = (start + step) % std::max(1, rows);
@@ -309,10 +318,12 @@ void TListGrid::ShowMarkedItems(bool marked) {
 }
 
 void TListGrid::SaveMarksToFile(const QString& fileName) {
+    const TShownCursor wait(Qt::WaitCursor);
     WriteWholeFile(fileName, SaveMarks(Items));
 }
 
 void TListGrid::LoadMarksFromFile(const QString& fileName) {
+    const TShownCursor wait(Qt::WaitCursor);
     const TLoadMarks result = LoadMarks(Items, ReadWholeFile(fileName));
     MarksChanged();
     if (result == lmNoColumns) Ask(akError, u"В таблице и списке маркированных нет ни одной общей колонки"_s);
@@ -328,21 +339,29 @@ QString TListGrid::GetStatusText() const {
 
 // ---- Edits taken back
 
-void TListGrid::TakeStep(const TListGridUndoStorage::TStep& step) {
+bool TListGrid::MayEdit(int item, int column) {
+    return (options & goEditing) && Items.Column(column).CanEdit(item);
+}
+
+void TListGrid::TakeStep(TListGridUndoStorage::TDirection direction) {
+    const TListGridUndoStorage::TStep step = UndoStorage.Next(direction);
     TColumnData* column = FindColumn(step.Column);
     Assert(column, u"the column of an edit is gone"_s);
-    const TLocale& locale = ScreenLocale;
     GotoItem(step.Item, Items.IndexOf(column));
-    if (column->GetDisplayText(step.Item, locale) != step.OldText)
+    if (!MayEdit(step.Item, Items.IndexOf(column))) throw EGridError(u"Эту ячейку сейчас нельзя изменять"_s);
+    if (column->GetDisplayText(step.Item, ScreenLocale) != step.Old.Text) {
+        UndoStorage.Pass(direction);  // or it would bar the way to the earlier steps for good
         throw EGridError(u"Значение ячейки с тех пор изменилось"_s);
-    column->SetEditText(step.Item, step.NewText, locale);
-    InvalidateItem(step.Item);
+    }
+    column->RestoreCell(step.Item, step.New, ScreenLocale);
+    UndoStorage.Pass(direction);
+    viewport()->update();
 }
 
 void TListGrid::Undo() {
-    if (UndoStorage.CanUndo()) TakeStep(UndoStorage.Undo());
+    if (UndoStorage.CanUndo()) TakeStep(TListGridUndoStorage::udUndo);
 }
 
 void TListGrid::Redo() {
-    if (UndoStorage.CanRedo()) TakeStep(UndoStorage.Redo());
+    if (UndoStorage.CanRedo()) TakeStep(TListGridUndoStorage::udRedo);
 }

@@ -29,14 +29,16 @@ class TListGrid;
 
 // Where the user was: found again by the object when the owner's list has changed meanwhile.
 struct TListGridPosition {
-    const TListGrid* Grid = nullptr;  // the item number holds in this grid only, and until its list changes
-    TGridData Object = 0;
-    int Item = -1, RowOffset = 0;  // rows between the top of the view and the item
-    bool CursorVisible = false;
+    const TListGrid* Grid = nullptr;  // the item numbers hold in this grid only, and until its list changes
+    TItemRef Current;
+    TItemRef Top;       // the first item in view, when the current one is scrolled out of it
+    int RowOffset = 0;  // else the rows between the top of the view and the current item
 };
 
 class TListGrid : public QTableView {
     Q_OBJECT
+
+protected:
     TListModel* const listModel;
 
 public:
@@ -49,7 +51,7 @@ public:
     virtual void SetOptions(TGridOptions value);
     void SetOption(TGridOption option, bool on) { SetOptions(TGridOptions(options).setFlag(option, on)); }
 
-    // What windows call most
+    // Shortcuts to the order
     TColumnData& AddColumn(TCellDataType type, const QString& ident, const QString& caption, int width = 64) {
         return Items.AddColumn(type, ident, caption, width);
     }
@@ -67,19 +69,21 @@ public:
     void BeginUpdateItems();
     void EndUpdateItems();
     TListGridPosition SavePosition() const;
-    bool RestorePosition(const TListGridPosition& position);
+    bool RestorePosition(const TListGridPosition& position);  // False when the current item is gone
 
     // The current cell
     int CurrentRow() const { return currentIndex().row(); }
     int GetCurrentItem() const { return Items.ItemOfRow(CurrentRow()); }  // -1 in an empty list
+    int CurrentColumnIndex() const;  // an empty list keeps it too; -1 without columns
     TColumnData* CurrentColumn() const;
-    bool GotoCell(int row, int column);  // False when the owner refuses
+    bool GotoCell(int row, int column);  // False when the owner refuses, or while a cell is being edited
+    virtual bool IsEditing() const { return false; }
     void GotoItem(int item, int column = -1, int subRow = 0);
     bool IsItemVisible(int item, bool allowPartial = false) const;
     int TopRow() const;
     int VisibleRowCount() const;  // rows that fit whole
 
-    // Columns as they stand
+    // Columns in their order on the screen
     std::vector<int> ShownOrder() const;  // indexes of the visible ones, left to right
     TColumnList ShownColumns() const;
     int FixedCols() const;  // leading ones that do not scroll
@@ -92,14 +96,14 @@ public:
     void ToggleMarkCurrent() { ToggleMark(CurrentRow(), currentIndex().column()); }
     bool IsMarked(int row, int column) const;
     bool IsRowMarked(int row) const;
-    bool IsCurrentInMarks() const;  // or there are none
+    bool IsCurrentInMarks() const;  // True without marks too
     void ClearMarks();
     void GotoNextMark();
     void ShowMarkedItems(bool marked);  // beeps without marks
     void SaveMarksToFile(const QString& fileName);
     void LoadMarksFromFile(const QString& fileName);
 
-    // Takes back or repeats the last edit, and shows the cell.
+    // Takes back or repeats the last edit, and shows the cell. Both throw when that cell may not be edited now.
     void Undo();
     void Redo();
 
@@ -108,7 +112,7 @@ public:
     virtual void LoadSettings(const TSettings& from, int kinds);
     virtual void SaveSettings(TSettings& to, int kinds) const;
 
-    // What the owner may say; items and columns by number
+    // The owner's handlers; items and columns by number
     std::function<bool(int item, int column, int subRow)> OnItemSelect;  // False refuses the cell
     std::function<void(int item, int column, int subRow)> OnItemDblClick;
     std::function<void(int item, int column, int subRow, QPainter&, const QRect&, TDrawState&)> OnDrawItem;
@@ -141,10 +145,12 @@ protected:
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
-    void ConnectHeader();  // a new one tells its widths too
+    void ConnectHeader();  // makes the columns follow the widths of a newly set header
     virtual QString CellHint(const QModelIndex& at) const;
     void PopupAtCurrent();
-    void TakeStep(const TListGridUndoStorage::TStep& step);
+    virtual bool MayEdit(int item, int column);
+    void SetCurrent(int row, int column);  // without asking the owner and without scrolling
+    virtual void PlaceRestored() {}        // the rows have changed and the cursor stands again
     void UpdateRow(int row);
     virtual void MarksChanged();  // on many rows at once
 
@@ -152,7 +158,8 @@ private:
     int FixedEnd() const;  // visual index of the first column that scrolls
     void KeepPlace(bool keepPosition);
     void FindPlace();
-    void SetCurrent(int row, int column);
+    int UsableColumn(int column) const;  // that one if the cursor may stand there, else the first that scrolls
+    void TakeStep(TListGridUndoStorage::TDirection direction);
 
     TGridOptions options = goMarking;
     int fixedCols = 0;

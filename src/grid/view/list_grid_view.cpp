@@ -1,4 +1,4 @@
-// The list grid's face and hands: columns that stay while the others scroll, hints, keys and mouse.
+// The list grid's painting and input: fixed columns, hints, keys and mouse.
 #include <QApplication>
 #include <QHeaderView>
 #include <QHelpEvent>
@@ -13,8 +13,8 @@
 #include "widgets/look.h"
 #include "widgets/screen_locale.h"
 
-// ---- Columns that do not scroll. They are the first ones of the header, so at rest they stand where Qt has them; once
-// the others scroll below them, they are painted over and asked for first.
+// ---- Fixed columns are the first ones of the header. Qt scrolls them with the others, so they are painted again on
+// top, at their unscrolled place, and the mouse finds them there.
 
 int TListGrid::FixedEnd() const {
     int visual = 0;
@@ -91,7 +91,7 @@ void TListGrid::paintEvent(QPaintEvent* e) {
     painter.fillRect(width - 1, 0, 1, viewport()->height(), Mix(palette().color(QPalette::Base), Qt::black, 0.4));
 }
 
-// ---- How cells stand
+// ---- State and hint of a cell
 
 TDrawState TListGrid::DrawState(const QModelIndex& index) const {
     const QModelIndex current = currentIndex();
@@ -149,7 +149,7 @@ bool TListGrid::event(QEvent* e) {
 QModelIndex TListGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
     const QModelIndex to = QTableView::moveCursor(action, modifiers & ~Qt::ShiftModifier);
     if (!to.isValid()) return to;
-    const int column = IsFixed(to.column()) ? currentIndex().column() : to.column();
+    const int column = UsableColumn(to.column());
     if (OnItemSelect && !OnItemSelect(Items.ItemOfRow(to.row()), column, Items.SubRowOfRow(to.row())))
         return currentIndex();
     return listModel->index(to.row(), column);

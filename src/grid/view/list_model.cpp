@@ -1,16 +1,13 @@
 #include "grid/view/list_model.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 
 #include "widgets/screen_locale.h"
 
 QVariant TListModel::data(const QModelIndex& at, int role) const {
     if (role != Qt::DisplayRole || !at.isValid()) return {};
-    try {
-        return Order.Column(at.column()).GetDisplayText(Order.ItemOfRow(at.row()), ScreenLocale);
-    } catch (const EError& e) {
-        return u'<' + e.Message + u'>';
-    }
+    return Order.Column(at.column()).GetTextOrError(Order.ItemOfRow(at.row()), ScreenLocale);
 }
 
 QVariant TListModel::headerData(int section, Qt::Orientation orientation, int role) const {
@@ -21,11 +18,37 @@ QVariant TListModel::headerData(int section, Qt::Orientation orientation, int ro
 void TListModel::BeginChange(bool keepPosition) {
     emit BeforeChange(keepPosition);
     beginResetModel();
+    gathered = 0;
 }
 
 void TListModel::EndChange() {
     endResetModel();
     emit AfterChange();
+}
+
+void TListModel::BeginAppend(int firstRow, int lastRow) {
+    if (gathering)
+        gathered += lastRow - firstRow + 1;
+    else
+        beginInsertRows({}, firstRow, lastRow);
+}
+
+void TListModel::EndAppend() {
+    if (!gathering) endInsertRows();
+}
+
+void TListModel::GatherAppends(const std::function<void()>& work) {
+    gathering = true;
+    const auto announce = qScopeGuard([this] { AnnounceGathered(); });
+    work();
+}
+
+void TListModel::AnnounceGathered() {
+    gathering = false;
+    if (gathered == 0) return;
+    beginInsertRows({}, rowCount(), Order.RowCount() - 1);
+    gathered = 0;
+    endInsertRows();
 }
 
 void TListModel::BeginColumns(int first, int last, bool added) {

@@ -9,12 +9,12 @@
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/recent.h"
-#include "base/scoped.h"
 #include "base/text.h"
 #include "grid/dialogs/dialogs.h"
 #include "grid/view/cell_delegate.h"
 #include "grid/view/grid_header.h"
 #include "grid/view/indicator.h"
+#include "grid/view/list_model.h"
 #include "widgets/look.h"
 #include "widgets/screen_locale.h"
 
@@ -28,7 +28,7 @@ TTabListGrid::TTabListGrid(QWidget* parent)
     header->disconnect(SIGNAL(sectionPressed(int)), this);
     header->disconnect(SIGNAL(sectionEntered(int)), this);
     ConnectHeader();
-    setItemDelegate(NewDelegate());
+    WatchEditedCell();
     connect(header, &QHeaderView::sectionClicked, this, [this](int i) {
         TColumnData& column = Items.Column(i);
         if (column.Options & coDisableSort) return;
@@ -43,6 +43,7 @@ TTabListGrid::TTabListGrid(QWidget* parent)
 }
 
 void TTabListGrid::SetOptions(TGridOptions value) {
+    if (!(value & goEditing)) CloseEditor(false);
     verticalHeader()->setVisible(value & goMarkColumn);
     TListGrid::SetOptions(value);
     updateGeometries();
@@ -78,12 +79,21 @@ void TTabListGrid::updateGeometries() {
 
 void TTabListGrid::resizeEvent(QResizeEvent* e) {
     TListGrid::resizeEvent(e);
-    FitColumns();
+    FitColumnsLater();
+}
+
+void TTabListGrid::showEvent(QShowEvent* e) {
+    TListGrid::showEvent(e);
+    FitColumnsLater();
+}
+
+// A window passes through other sizes while it is laid out, and a column that was cut does not grow again.
+void TTabListGrid::FitColumnsLater() {
+    QMetaObject::invokeMethod(this, &TTabListGrid::FitColumns, Qt::QueuedConnection);
 }
 
 void TTabListGrid::FitColumns() {
-    if (fitting || viewport()->width() < 20) return;
-    const TScoped guard(fitting, true);
+    if (!isVisible() || viewport()->width() < 20) return;
     const int most = std::max(5, viewport()->width() - 5 - FixedWidth());
     for (TColumnData* column : ShownColumns())
         if (column->Width() > most && !IsFixed(Items.IndexOf(column))) column->SetWidth(most);
@@ -93,7 +103,7 @@ void TTabListGrid::AutoFitWidth(TColumnData& column, int most) {
     int width = header->CaptionWidth(column);
     for (int row = TopRow(), last = row + VisibleRowCount(); row <= last; ++row)
         if (const int item = Items.ItemOfRow(row); item >= 0)
-            width = std::max(width, CellTextWidth(*this, column, item, column.GetDisplayText(item, ScreenLocale)));
+            width = std::max(width, CellTextWidth(*this, column, item, column.GetTextOrError(item, ScreenLocale)));
     column.SetWidth(most > 0 ? std::min(width, most) : width);
     FitColumns();
 }
@@ -120,7 +130,7 @@ void TTabListGrid::SaveSettings(TSettings& to, int kinds) const {
 
 void TTabListGrid::LoadSettings(const TSettings& from, int kinds) {
     if (kinds & gsLayout) {
-        // What the list has and the settings lack comes behind, in its own order; what is hidden or gone is left out.
+        // Columns that the settings lack go to the end; stored ones that are hidden or gone are left out.
         std::vector<int> left, order;
         for (int i = 0; i < Items.ColumnCount(); ++i)
             if (Items.Column(i).Visible()) left.push_back(i);
@@ -137,7 +147,7 @@ void TTabListGrid::LoadSettings(const TSettings& from, int kinds) {
         SetFixedCols(fixed);
     }
     TListGrid::LoadSettings(from, kinds);
-    FitColumns();
+    FitColumnsLater();
 }
 
 // ---- Marks stand for whole rows
@@ -158,7 +168,7 @@ void TTabListGrid::SetRowMark(int row, bool on) {
     if (on)
         Items.AddMark(item, shown.empty() ? 0 : shown.front(), subRow);
     else
-        Items.Marks.RemoveAt(Items.Marks.IndexOfRow(item, subRow));
+        Items.Marks.Remove(item, TMarkList::AnyColumn, subRow);
     MarksChanged();
 }
 
@@ -167,18 +177,21 @@ void TTabListGrid::ToggleMark(int row, int) {
 }
 
 void TTabListGrid::MarkVisible() {
+    const TShownCursor wait(Qt::WaitCursor);
     const std::vector<int> shown = ShownOrder();
     for (int item : Items.VisibleItems()) Items.AddMark(item, shown.empty() ? 0 : shown.front());
     MarksChanged();
 }
 
 void TTabListGrid::UnmarkVisible() {
+    const TShownCursor wait(Qt::WaitCursor);
     Items.Marks.RemoveIf(
         [this](const TMark& m) { return !Items.HasActiveFilters() || Items.ItemPassesFilters(m.Item); });
     MarksChanged();
 }
 
 void TTabListGrid::InvertMarks() {
+    const TShownCursor wait(Qt::WaitCursor);
     const std::vector<int> marked = Items.Marks.Items();
     Items.Marks.Clear();
     for (int item = 0; item < ItemCount(); ++item)
@@ -192,18 +205,33 @@ void TTabListGrid::InvertMarks() {
 bool TTabListGrid::AppendRow() {
     if (!(Options() & goRowAdding) || !OnAddRow || !OnAddRow()) return false;
     Items.AddItems(1);
-    emit Modified();
     return true;
 }
 
 bool TTabListGrid::AddRow() {
+    CloseEditor(true);
     if (!AppendRow()) return false;
     if (const int row = Items.RowOfItem(ItemCount() - 1); row >= 0) GotoCell(row, currentIndex().column());
+    emit Modified();
     return true;
+}
+
+// The owner's list may change while the question stands, so the items are found again afterwards.
+bool TTabListGrid::ConfirmDeleting(const QString& question, std::vector<int>& items) {
+    std::vector<TItemRef> refs;
+    for (int item : items) refs.push_back(Items.RefOf(item));
+    if (Ask(akConfirm, question, anOk | anCancel) != anOk) return false;
+    items.clear();
+    for (const TItemRef& ref : refs)
+        if (const int item = Items.FindItem(ref); item >= 0) items.push_back(item);
+    std::sort(items.begin(), items.end());
+    items.erase(std::unique(items.begin(), items.end()), items.end());
+    return !items.empty();
 }
 
 void TTabListGrid::DeleteRows() {
     if (!(Options() & goRowDeleting) || !OnDelete) return;
+    CloseEditor(true);
     std::vector<int> items = Items.Marks.Items();
     QString question = items.size() > 1 ? u"Удалить маркированные строки?"_s : u"Удалить маркированную строку?"_s;
     if (items.empty() && GetCurrentItem() >= 0) {
@@ -217,21 +245,18 @@ void TTabListGrid::DeleteRows() {
         may = OnCanDelete(items);
     else if (may == cdrNo)
         QApplication::beep();
-    if (may == cdrAsk && Ask(akConfirm, question, anOk | anCancel) == anOk) may = cdrYes;
-    if (may != cdrYes || items.empty()) return;
+    if (may == cdrNo || items.empty() || (may == cdrAsk && !ConfirmDeleting(question, items))) return;
 
-    // The numbers behind the deleted items move down, so the place is named by its new one.
     TListGridPosition place = SavePosition();
-    const auto after = std::lower_bound(items.begin(), items.end(), place.Item);
-    const bool keepPlace = after == items.end() || *after != place.Item;
-    place.Item -= int(after - items.begin());
+    place.Current.ItemsDeleted(items);
+    place.Top.ItemsDeleted(items);
     const auto end = [&] {
         if (OnAfterDelete) OnAfterDelete(items);
     };
     try {
         OnDelete(items);
         Items.DeleteItems(items);
-        if (keepPlace) RestorePosition(place);
+        if (place.Current.Item >= 0) RestorePosition(place);
     } catch (...) {
         end();
         throw;
@@ -242,10 +267,8 @@ void TTabListGrid::DeleteRows() {
 }
 
 void TTabListGrid::ChangeAllVisible(TColumnData& column) {
-    std::vector<int> items;
-    for (int item : Items.VisibleItems())
-        if (column.CanEdit(item)) items.push_back(item);
-    if (items.empty()) {
+    const auto editable = [&](int item) { return column.CanEdit(item); };
+    if (std::ranges::none_of(Items.VisibleItems(), editable)) {
         Ask(akError, u"Все видимые значения в этой колонке нельзя изменять"_s, anCancel);
         return;
     }
@@ -259,10 +282,13 @@ void TTabListGrid::ChangeAllVisible(TColumnData& column) {
     const TLocale& locale = ScreenLocale;
     bool changed = false;
     Guarded([&] {
+        // The rows are taken only now: the list may have changed while the dialog stood open.
+        std::vector<int> items;
+        if (Options() & goEditing) std::ranges::copy_if(Items.VisibleItems(), std::back_inserter(items), editable);
         for (int item : items) {
-            const QString old = column.GetDisplayText(item, locale);
+            const TCellState old = column.GetCellState(item, locale);
             column.SetEditText(item, text, locale);
-            UndoStorage.Add(item, column, old, column.GetDisplayText(item, locale));
+            UndoStorage.Add(item, column, old, column.GetCellState(item, locale));
             changed = true;
         }
     });
@@ -283,16 +309,18 @@ void TTabListGrid::CopyVisibleRows() {
 }
 
 void TTabListGrid::SaveVisibleRows(const QString& fileName, TCsvKind kind) {
-    const QStringList lines = ExportLines(Items, ShownColumns(), kind, ScreenLocale);
-    WriteWholeFile(fileName, To1251(lines.join(u"\r\n"_s) + u"\r\n"_s));
+    const QString text = ExportLines(Items, ShownColumns(), kind, ScreenLocale).join(u"\r\n"_s) + u"\r\n"_s;
+    // Windows-1251 where it holds every character; else UTF-8 with the mark by which spreadsheets know it.
+    const QByteArray bytes = To1251(text);
+    WriteWholeFile(fileName, Equals1251(text, bytes) ? bytes : "\xEF\xBB\xBF" + text.toUtf8());
 }
 
-void TTabListGrid::ImportText(QString text, TCsvKind kind) {
-    QStringList lines = text.replace(u"\r\n"_s, u"\n"_s).split(u'\n');
-    if (lines.last().isEmpty()) lines.removeLast();
+void TTabListGrid::ImportText(const QString& text, TCsvKind kind) {
     TImportRules rules{Options().testFlag(goEditing), {}};
     if ((Options() & goRowAdding) && OnAddRow) rules.AddRow = [this] { return AppendRow(); };
-    ImportLines(Items, ShownColumns(), kind, lines, ScreenLocale, rules);
+    const int count = ItemCount();
+    listModel->GatherAppends([&] { ImportLines(Items, ShownColumns(), kind, text, ScreenLocale, rules); });
+    if (ItemCount() > count) emit Modified();
 }
 
 void TTabListGrid::PasteRows() {
@@ -302,7 +330,5 @@ void TTabListGrid::PasteRows() {
 void TTabListGrid::ImportFromFile(const QString& fileName, TCsvKind kind) {
     // Spreadsheets here write UTF-8, those of the plant's old machines Windows-1251, whose letters are no valid UTF-8.
     const QByteArray bytes = ReadWholeFile(fileName);
-    QStringDecoder utf8(QStringDecoder::Utf8);
-    const QString text = utf8(bytes);
-    ImportText(utf8.hasError() ? From1251(bytes) : text, kind);
+    ImportText(bytes.isValidUtf8() ? QString(QStringDecoder(QStringDecoder::Utf8)(bytes)) : From1251(bytes), kind);
 }

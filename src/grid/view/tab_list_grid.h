@@ -4,9 +4,10 @@
 
 #include <QPointer>
 
+#include "grid/view/cell_editor.h"
 #include "grid/view/list_grid.h"
+#include "widgets/key_repeats.h"
 
-class TCellEditor;
 class TGridHeader;
 class TIndicatorHead;
 
@@ -20,7 +21,7 @@ public:
     void SetDefaultRowHeight(int pixels);  // at least what the font needs
     double DefaultRowLines = 1;            // lines of text in a row
     void AdjustRowHeight();                // to the font
-    void FitColumns();                     // none wider than what can be seen of it
+    void FitColumns();                     // narrows those that are wider than the view; only while it is shown
     void FixColumn(int column, bool fix);
     void AutoFitWidth(TColumnData& column, int most = 0);
 
@@ -46,10 +47,11 @@ public:
     void SaveVisibleRows(const QString& fileName, TCsvKind kind);
     void ImportFromFile(const QString& fileName, TCsvKind kind);
 
-    // Editing
+    // Editing. What is typed survives refreshes and other windows; Enter, Tab or a move inside the window store it.
     enum TOpen { opByColumn, opPlain, opForced };  // whether the list drops or the button is pressed at once
     void OpenEditor(TOpen how = opByColumn);
-    bool IsEditing() const { return state() == EditingState; }
+    bool IsEditing() const override { return editor; }
+    void CloseEditor(bool store);
 
     void ShowSearchDialog(TColumnData& column);
     void FindNext(TColumnData& column);
@@ -59,10 +61,10 @@ public:
     void LoadSettings(const TSettings& from, int kinds) override;
     void SaveSettings(TSettings& to, int kinds) const override;
 
-    // What the owner may say
+    // The owner's handlers
     std::function<bool(int item, int column)> OnShowEditor;
     std::function<bool()> OnAddRow;                                    // appends one item to the owner's list
-    std::function<TCanDoResult(std::vector<int>& items)> OnCanDelete;  // may take some off the list
+    std::function<TCanDoResult(std::vector<int>& items)> OnCanDelete;  // may spare some of the items
     std::function<void(const std::vector<int>& items)> OnDelete;       // removes them from the owner's list
     std::function<void(const std::vector<int>& items)> OnAfterDelete;
 
@@ -71,7 +73,11 @@ signals:
 
 protected:
     void updateGeometries() override;
+    void updateEditorGeometries() override;
+    void scrollContentsBy(int dx, int dy) override;
     void resizeEvent(QResizeEvent* e) override;
+    void showEvent(QShowEvent* e) override;
+    void focusInEvent(QFocusEvent* e) override;
     void changeEvent(QEvent* e) override;
     void keyPressEvent(QKeyEvent* e) override;
     void keyReleaseEvent(QKeyEvent* e) override;
@@ -80,40 +86,41 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* e) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void MarksChanged() override;
+    bool MayEdit(int item, int column) override;
+    void PlaceRestored() override;
 
 private:
-    friend class TEditDelegate;
-
     bool ColumnKey(QKeyEvent* e, TColumnData& column);
     bool MoveMarking(QKeyEvent* e);
-    bool MayEdit(const QModelIndex& at);
-    QAbstractItemDelegate* NewDelegate();
-    QWidget* NewEditor(QWidget* parent, const QModelIndex& at);
-    void Commit();
+    void FitColumnsLater();
+
+    void WatchEditedCell();
+    void ShowEditor();
+    void EditorEnded(TCellEditor::TEnd how);
+    std::optional<QString> DropEditor();  // the text, if any was typed or chosen
+    int EditedItem() const;               // -1 when it is gone or hidden
+    void ChangeEditedCell(const std::function<void(TColumnData&, int item)>& change);
+    void StoreText(const QString& text);
     void PressButton();
-    void RunButton(TColumnData& column, int item);
-    void LeaveEditor(int rows);
-    void closeEditor(QWidget* widget, QAbstractItemDelegate::EndEditHint hint) override;
     void FinishEdit();
-    bool AppendRow();  // stays where the user is: going to each of many new rows would take minutes
-    void ImportText(QString text, TCsvKind kind);
+
+    bool AppendRow();  // without moving the cursor and without Modified: an import adds a million
+    bool ConfirmDeleting(const QString& question, std::vector<int>& items);
+    void ImportText(const QString& text, TCsvKind kind);
 
     TGridHeader* const header;
     TIndicatorHead* const head;
-    bool fitting = false;
 
-    quint64 released = 0;                          // when a key went up last
+    TKeyRepeats repeats;
     int anchor = -1;                               // where marking with Shift began ...
     bool anchorMark = true, rangeMarking = false;  // ... and whether it marks or unmarks
 
     // One edit lasts from the first opening of the editor to its last closing; a button may close and open it between.
     struct TEdit {
-        int Item = -1;
-        TColumnData* Column = nullptr;
-        QString TextAtOpen;
-        bool Stored = false;    // something was
-        bool ByButton = false;  // and so Esc must take it back
-        bool GoesOn = false;    // this closing is not the last
+        TColumnData* Column = nullptr;  // nullptr: no edit is going on
+        TItemRef At;
+        std::optional<TCellState> Before;  // the cell before the edit first changed it
+        bool ListChanged = false;          // the owner has set its items anew during the last change
     } edit;
     QPointer<TCellEditor> editor;
     QPersistentModelIndex clicked;  // the current cell was pressed once more: the release edits it

@@ -1,336 +1,225 @@
-// The tab list grid's keys, its column menu, and editing in the cells.
+// Editing in the cells of the tab list grid.
 #include <QApplication>
-#include <QClipboard>
-#include <QKeyEvent>
-#include <QMenu>
 #include <QTimer>
 
 #include "base/ask.h"
 #include "base/format.h"
-#include "base/scoped.h"
-#include "grid/dialogs/dialogs.h"
 #include "grid/dialogs/lookup.h"
-#include "grid/model/filter.h"
-#include "grid/model/search.h"
-#include "grid/view/cell_delegate.h"
-#include "grid/view/cell_editor.h"
-#include "grid/view/grid_header.h"
+#include "grid/view/list_model.h"
 #include "grid/view/tab_list_grid.h"
 #include "widgets/screen_locale.h"
 
-// ---- Keys
+namespace {
 
-void TTabListGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
-    TListGrid::currentChanged(current, previous);
-    if (!rangeMarking) anchor = current.row();
-}
-
-void TTabListGrid::keyPressEvent(QKeyEvent* e) {
-    if (TColumnData* column = CurrentColumn(); column && ColumnKey(e, *column)) return;
-    const Qt::KeyboardModifiers held = e->modifiers() & ~Qt::KeypadModifier;
-    if (e->key() == Qt::Key_Shift) {
-        anchor = CurrentRow();
-        anchorMark = !IsRowMarked(anchor);
-    } else if (held == Qt::ShiftModifier && (Options() & goMarking) && MoveMarking(e)) {
-    } else if (e->key() == Qt::Key_Down && held == Qt::NoModifier && CurrentRow() == Items.RowCount() - 1) {
-        // A key held to get to the end must not fill the list. X11 repeats it as a release and a press of one moment,
-        // in which Qt does not always see a repetition.
-        if (!e->isAutoRepeat() && (e->timestamp() == 0 || e->timestamp() != released)) AddRow();
-    } else if (e->key() == Qt::Key_Delete && (held & Qt::ControlModifier)) {
-        DeleteRows();
-    } else if (!e->text().isEmpty() && e->text()[0].isPrint() && e->text() != u" " &&
-               !(held & (Qt::ControlModifier | Qt::AltModifier))) {
-        // Typing begins the edit with what is typed.
-        OpenEditor(opPlain);
-        if (editor) editor->insert(e->text()), editor->setModified(true);
-    } else {
-        TListGrid::keyPressEvent(e);
+void RunEditButton(TColumnData& column, int item) {
+    if (column.OnEditButtonClick) {
+        column.OnEditButtonClick(item);
+        column.Order.CellStored(column, item);
+    } else if (HasLookup(column) && column.OnSetEditValue) {
+        const TItemRef ref = column.Order.RefOf(item);
+        TCellData value = column.GetCellData(item);
+        if (!ShowLookupForm(column, value)) return;
+        item = column.Order.FindItem(ref);  // the list may have changed while the user chose
+        if (item < 0) return;
+        column.OnSetEditValue(item, value);
+        column.Order.CellStored(column, item);
     }
 }
 
-void TTabListGrid::keyReleaseEvent(QKeyEvent* e) {
-    released = e->timestamp();
-    TListGrid::keyReleaseEvent(e);
-}
+}  // namespace
 
-bool TTabListGrid::ColumnKey(QKeyEvent* e, TColumnData& column) {
-    const QKeyCombination keys(e->modifiers() & ~Qt::KeypadModifier, Qt::Key(e->key()));
-    const auto is = [&](auto... wanted) { return ((keys == QKeyCombination(wanted)) || ...); };
-    const auto editing = [&](auto run) { Options() & goEditing ? run() : QApplication::beep(); };
-    const bool mayFilter = !(column.Options & coDisableFilter), maySearch = !(column.Options & coDisableSearch);
-    if (is(Qt::Key_F3)) {
-        if (maySearch && column.HasSearchText()) FindNext(column);
-    } else if (is(Qt::CTRL | Qt::Key_F)) {
-        if (maySearch) ShowSearchDialog(column);
-    } else if (is(Qt::CTRL | Qt::Key_R)) {
-        if (mayFilter) EditFilter(column);
-    } else if (is(Qt::CTRL | Qt::ALT | Qt::Key_R)) {
-        if (mayFilter && column.Filter()) column.Filter()->SetActive(false);
-    } else if (is(Qt::CTRL | Qt::Key_C, Qt::CTRL | Qt::Key_Insert)) {
-        CopyCell();
-    } else if (is(Qt::CTRL | Qt::Key_V, Qt::SHIFT | Qt::Key_Insert)) {
-        editing([&] { PasteCell(); });
-    } else if (is(Qt::Key_F2, Qt::Key_Return, Qt::Key_Enter)) {
-        if (!(Options() & goEditing)) return false;  // Enter may mean the dialog's button
-        OpenEditor();
-    } else if (is(Qt::ALT | Qt::Key_Return, Qt::ALT | Qt::Key_Enter)) {
-        OpenEditor(opPlain);
-    } else if (is(Qt::CTRL | Qt::Key_Return, Qt::CTRL | Qt::Key_Enter)) {
-        OpenEditor(opForced);
-    } else if (is(Qt::Key_Backspace)) {
-        OpenEditor(opPlain);
-        if (editor) editor->del(), editor->setModified(true);
-    } else if (is(Qt::CTRL | Qt::Key_F10, Qt::CTRL | Qt::Key_Menu)) {
-        const int i = currentIndex().column();
-        ShowColumnMenu(i, header->mapToGlobal(QPoint(header->sectionViewportPosition(i), header->height())));
-    } else {
-        return false;
-    }
-    return true;
-}
+// ---- Opening
 
-// Shift with the keys that move marks the rows from where Shift went down; on the way back they lose their marks again.
-bool TTabListGrid::MoveMarking(QKeyEvent* e) {
-    const int page = std::max(1, VisibleRowCount() - 1), from = CurrentRow();
-    int by = 0;
-    switch (e->key()) {
-        case Qt::Key_Up: by = -1; break;
-        case Qt::Key_Down: by = 1; break;
-        case Qt::Key_PageUp: by = -page; break;
-        case Qt::Key_PageDown: by = page; break;
-        default: return false;
-    }
-    const int to = std::clamp(from + by, 0, std::max(0, Items.RowCount() - 1)), step = by < 0 ? -1 : 1;
-    if (from < 0 || to == from) return true;
-    const TScoped moving(rangeMarking, true);
-    for (int row = from;; row += step) {
-        const bool away = std::abs(row + step - anchor) >= std::abs(row - anchor);
-        if (away)
-            SetRowMark(row, anchorMark);
-        else if (row != to)
-            SetRowMark(row, !anchorMark);
-        if (row == to) break;
-    }
-    GotoCell(to, currentIndex().column());
-    return true;
-}
-
-// ---- Mouse: pressing the current cell once more edits it
-
-void TTabListGrid::mousePressEvent(QMouseEvent* e) {
-    const QModelIndex at = indexAt(e->position().toPoint());
-    const bool again = at == currentIndex() && e->button() == Qt::LeftButton && e->modifiers() == Qt::NoModifier;
-    clicked = again && (Options() & goEditing) && !IsEditing() ? at : QModelIndex();
-    TListGrid::mousePressEvent(e);
-}
-
-void TTabListGrid::mouseReleaseEvent(QMouseEvent* e) {
-    if (clicked.isValid() && indexAt(e->position().toPoint()) == clicked) OpenEditor();
-    clicked = QModelIndex();
-}
-
-void TTabListGrid::mouseDoubleClickEvent(QMouseEvent* e) {
-    clicked = QModelIndex();
-    if ((Options() & goEditDblClick) && (Options() & goEditing) && e->button() == Qt::LeftButton)
-        OpenEditor();
-    else
-        TListGrid::mouseDoubleClickEvent(e);
-}
-
-// ---- The column's menu
-
-void TTabListGrid::ShowColumnMenu(int i, const QPoint& at) {
-    FocusGrid();
-    TColumnData& column = Items.Column(i);
-    auto* menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    const auto add = [&](const QString& caption, bool enabled, std::function<void()> run) {
-        QAction* action = menu->addAction(caption, this, [run = std::move(run)] { Guarded(run); });
-        action->setEnabled(enabled);
-    };
-    const bool sorted = &column == Items.SortColumn(), fixed = IsFixed(i);
-    if (!(column.Options & coDisableSort)) {
-        add(u"Сортировать по &возрастанию"_s, !(sorted && column.Ascending), [&] { Items.SortByColumn(column, true); });
-        add(u"Сортировать по &убыванию"_s, !(sorted && !column.Ascending), [&] { Items.SortByColumn(column, false); });
-    }
-    if (!(column.Options & coDisableSearch)) {
-        add(u"Поиск...\tCtrl+F"_s, true, [&] { ShowSearchDialog(column); });
-        add(u"Найти далее\tF3"_s, column.HasSearchText(), [&] { FindNext(column); });
-    }
-    if (!(column.Options & coDisableFilter)) {
-        add(u"Фильтр...\tCtrl+R"_s, column.GetFilter(), [&] { EditFilter(column); });
-        add(u"Снять фильтр\tCtrl+Alt+R"_s, column.IsFilterActive(), [&] { column.Filter()->SetActive(false); });
-    }
-    add(fixed ? u"Открепить колонку"_s : u"Закрепить колонку"_s, fixed || int(ShownOrder().size()) - FixedCols() > 1,
-        [=, this] { FixColumn(i, !fixed); });
-    add(u"Автоподбор ширины"_s, true, [&] { AutoFitWidth(column); });
-    if (column.Options & coEditEnable)
-        add(u"Изменить все видимые..."_s, Options().testFlag(goEditing), [&] { ChangeAllVisible(column); });
-    menu->popup(at);
-}
-
-void TTabListGrid::ShowSearchDialog(TColumnData& column) {
-    const auto store = Items.HistoryOf(column, u"Searchs"_s);
-    TSearchStatus& status = column.SearchStatus();
-    if (store) status.History = store->GetStrings(u"SearchHistory");
-    QString text = status.History.value(0);
-    if (!AskSearchText(this, column, text, status.CaseSensitive) || text.isEmpty()) return;
-    const int found = SearchColumn(column, text, status.CaseSensitive, true, GetCurrentItem(), ScreenLocale);
-    if (auto to = store) to->SetStrings(u"SearchHistory", status.History);
-    if (found >= 0) GotoItem(found, Items.IndexOf(&column));
-}
-
-void TTabListGrid::FindNext(TColumnData& column) {
-    const int found = ::FindNext(column, GetCurrentItem(), ScreenLocale);
-    if (found >= 0) GotoItem(found, Items.IndexOf(&column));
-}
-
-void TTabListGrid::EditFilter(TColumnData& column) {
-    if (TGridFilter* filter = column.GetFilter()) ::EditFilter(this, *filter);
-}
-
-// ---- Editing
-
-class TEditDelegate final : public TCellDelegate {
-public:
-    explicit TEditDelegate(TTabListGrid& grid) : TCellDelegate(grid), tab(grid) {}
-
-    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& at) const override {
-        return tab.NewEditor(parent, at);
-    }
-    void setEditorData(QWidget*, const QModelIndex&) const override {}  // new values must not disturb the typing
-    void setModelData(QWidget*, QAbstractItemModel*, const QModelIndex&) const override { tab.Commit(); }
-    void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem&, const QModelIndex& at) const override {
-        editor->setGeometry(tab.visualRect(at).adjusted(0, 0, -1, -1));
-    }
-
-private:
-    TTabListGrid& tab;
-};
-
-QAbstractItemDelegate* TTabListGrid::NewDelegate() {
-    return new TEditDelegate(*this);
-}
-
-bool TTabListGrid::MayEdit(const QModelIndex& at) {
-    const int item = Items.ItemOfRow(at.row());
-    if (!(Options() & goEditing) || item < 0 || (OnShowEditor && !OnShowEditor(item, at.column()))) return false;
-    bool may = false;
-    Guarded([&] { may = Items.Column(at.column()).CanEdit(item); });
-    return may;
+bool TTabListGrid::MayEdit(int item, int column) {
+    return (Options() & goEditing) && item >= 0 && (!OnShowEditor || OnShowEditor(item, column)) &&
+           TListGrid::MayEdit(item, column);
 }
 
 void TTabListGrid::OpenEditor(TOpen how) {
-    const QModelIndex at = currentIndex();
-    if (editor || !at.isValid() || !MayEdit(at)) return;
-    TColumnData& column = Items.Column(at.column());
-    const int item = Items.ItemOfRow(at.row());
-    if (!edit.GoesOn) edit = {item, &column, column.GetDisplayText(item, ScreenLocale)};
-    scrollTo(at);
-    QTableView::edit(at);
-    if (!editor || edit.GoesOn) return;
-    if (how == opForced || (how == opByColumn && (column.Options & coEditAutoOpen)))
-        QTimer::singleShot(0, editor, &TCellEditor::Open);
+    if (editor || !currentIndex().isValid()) return;
+    Guarded([&] {
+        if (!MayEdit(GetCurrentItem(), CurrentColumnIndex())) return;
+        edit = {CurrentColumn(), Items.RefOf(GetCurrentItem()), {}};
+        ShowEditor();
+        if (how == opForced || (how == opByColumn && (edit.Column->Options & coEditAutoOpen)))
+            QTimer::singleShot(0, editor, &TCellEditor::Open);
+    });
+    if (!editor) edit = {};
 }
 
-QWidget* TTabListGrid::NewEditor(QWidget* parent, const QModelIndex& at) {
-    const TColumnData& column = Items.Column(at.column());
-    const int item = Items.ItemOfRow(at.row());
+void TTabListGrid::ShowEditor() {
+    // The owner is asked first: when it throws, no half-made editor is left.
+    const TColumnData& column = *edit.Column;
+    const int item = edit.At.Item, limit = column.GetEditLimit(item);
+    const TCellState cell = column.GetCellState(item, ScreenLocale);
     const TInplaceEditStyle style = column.GetEditStyle(item);
-    editor = new TCellEditor(parent, style, style == esPickList ? column.GetPicklist(item) : QStringList());
+    const QStringList picklist = style == esPickList ? column.GetPicklist(item) : QStringList();
+
+    scrollTo(currentIndex());
+    editor = new TCellEditor(viewport(), style, picklist);
     editor->setFont(font());
-    editor->setAlignment(column.TextAlignment(column.GetCellData(item).DataType) | Qt::AlignVCenter);
+    editor->setAlignment(column.TextAlignment(cell.Value.DataType) | Qt::AlignVCenter);
     if (!column.EditMask.isEmpty()) editor->setInputMask(column.EditMask);
-    if (const int limit = column.GetEditLimit(item); limit > 0) editor->setMaxLength(limit);
-    editor->setText(column.GetDisplayText(item, ScreenLocale));
+    if (limit > 0) editor->setMaxLength(limit);
+    editor->setText(cell.Text);
+    editor->selectAll();
+    connect(editor, &TCellEditor::Ended, this, [this](TCellEditor::TEnd how) { Guarded([&] { EditorEnded(how); }); });
     connect(
         editor, &TCellEditor::ButtonPressed, this, [this] { Guarded([&] { PressButton(); }); }, Qt::QueuedConnection);
-    connect(editor, &TCellEditor::Leave, this, &TTabListGrid::LeaveEditor, Qt::QueuedConnection);
-    connect(
-        editor, &TCellEditor::Chosen, this,
-        [this] {
-            if (!editor || !(edit.Column->Options & coEditAutoClose)) return;
-            commitData(editor);
-            closeEditor(editor, QAbstractItemDelegate::NoHint);
-        },
-        Qt::QueuedConnection);
-    return editor;
+    if (column.Options & coEditAutoClose)
+        connect(
+            editor, &TCellEditor::Chosen, this, [this] { CloseEditor(true); }, Qt::QueuedConnection);
+    updateEditorGeometries();
+    editor->show();
+    editor->setFocus();
 }
 
-// Only what was typed or chosen is stored: the value may have changed by itself while the editor stood open.
-void TTabListGrid::Commit() {
-    if (!editor || !editor->isModified()) return;
-    editor->setModified(false);
-    try {
-        edit.Column->SetEditText(edit.Item, editor->text(), ScreenLocale);
-        edit.Stored = true;
-    } catch (const EAbort&) {
-    } catch (const EError& e) {
-        Ask(akError, Format(u"Неверное значение: %s", e.Message));
+void TTabListGrid::PasteCell() {
+    OpenEditor(opPlain);
+    if (editor) editor->paste();
+}
+
+// ---- The editor stays with its item while the list changes
+
+void TTabListGrid::WatchEditedCell() {
+    connect(listModel, &TListModel::ItemsChange, this, [this](const std::vector<int>& deleted) {
+        edit.At.ItemsDeleted(deleted);
+        edit.ListChanged = true;
+    });
+    connect(listModel, &TListModel::ColumnChange, this, [this] {
+        if (edit.Column && !edit.Column->Visible()) CloseEditor(false);
+    });
+    connect(listModel, &TListModel::columnsAboutToBeRemoved, this, [this](const QModelIndex&, int first) {
+        if (Items.IndexOf(edit.Column) < first) return;
+        DropEditor();
+        edit = {};
+    });
+}
+
+int TTabListGrid::EditedItem() const {
+    const int item = Items.FindItem(edit.At);
+    return item >= 0 && Items.PositionOf(item) >= 0 ? item : -1;
+}
+
+// An editor whose row has gone stays open, struck out. Closed, it would let the rest of the number begin an edit of the
+// neighbouring row.
+void TTabListGrid::PlaceRestored() {
+    if (!editor) return;
+    const int item = EditedItem();
+    QFont look = font();
+    look.setStrikeOut(item < 0);
+    editor->setFont(look);
+    if (item < 0) return;
+    edit.At.Item = item;
+    if (item != GetCurrentItem()) {
+        SetCurrent(Items.RowOfItem(item), Items.IndexOf(edit.Column));
+        scrollTo(currentIndex());
     }
+    updateEditorGeometries();
 }
 
-void TTabListGrid::closeEditor(QWidget* widget, QAbstractItemDelegate::EndEditHint hint) {
-    const bool next = hint == QAbstractItemDelegate::EditNextItem,
-               back = hint == QAbstractItemDelegate::EditPreviousItem;
-    if (widget == editor) editor = nullptr;
-    TListGrid::closeEditor(widget, next || back ? QAbstractItemDelegate::NoHint : hint);
-    if (edit.GoesOn) return;
-    if (hint == QAbstractItemDelegate::RevertModelCache && edit.ByButton)
-        Guarded([&] { edit.Column->SetEditText(edit.Item, edit.TextAtOpen, ScreenLocale); });
+void TTabListGrid::updateEditorGeometries() {
+    if (editor && currentIndex().isValid()) editor->setGeometry(visualRect(currentIndex()).adjusted(0, 0, -1, -1));
+}
+
+void TTabListGrid::scrollContentsBy(int dx, int dy) {
+    TListGrid::scrollContentsBy(dx, dy);
+    updateEditorGeometries();
+}
+
+void TTabListGrid::focusInEvent(QFocusEvent* e) {
+    TListGrid::focusInEvent(e);
+    if (editor) editor->setFocus();
+}
+
+// ---- Closing
+
+std::optional<QString> TTabListGrid::DropEditor() {
+    TCellEditor* closing = std::exchange(editor, nullptr);
+    if (!closing) return {};
+    closing->disconnect(this);
+    if (window()->focusWidget() == closing) setFocus();
+    closing->hide();
+    closing->deleteLater();
+    // An untouched text is not stored: the value may have changed by itself while the editor stood open.
+    return closing->isModified() ? std::optional(closing->text()) : std::nullopt;
+}
+
+// The editor may have stood open for long, so the row and the right to change it are checked again.
+void TTabListGrid::ChangeEditedCell(const std::function<void(TColumnData&, int item)>& change) {
+    TColumnData* column = edit.Column;
+    const int item = EditedItem();
+    if (item < 0) throw EGridError(u"Значение не записано: этой строки больше нет в списке"_s);
+    if (!MayEdit(item, Items.IndexOf(column)))
+        throw EGridError(u"Значение не записано: эту ячейку сейчас нельзя изменять"_s);
+    const TCellState before = column->GetCellState(item, ScreenLocale);
+    edit.At.Item = item;
+    edit.ListChanged = false;
+    change(*column, item);
+    if (!edit.Before) edit.Before = before;
+    if (!edit.ListChanged) edit.At = Items.RefOf(item);  // the change may have given the item another object
+}
+
+void TTabListGrid::StoreText(const QString& text) {
+    Guarded([&] {
+        ChangeEditedCell([&](TColumnData& column, int item) {
+            try {
+                column.SetEditText(item, text, ScreenLocale);
+            } catch (const EAbort&) {
+                throw;
+            } catch (const EError& e) {
+                throw EGridError(Format(u"Неверное значение: %s", e.Message));
+            }
+        });
+    });
+}
+
+void TTabListGrid::CloseEditor(bool store) {
+    if (!editor) return;
+    const std::optional<QString> text = DropEditor();
+    if (store && text) StoreText(*text);
     FinishEdit();
-    if (!next && !back) return;
-    const QModelIndex to = moveCursor(next ? MoveNext : MovePrevious, Qt::NoModifier);
-    if (GotoCell(to.row(), to.column())) OpenEditor(opPlain);
 }
 
 void TTabListGrid::FinishEdit() {
-    if (!edit.Stored || edit.Item >= ItemCount()) return;
     const TEdit done = std::exchange(edit, {});
+    if (!done.Column || !done.Before) return;
+    viewport()->update();
     Guarded([&] {
-        UndoStorage.Add(done.Item, *done.Column, done.TextAtOpen, done.Column->GetDisplayText(done.Item, ScreenLocale));
+        if (const int item = Items.FindItem(done.At); item >= 0)
+            UndoStorage.Add(item, *done.Column, *done.Before, done.Column->GetCellState(item, ScreenLocale));
     });
-    InvalidateItem(done.Item);
-    emit Modified();
+    Guarded([&] { emit Modified(); });
 }
 
-void TTabListGrid::RunButton(TColumnData& column, int item) {
-    if (column.OnEditButtonClick) return column.OnEditButtonClick(item);
-    if (!HasLookup(column) || !column.OnSetEditValue) return;
-    TCellData value = column.GetCellData(item);
-    if (!ShowLookupForm(column, value)) return;
-    column.OnSetEditValue(item, value);
-    if (!Items.IsInSortOrder(column, item)) Items.ClearSort(false);
+void TTabListGrid::EditorEnded(TCellEditor::TEnd how) {
+    const int rows = how == TCellEditor::eeRowDown ? 1 : how == TCellEditor::eeRowUp ? -1 : 0;
+    if (rows != 0 && Items.ItemOfRow(CurrentRow() + rows) < 0) return QApplication::beep();
+    // Esc also takes back what the editor's button has stored.
+    if (const std::optional<TCellState> before = edit.Before; before && how == TCellEditor::eeCancel)
+        Guarded(
+            [&] { ChangeEditedCell([&](TColumnData& c, int item) { c.RestoreCell(item, *before, ScreenLocale); }); });
+    CloseEditor(how != TCellEditor::eeCancel);
+    if (how == TCellEditor::eeStore || how == TCellEditor::eeCancel) return;
+    const QModelIndex to = rows != 0
+                               ? currentIndex().siblingAtRow(CurrentRow() + rows)
+                               : moveCursor(how == TCellEditor::eeNextCell ? MoveNext : MovePrevious, Qt::NoModifier);
+    if (GotoCell(to.row(), to.column())) OpenEditor(opPlain);
 }
 
 // What the button opens works on the stored value, so the editor closes first; it comes back unless the column says
 // that the choice ends the edit.
 void TTabListGrid::PressButton() {
     if (!editor) return;
-    {
-        const TScoped goesOn(edit.GoesOn, true);
-        commitData(editor);
-        closeEditor(editor, QAbstractItemDelegate::NoHint);
-        RunButton(*edit.Column, edit.Item);
-        edit.Stored = edit.ByButton = true;
-        if (!(edit.Column->Options & coEditAutoClose)) {
-            OpenEditor(opPlain);
-            if (editor) editor->deselect(), editor->end(false);
-        }
-    }
+    if (const std::optional<QString> text = DropEditor()) StoreText(*text);
+    Guarded([&] {
+        ChangeEditedCell(RunEditButton);
+        const int item = EditedItem();
+        if (item < 0 || (edit.Column->Options & coEditAutoClose)) return;
+        edit.At.Item = item;
+        SetCurrent(Items.RowOfItem(item), Items.IndexOf(edit.Column));
+        ShowEditor();
+        editor->end(false);
+    });
     if (!editor) FinishEdit();
-}
-
-void TTabListGrid::LeaveEditor(int rows) {
-    const int row = CurrentRow() + rows, column = currentIndex().column();
-    if (!editor) return;
-    if (row < 0 || row >= Items.RowCount()) return QApplication::beep();
-    commitData(editor);
-    closeEditor(editor, QAbstractItemDelegate::NoHint);
-    if (GotoCell(row, column)) OpenEditor(opPlain);
-}
-
-void TTabListGrid::PasteCell() {
-    OpenEditor(opPlain);
-    if (editor) editor->paste(), editor->setModified(true);
 }
