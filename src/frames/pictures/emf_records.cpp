@@ -3,6 +3,78 @@
 
 namespace {
 
+enum TEmfRecord : quint16 {
+    emrPolyBezier = 2,
+    emrPolygon = 3,
+    emrPolyline = 4,
+    emrPolyBezierTo = 5,
+    emrPolylineTo = 6,
+    emrPolyPolyline = 7,
+    emrPolyPolygon = 8,
+    emrSetWindowExt = 9,
+    emrSetWindowOrg = 10,
+    emrSetViewportExt = 11,
+    emrSetViewportOrg = 12,
+    emrSetPixel = 15,
+    emrSetMapMode = 17,
+    emrSetBkMode = 18,
+    emrSetPolyFillMode = 19,
+    emrSetRop2 = 20,
+    emrSetTextAlign = 22,
+    emrSetTextColor = 24,
+    emrSetBkColor = 25,
+    emrMoveTo = 27,
+    emrExcludeClipRect = 29,
+    emrIntersectClipRect = 30,
+    emrSaveDC = 33,
+    emrRestoreDC = 34,
+    emrSetWorldTransform = 35,
+    emrModifyWorldTransform = 36,
+    emrSelectObject = 37,
+    emrCreatePen = 38,
+    emrCreateBrush = 39,
+    emrDeleteObject = 40,
+    emrEllipse = 42,
+    emrRectangle = 43,
+    emrRoundRect = 44,
+    emrArc = 45,
+    emrChord = 46,
+    emrPie = 47,
+    emrLineTo = 54,
+    emrArcTo = 55,
+    emrSetArcDirection = 57,
+    emrBeginPath = 59,
+    emrEndPath = 60,
+    emrCloseFigure = 61,
+    emrFillPath = 62,
+    emrStrokeAndFillPath = 63,
+    emrStrokePath = 64,
+    emrSelectClipPath = 67,
+    emrAbortPath = 68,
+    emrFillRgn = 71,
+    emrSelectClipRgn = 75,
+    emrBitBlt = 76,
+    emrStretchBlt = 77,
+    emrSetDibToDevice = 80,
+    emrStretchDib = 81,
+    emrCreateFont = 82,
+    emrTextOutA = 83,
+    emrTextOutW = 84,
+    emrPolyBezier16 = 85,
+    emrPolygon16 = 86,
+    emrPolyline16 = 87,
+    emrPolyBezierTo16 = 88,
+    emrPolylineTo16 = 89,
+    emrPolyPolyline16 = 90,
+    emrPolyPolygon16 = 91,
+    emrCreateMonoBrush = 93,
+    emrCreatePatternBrush = 94,
+    emrExtCreatePen = 95,
+    emrAlphaBlend = 114,
+    emrTransparentBlt = 116,
+    emrGradientFill = 118,
+};
+
 class TEmf : public TByteReader {
 public:
     using TByteReader::TByteReader;
@@ -84,8 +156,9 @@ void Text(TGdi& gdi, TEmf& r, bool isWide) {
     const quint32 length = r.U32(), textAt = r.U32(), options = r.U32();
     const QRectF back = r.Rect();
     const quint32 widthsAt = r.U32();
-    if (options & 2) gdi.FillRect(back, gdi.S.Back);
-    if (length == 0 || length > 65536 || options & 0x10) return;  // numbers of glyphs mean nothing in another font
+    enum : quint32 { opaque = 2, glyphIndexes = 0x10 };
+    if (options & opaque) gdi.FillRect(back, gdi.S.Back);
+    if (length == 0 || length > 65536 || options & glyphIndexes) return;  // glyph indexes mean nothing in another font
     const QByteArrayView bytes = r.Part(textAt, isWide ? length * 2 : length);
     const QString text =
         isWide ? QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.toByteArray().data()), qsizetype(length))
@@ -98,22 +171,60 @@ void Text(TGdi& gdi, TEmf& r, bool isWide) {
     gdi.Text(at, text, widths);
 }
 
-void Blit(TGdi& gdi, TEmf& r, bool isStretching) {
+// Four records have this form. They differ in what `operation` means and in whether the source has a size of its own.
+void Blit(TGdi& gdi, TEmf& r, quint16 kind) {
     r.Skip(16);
     const QPointF at = r.Point();
-    const QSizeF size = r.Size();
-    const quint32 rop = r.U32();
+    const QRectF target(at, r.Size());
+    const quint32 operation = r.U32();
     const QPointF from = r.Point();
     r.Skip(24 + 4 + 4);  // transform, background and use of colours of the source
     const quint32 infoAt = r.U32(), infoSize = r.U32(), bitsAt = r.U32(), bitsSize = r.U32();
     if (infoSize == 0) {
-        if (rop == 0x00F00021) gdi.FillRect({at, size}, gdi.S.Brush);
-        if (rop == 0x00000042) gdi.FillRect({at, size}, Qt::black);
-        if (rop == 0x00FF0062) gdi.FillRect({at, size}, Qt::white);
+        if (kind == emrBitBlt || kind == emrStretchBlt) gdi.BlitBrush(target, operation);
         return;
     }
-    const QSizeF part = isStretching ? r.Size() : size;
-    gdi.Blit({at, size}, PartOf(r.Dib(infoAt, infoSize, bitsAt, bitsSize), {from, part}), rop);
+    const QRectF part(from, kind == emrBitBlt ? target.size() : r.Size());
+    const QByteArrayView info = r.Part(infoAt, infoSize), bits = r.Part(bitsAt, bitsSize);
+    if (kind == emrAlphaBlend) {
+        const bool hasAlpha = operation >> 24 & 1;
+        const double opacity = (operation >> 16 & 0xFF) / 255.0;
+        return gdi.Blit(target, PartOf((hasAlpha ? AlphaDibImage : DibImage)(info, bits), part), GdiCopyBitmap,
+                        opacity);
+    }
+    QImage image = PartOf(DibImage(info, bits), part);
+    if (kind != emrTransparentBlt) return gdi.Blit(target, image, operation);
+    const QRgb hole = GdiColor(operation).rgb();
+    image.convertTo(QImage::Format_ARGB32_Premultiplied);
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            if (image.pixel(x, y) == hole) image.setPixel(x, y, 0);
+    gdi.Blit(target, image, GdiCopyBitmap);
+}
+
+void GradientFill(TGdi& gdi, TEmf& r) {
+    enum : quint32 { horizontal, vertical, triangles };
+    r.Skip(16);
+    const quint32 vertexCount = r.U32(), figureCount = r.U32(), mode = r.U32();
+    std::vector<TGdiVertex> vertices;
+    while (vertices.size() < vertexCount) {
+        const QPointF at = r.Point();
+        const int red = r.U16() >> 8, green = r.U16() >> 8, blue = r.U16() >> 8;
+        r.Skip(2);
+        vertices.push_back({at, QColor(red, green, blue)});
+    }
+    const auto next = [&] {
+        const quint32 i = r.U32();
+        if (i >= vertices.size()) throw EValue(QStringLiteral("Данные рисунка повреждены"));
+        return vertices[i];
+    };
+    for (quint32 i = 0; i < figureCount; ++i) {
+        const TGdiVertex a = next(), b = next();
+        if (mode == triangles)
+            gdi.FillGradient(a, b, next());
+        else
+            gdi.FillGradient(a, b, mode == vertical ? Qt::Vertical : Qt::Horizontal);
+    }
 }
 
 void StretchDib(TGdi& gdi, TEmf& r, bool isStretching) {
@@ -123,7 +234,7 @@ void StretchDib(TGdi& gdi, TEmf& r, bool isStretching) {
     const QSizeF part = r.Size();
     const quint32 infoAt = r.U32(), infoSize = r.U32(), bitsAt = r.U32(), bitsSize = r.U32();
     r.Skip(4);
-    const quint32 rop = isStretching ? r.U32() : 0x00CC0020;
+    const quint32 rop = isStretching ? r.U32() : GdiCopyBitmap;
     const QSizeF size = isStretching ? r.Size() : part;
     const QImage image = r.Dib(infoAt, infoSize, bitsAt, bitsSize);
     // The part counts from the bottom line, where these bitmaps begin.
@@ -146,77 +257,73 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
         const QPointF from = r.Point();
         gdi.Arc(how, box, from, r.Point(), continues);
     };
-    const auto rectPath = [&] {
-        QPainterPath path;
-        path.addRect(r.Rect());
-        return path;
-    };
-    const auto clip = [&](quint32 mode) { return mode == 1 ? Qt::IntersectClip : Qt::ReplaceClip; };
 
     switch (kind) {
-        case 2: return PolyRecord(gdi, r, false, bezier);
-        case 3: return PolyRecord(gdi, r, false, polygon);
-        case 4: return PolyRecord(gdi, r, false, line);
-        case 5: return PolyRecord(gdi, r, false, bezierTo);
-        case 6: return PolyRecord(gdi, r, false, lineTo);
-        case 85: return PolyRecord(gdi, r, true, bezier);
-        case 86: return PolyRecord(gdi, r, true, polygon);
-        case 87: return PolyRecord(gdi, r, true, line);
-        case 88: return PolyRecord(gdi, r, true, bezierTo);
-        case 89: return PolyRecord(gdi, r, true, lineTo);
-        case 7: return Polys(gdi, r, false, false);
-        case 8: return Polys(gdi, r, false, true);
-        case 90: return Polys(gdi, r, true, false);
-        case 91: return Polys(gdi, r, true, true);
+        case emrPolyBezier: return PolyRecord(gdi, r, false, bezier);
+        case emrPolygon: return PolyRecord(gdi, r, false, polygon);
+        case emrPolyline: return PolyRecord(gdi, r, false, line);
+        case emrPolyBezierTo: return PolyRecord(gdi, r, false, bezierTo);
+        case emrPolylineTo: return PolyRecord(gdi, r, false, lineTo);
+        case emrPolyBezier16: return PolyRecord(gdi, r, true, bezier);
+        case emrPolygon16: return PolyRecord(gdi, r, true, polygon);
+        case emrPolyline16: return PolyRecord(gdi, r, true, line);
+        case emrPolyBezierTo16: return PolyRecord(gdi, r, true, bezierTo);
+        case emrPolylineTo16: return PolyRecord(gdi, r, true, lineTo);
+        case emrPolyPolyline: return Polys(gdi, r, false, false);
+        case emrPolyPolygon: return Polys(gdi, r, false, true);
+        case emrPolyPolyline16: return Polys(gdi, r, true, false);
+        case emrPolyPolygon16: return Polys(gdi, r, true, true);
 
-        case 9: s.Window = r.Size(); return;
-        case 10: s.WindowOrg = r.Point(); return;
-        case 11: s.View = r.Size(); return;
-        case 12: s.ViewOrg = r.Point(); return;
-        case 17: s.MapMode = r.I32(); return;
-        case 35: s.World = r.Transform(); return;
-        case 36: {
+        case emrSetWindowExt: s.Window = r.Size(); return;
+        case emrSetWindowOrg: s.WindowOrg = r.Point(); return;
+        case emrSetViewportExt: s.View = r.Size(); return;
+        case emrSetViewportOrg: s.ViewOrg = r.Point(); return;
+        case emrSetMapMode: s.MapMode = TGdiMapMode(r.I32()); return;
+        case emrSetWorldTransform: s.World = r.Transform(); return;
+        case emrModifyWorldTransform: {
             const QTransform t = r.Transform();
             const quint32 mode = r.U32();
-            s.World = mode == 1 ? QTransform() : mode == 2 ? t * s.World : mode == 3 ? s.World * t : t;
+            enum : quint32 { reset = 1, before, after };
+            s.World = mode == reset ? QTransform() : mode == before ? t * s.World : mode == after ? s.World * t : t;
             return;
         }
 
-        case 18: s.IsOpaque = r.U32() == 2; return;
-        case 19: s.Fill = r.U32() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return;
-        case 22: s.TextAlign = r.U32(); return;
-        case 24: s.TextColor = GdiColor(r.U32()); return;
-        case 25: s.Back = GdiColor(r.U32()); return;
-        case 27: s.At = r.Point(); return;
-        case 57: s.ArcClockwise = r.U32() == 2; return;
-        case 33: return gdi.Save();
-        case 34: return gdi.Restore(r.I32());
+        case emrSetBkMode: s.IsOpaque = r.U32() == 2; return;
+        case emrSetPolyFillMode: s.Fill = r.U32() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return;
+        case emrSetRop2: s.Mix = TGdiMix(r.U32()); return;
+        case emrSetTextAlign: s.TextAlign = r.U32(); return;
+        case emrSetTextColor: s.TextColor = GdiColor(r.U32()); return;
+        case emrSetBkColor: s.Back = GdiColor(r.U32()); return;
+        case emrMoveTo: s.At = r.Point(); return;
+        case emrSetArcDirection: s.ArcClockwise = r.U32() == 2; return;
+        case emrSaveDC: return gdi.Save();
+        case emrRestoreDC: return gdi.Restore(r.I32());
 
-        case 37: return gdi.Select(r.U32());
-        case 40: return gdi.Drop(r.U32());
-        case 38: {
+        case emrSelectObject: return gdi.Select(r.U32());
+        case emrDeleteObject: return gdi.Drop(r.U32());
+        case emrCreatePen: {
             const quint32 handle = r.U32(), style = r.U32();
             const QPointF width = r.Point();
             return gdi.Keep(handle, GdiPen(style, width.x(), r.U32()));
         }
-        case 95: {
+        case emrExtCreatePen: {
             const quint32 handle = r.U32();
             r.Skip(16);
             const quint32 style = r.U32(), width = r.U32(), brush = r.U32();
             return gdi.Keep(handle, brush == 1 ? QPen(Qt::NoPen) : GdiPen(style, width, r.U32()));
         }
-        case 39: {
+        case emrCreateBrush: {
             const quint32 handle = r.U32(), style = r.U32(), color = r.U32();
             return gdi.Keep(handle, GdiBrush(style, color, r.U32()));
         }
-        case 93:
-        case 94: {
+        case emrCreateMonoBrush:
+        case emrCreatePatternBrush: {
             const quint32 handle = r.U32();
             r.Skip(4);
             const quint32 infoAt = r.U32(), infoSize = r.U32(), bitsAt = r.U32(), bitsSize = r.U32();
             return gdi.Keep(handle, QBrush(r.Dib(infoAt, infoSize, bitsAt, bitsSize)));
         }
-        case 82: {
+        case emrCreateFont: {
             const quint32 handle = r.U32();
             const qint32 height = r.I32();
             r.Skip(4);
@@ -234,40 +341,41 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
             return gdi.Keep(handle, GdiFont(height, turn / 10.0, weight, italic, underline, strikeOut, face));
         }
 
-        case 42: return gdi.Ellipse(r.Rect());
-        case 43: return gdi.Rectangle(r.Rect());
-        case 44: {
+        case emrEllipse: return gdi.Ellipse(r.Rect());
+        case emrRectangle: return gdi.Rectangle(r.Rect());
+        case emrRoundRect: {
             const QRectF box = r.Rect();
             return gdi.Rectangle(box, r.Size());
         }
-        case 45: return arc(gaArc, false);
-        case 46: return arc(gaChord, false);
-        case 47: return arc(gaPie, false);
-        case 55: return arc(gaArc, true);
-        case 54: return gdi.Line({r.Point()}, false, true);
-        case 15: {
+        case emrArc: return arc(gaArc, false);
+        case emrChord: return arc(gaChord, false);
+        case emrPie: return arc(gaPie, false);
+        case emrArcTo: return arc(gaArc, true);
+        case emrLineTo: return gdi.Line({r.Point()}, false, true);
+        case emrSetPixel: {
             const QPointF at = r.Point();
             return gdi.FillRect({at, QSizeF(1, 1)}, GdiColor(r.U32()));
         }
 
-        case 59: return gdi.BeginPath();
-        case 60: return gdi.EndPath();
-        case 61: return gdi.CloseFigure();
-        case 62: return gdi.DrawPath(gpArea);
-        case 63: return gdi.DrawPath(gpBoth);
-        case 64: return gdi.DrawPath(gpLine);
-        case 67: return gdi.ClipToPath(clip(r.U32()));
-        case 68: return gdi.BeginPath(), gdi.EndPath();
-        case 30: return gdi.ClipTo(rectPath(), Qt::IntersectClip);
-        case 75: {
+        case emrBeginPath: return gdi.BeginPath();
+        case emrEndPath: return gdi.EndPath();
+        case emrCloseFigure: return gdi.CloseFigure();
+        case emrFillPath: return gdi.DrawPath(gpArea);
+        case emrStrokeAndFillPath: return gdi.DrawPath(gpBoth);
+        case emrStrokePath: return gdi.DrawPath(gpLine);
+        case emrSelectClipPath: return gdi.ClipToPath(TGdiClip(r.U32()));
+        case emrAbortPath: return gdi.BeginPath(), gdi.EndPath();
+        case emrExcludeClipRect: return gdi.ClipToRect(r.Rect(), gcDiff);
+        case emrIntersectClipRect: return gdi.ClipToRect(r.Rect(), gcAnd);
+        case emrSelectClipRgn: {
             const quint32 length = r.U32(), mode = r.U32();
             if (length == 0)
                 s.Clip.reset();
             else
-                gdi.ClipToDevice(r.Region(length), clip(mode));
+                gdi.ClipToDevice(r.Region(length), TGdiClip(mode));
             return;
         }
-        case 71: {
+        case emrFillRgn: {
             r.Skip(16);
             const quint32 length = r.U32(), brush = r.U32();
             const QPainterPath region = r.Region(length);
@@ -277,12 +385,15 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
             return gdi.Restore(-1);
         }
 
-        case 76: return Blit(gdi, r, false);
-        case 77: return Blit(gdi, r, true);
-        case 80: return StretchDib(gdi, r, false);
-        case 81: return StretchDib(gdi, r, true);
-        case 83: return Text(gdi, r, false);
-        case 84: return Text(gdi, r, true);
+        case emrBitBlt:
+        case emrStretchBlt:
+        case emrAlphaBlend:
+        case emrTransparentBlt: return Blit(gdi, r, kind);
+        case emrGradientFill: return GradientFill(gdi, r);
+        case emrSetDibToDevice: return StretchDib(gdi, r, false);
+        case emrStretchDib: return StretchDib(gdi, r, true);
+        case emrTextOutA: return Text(gdi, r, false);
+        case emrTextOutW: return Text(gdi, r, true);
     }
 }
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A bitmap file in the midst of others: its own length field can't be relied on.
+// Reads one of several bitmap files that follow each other. Its length is computed: the length field is often wrong.
 QImage TakeBitmap(TByteReader& r) {
     TByteReader head(r.Rest());
     r.Seek(r.Size() - head.Size());
@@ -14,9 +14,11 @@ QImage TakeBitmap(TByteReader& r) {
     head.Skip(4);
     const qint64 width = head.I32(), height = std::abs(qint64(head.I32()));
     head.Skip(2);
-    const qint64 depth = head.U16(), size = bits + (width * depth + 31) / 32 * 4 * height;
-    if (width <= 0 || size > head.Size()) throw EValue(QStringLiteral("Изображения повреждены"));
-    const QImage image = QImage::fromData(r.Take(size), "BMP");
+    const qint64 line = (width * head.U16() + 31) / 32 * 4;
+    // Each factor is checked first: the product of two damaged numbers overflows.
+    if (width <= 0 || line > head.Size() || height > head.Size() || bits + line * height > head.Size())
+        throw EValue(QStringLiteral("Изображения повреждены"));
+    const QImage image = QImage::fromData(r.Take(bits + line * height), "BMP");
     if (image.isNull()) throw EValue(QStringLiteral("Изображения повреждены"));
     return image;
 }
@@ -44,7 +46,7 @@ void TImageList::SetBitmap(const QByteArray& block) {
             if (mask.size() == all.size()) all.setAlphaChannel(mask);
         }
         const int columns = width > 0 ? all.width() / width : 0;
-        if (columns == 0 || height == 0 || (count + columns - 1) / columns * height > all.height())
+        if (columns == 0 || height == 0 || qint64(count + columns - 1) / columns * height > all.height())
             throw EValue(QStringLiteral("Изображения повреждены"));
         for (int i = 0; i < count; ++i)
             read.push_back(QPixmap::fromImage(all.copy(i % columns * width, i / columns * height, width, height)));

@@ -1,5 +1,5 @@
 // The pictures of the folder Lib, by file name. Elements that show the same file share one picture, for as long as one
-// of them is there.
+// of those elements exists.
 #pragma once
 
 #include <map>

@@ -8,7 +8,7 @@
 struct TMetaFileEx::TData {
     QByteArray File, Stored;
     QSize Size;
-    std::vector<QPixmap> Shots;  // drawn lately, newest last
+    std::vector<QPixmap> Shots;  // the picture at the sizes last asked for, the newest last
 
     const QPixmap& Shot(QSize size);
 };
@@ -45,11 +45,8 @@ const QPixmap& TMetaFileEx::TData::Shot(QSize size) {
         std::rotate(known, known + 1, Shots.end());
         return Shots.back();
     }
-    QImage image(size, QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    PlayMetafile(File, image);
     if (Shots.size() >= 8) Shots.erase(Shots.begin());
-    Shots.push_back(QPixmap::fromImage(image));
+    Shots.push_back(QPixmap::fromImage(PlayMetafile(File, size)));
     return Shots.back();
 }
 

@@ -23,7 +23,7 @@ public:
 
 private:
     struct TData;
-    std::shared_ptr<TData> data;  // copies are one picture, also in memory
+    std::shared_ptr<TData> data;  // shared by all copies
 };
 
 template <>

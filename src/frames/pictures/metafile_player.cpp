@@ -1,5 +1,7 @@
 #include "frames/pictures/metafile_player.h"
 
+#include <cmath>
+
 #include "base/bytes.h"
 #include "frames/pictures/metafile_records.h"
 
@@ -40,7 +42,7 @@ THead ReadHead(QByteArrayView file) try {
     h.Unit = {double(width) / across, double(height) / down};
     h.Frame = QRectF(left * h.Unit.width() / 100, top * h.Unit.height() / 100,
                      (double(right) - left) * h.Unit.width() / 100, (double(bottom) - top) * h.Unit.height() / 100);
-    h.Size = h.Frame.size().toSize();
+    h.Size = h.Frame.size().boundedTo({1e6, 1e6}).expandedTo({0, 0}).toSize();
     h.Start = 0;
     return h;
 } catch (const EValue&) {
@@ -49,32 +51,67 @@ THead ReadHead(QByteArrayView file) try {
     throw EValue(QStringLiteral("Это не метафайл"));
 }
 
+// False when the picture mixes colours bit by bit, which the image does not allow.
+bool PlayRecords(QByteArrayView file, const THead& h, QImage& onto, int oversampling = 1) {
+    constexpr quint32 enhancedEnd = 14, oldEnd = 0;
+    TGdi gdi(onto, h.IsEnhanced ? h.Frame : QRectF(QPointF(), h.Frame.size()), h.Unit, oversampling);
+    if (!h.IsEnhanced) {
+        gdi.S.MapMode = gmAnisotropic;
+        gdi.S.WindowOrg = h.Frame.topLeft();
+        gdi.S.Window = gdi.S.View = h.Frame.size();
+    }
+    TByteReader r(file);
+    r.Seek(std::min(h.Start, r.Size()));
+    while (r.Left() >= 6 && !gdi.NeedsOpaqueImage()) {
+        const quint32 first = r.U32(), kind = h.IsEnhanced ? first : r.U16();
+        const qint64 size = h.IsEnhanced ? qint64(r.Left() >= 4 ? r.U32() : 0) - 8 : qint64(first) * 2 - 6;
+        if (size < 0 || size > r.Left() || kind == (h.IsEnhanced ? enhancedEnd : oldEnd)) break;
+        const QByteArrayView record = r.Take(size);
+        try {
+            (h.IsEnhanced ? PlayEnhanced : PlayOld)(gdi, quint16(kind), record);
+        } catch (const EError&) {
+            // A damaged record is left out: the rest of the picture is still of use.
+        }
+    }
+    return !gdi.NeedsOpaqueImage();
+}
+
+// Drawing programs make holes and shaped gradients with AND, OR and XOR, in many orders, and those need something
+// opaque below. So the picture is played on black and on white: it is transparent where the two results differ.
+QImage PlayOnBlackAndWhite(QByteArrayView file, const THead& h, QSize size) {
+    constexpr double mostPixels = 4e6;
+    const int oversampling = std::clamp(int(std::sqrt(mostPixels / size.width() / size.height())), 1, 3);
+    const auto playOn = [&](Qt::GlobalColor ground) {
+        QImage image(size * oversampling, QImage::Format_RGB32);
+        image.fill(ground);
+        PlayRecords(file, h, image, oversampling);
+        return image;
+    };
+    const QImage onBlack = playOn(Qt::black);
+    QImage picture = playOn(Qt::white);
+    picture.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied);
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto* dark = reinterpret_cast<const QRgb*>(onBlack.scanLine(y));
+        auto* light = reinterpret_cast<QRgb*>(picture.scanLine(y));
+        for (int x = 0; x < picture.width(); ++x) {
+            const QRgb w = light[x], b = dark[x];
+            const int clear = std::max(0, std::min({qRed(w) - qRed(b), qGreen(w) - qGreen(b), qBlue(w) - qBlue(b)}));
+            light[x] = qRgba(qRed(w) - clear, qGreen(w) - clear, qBlue(w) - clear, 255 - clear);
+        }
+    }
+    return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
 }  // namespace
 
 QSize MetafileSize(QByteArrayView file) {
     return ReadHead(file).Size;
 }
 
-void PlayMetafile(QByteArrayView file, QImage& onto) {
+QImage PlayMetafile(QByteArrayView file, QSize size) {
     const THead h = ReadHead(file);
-    if (h.Frame.isEmpty()) return;
-    TGdi gdi(onto, h.IsEnhanced ? h.Frame : QRectF(QPointF(), h.Frame.size()), h.Unit);
-    if (!h.IsEnhanced) {
-        gdi.S.MapMode = 8;
-        gdi.S.WindowOrg = h.Frame.topLeft();
-        gdi.S.Window = gdi.S.View = h.Frame.size();
-    }
-    TByteReader r(file);
-    r.Seek(std::min(h.Start, r.Size()));
-    while (r.Left() >= 6) {
-        const quint32 first = r.U32(), kind = h.IsEnhanced ? first : r.U16();
-        const qint64 size = h.IsEnhanced ? qint64(r.Left() >= 4 ? r.U32() : 0) - 8 : qint64(first) * 2 - 6;
-        if (size < 0 || size > r.Left() || (h.IsEnhanced ? kind == 14 : kind == 0)) return;
-        const QByteArrayView record = r.Take(size);
-        try {
-            (h.IsEnhanced ? PlayEnhanced : PlayOld)(gdi, quint16(kind), record);
-        } catch (const EError&) {
-            // The rest of the picture still tells what it shows.
-        }
-    }
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    if (image.isNull() || h.Frame.isEmpty() || PlayRecords(file, h, image)) return image;
+    return PlayOnBlackAndWhite(file, h, size);
 }

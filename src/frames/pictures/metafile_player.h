@@ -4,4 +4,4 @@
 #include <QImage>
 
 QSize MetafileSize(QByteArrayView file);               // in pixels; throws EValue when it is no metafile
-void PlayMetafile(QByteArrayView file, QImage& onto);  // fills the image; commands that are damaged are left out
+QImage PlayMetafile(QByteArrayView file, QSize size);  // transparent where nothing is drawn; skips damaged commands

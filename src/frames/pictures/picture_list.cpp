@@ -48,7 +48,7 @@ std::vector<TPicItem> TEMFPictureList::Pix() const {
     return all;
 }
 
-// Pictures that keep their names stay the same ones to whoever refers to them.
+// A new picture with the name of an old one inherits the references to it.
 void TEMFPictureList::SetPix(const std::vector<TPicItem>& read) {
     const auto old = std::exchange(items, {});
     try {

@@ -5,7 +5,48 @@
 
 namespace {
 
-// Arguments stand in the order in which the old machine pushed them: the last one first, so y before x.
+enum TWmfRecord : quint16 {
+    wmrSaveDC = 0x001E,
+    wmrCreatePalette = 0x00F7,
+    wmrSetBkMode = 0x0102,
+    wmrSetRop2 = 0x0104,
+    wmrSetPolyFillMode = 0x0106,
+    wmrRestoreDC = 0x0127,
+    wmrSelectObject = 0x012D,
+    wmrSetTextAlign = 0x012E,
+    wmrCreateDibBrush = 0x0142,
+    wmrDeleteObject = 0x01F0,
+    wmrCreatePatternBrush = 0x01F9,
+    wmrSetBkColor = 0x0201,
+    wmrSetTextColor = 0x0209,
+    wmrSetWindowOrg = 0x020B,
+    wmrSetWindowExt = 0x020C,
+    wmrLineTo = 0x0213,
+    wmrMoveTo = 0x0214,
+    wmrCreatePen = 0x02FA,
+    wmrCreateFont = 0x02FB,
+    wmrCreateBrush = 0x02FC,
+    wmrPolygon = 0x0324,
+    wmrPolyline = 0x0325,
+    wmrExcludeClipRect = 0x0415,
+    wmrIntersectClipRect = 0x0416,
+    wmrEllipse = 0x0418,
+    wmrRectangle = 0x041B,
+    wmrTextOut = 0x0521,
+    wmrPolyPolygon = 0x0538,
+    wmrRoundRect = 0x061C,
+    wmrPatBlt = 0x061D,
+    wmrCreateRegion = 0x06FF,
+    wmrArc = 0x0817,
+    wmrPie = 0x081A,
+    wmrChord = 0x0830,
+    wmrDibBitBlt = 0x0940,
+    wmrExtTextOut = 0x0A32,
+    wmrDibStretchBlt = 0x0B41,
+    wmrStretchDib = 0x0F43,
+};
+
+// A record holds its arguments in reverse order, so y stands before x.
 class TWmf : public TByteReader {
 public:
     using TByteReader::TByteReader;
@@ -44,7 +85,7 @@ public:
     }
 };
 
-// isWide: the size on the picture stands apart from that of the part shown.
+// A stretching record gives the size of the source part as well as that of the target.
 void Blit(TGdi& gdi, TWmf& r, quint32 rop, bool isStretching) {
     QSizeF part;
     if (isStretching) part = r.Size();
@@ -64,34 +105,35 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
         gdi.Arc(how, r.Rect(), from, to);
     };
     switch (kind) {
-        case 0x020B: s.WindowOrg = r.Point(); return;
-        case 0x020C: s.Window = r.Size(); return;
-        case 0x0102: s.IsOpaque = r.U16() == 2; return;
-        case 0x0106: s.Fill = r.U16() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return;
-        case 0x012E: s.TextAlign = r.U16(); return;
-        case 0x0209: s.TextColor = GdiColor(r.U32()); return;
-        case 0x0201: s.Back = GdiColor(r.U32()); return;
-        case 0x0214: s.At = r.Point(); return;
-        case 0x001E: return gdi.Save();
-        case 0x0127: return gdi.Restore(r.Get<qint16>());
+        case wmrSetWindowOrg: s.WindowOrg = r.Point(); return;
+        case wmrSetWindowExt: s.Window = r.Size(); return;
+        case wmrSetBkMode: s.IsOpaque = r.U16() == 2; return;
+        case wmrSetPolyFillMode: s.Fill = r.U16() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return;
+        case wmrSetRop2: s.Mix = TGdiMix(r.U16()); return;
+        case wmrSetTextAlign: s.TextAlign = r.U16(); return;
+        case wmrSetTextColor: s.TextColor = GdiColor(r.U32()); return;
+        case wmrSetBkColor: s.Back = GdiColor(r.U32()); return;
+        case wmrMoveTo: s.At = r.Point(); return;
+        case wmrSaveDC: return gdi.Save();
+        case wmrRestoreDC: return gdi.Restore(r.Get<qint16>());
 
-        // Objects are known by the first number that was free, whatever they are.
-        case 0x012D: return gdi.Select(r.U16());
-        case 0x01F0: return gdi.Drop(r.U16());
-        case 0x02FA: {
+        // Every object takes the first free handle, also one of a kind that is not drawn here.
+        case wmrSelectObject: return gdi.Select(r.U16());
+        case wmrDeleteObject: return gdi.Drop(r.U16());
+        case wmrCreatePen: {
             const quint16 style = r.U16();
             const double width = r.Int();
             r.Skip(2);
             gdi.KeepAnywhere(GdiPen(style, width, r.U32()));
             return;
         }
-        case 0x02FC: {
+        case wmrCreateBrush: {
             const quint16 style = r.U16();
             const quint32 color = r.U32();
             gdi.KeepAnywhere(GdiBrush(style, color, r.U16()));
             return;
         }
-        case 0x02FB: {
+        case wmrCreateFont: {
             const double height = r.Int();
             r.Skip(2);
             const double turn = r.Int() / 10;
@@ -104,19 +146,19 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
                                      From1251(face.first(std::max<qsizetype>(0, face.indexOf('\0'))))));
             return;
         }
-        case 0x0142: {
+        case wmrCreateDibBrush: {
             r.Skip(4);
             gdi.KeepAnywhere(QBrush(r.Dib()));
             return;
         }
-        case 0x00F7:
-        case 0x01F9:
-        case 0x06FF: gdi.KeepAnywhere({}); return;
+        case wmrCreatePalette:
+        case wmrCreatePatternBrush:
+        case wmrCreateRegion: gdi.KeepAnywhere({}); return;
 
-        case 0x0213: return gdi.Line({r.Point()}, false, true);
-        case 0x0324: return gdi.Polygon(r.Points(r.U16()));
-        case 0x0325: return gdi.Line(r.Points(r.U16()), false, false);
-        case 0x0538: {
+        case wmrLineTo: return gdi.Line({r.Point()}, false, true);
+        case wmrPolygon: return gdi.Polygon(r.Points(r.U16()));
+        case wmrPolyline: return gdi.Line(r.Points(r.U16()), false, false);
+        case wmrPolyPolygon: {
             std::vector<int> sizes(r.U16());
             for (int& n : sizes) n = r.U16();
             QPainterPath all;
@@ -126,33 +168,31 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
             }
             return gdi.Figure(all);
         }
-        case 0x041B: return gdi.Rectangle(r.Rect());
-        case 0x0418: return gdi.Ellipse(r.Rect());
-        case 0x061C: {
+        case wmrRectangle: return gdi.Rectangle(r.Rect());
+        case wmrEllipse: return gdi.Ellipse(r.Rect());
+        case wmrRoundRect: {
             const QSizeF corner = r.Size();
             return gdi.Rectangle(r.Rect(), corner);
         }
-        case 0x0817: return arc(gaArc);
-        case 0x081A: return arc(gaPie);
-        case 0x0830: return arc(gaChord);
-        case 0x0416: {
-            QPainterPath path;
-            path.addRect(r.Rect());
-            return gdi.ClipTo(path, Qt::IntersectClip);
-        }
+        case wmrArc: return arc(gaArc);
+        case wmrPie: return arc(gaPie);
+        case wmrChord: return arc(gaChord);
+        case wmrExcludeClipRect: return gdi.ClipToRect(r.Rect(), gcDiff);
+        case wmrIntersectClipRect: return gdi.ClipToRect(r.Rect(), gcAnd);
 
-        case 0x0521: {
+        case wmrTextOut: {
             const int length = r.U16();
             const QString text = From1251(r.Take(length));
             r.Skip(length & 1);
             return gdi.Text(r.Point(), text, {});
         }
-        case 0x0A32: {
+        case wmrExtTextOut: {
             const QPointF at = r.Point();
             const int length = r.U16(), options = r.U16();
-            if (options & 6) {
+            enum { opaque = 2, clipped = 4 };
+            if (options & (opaque | clipped)) {
                 const QPolygonF corners = r.Points(2);
-                if (options & 2) gdi.FillRect({corners[0], corners[1]}, s.Back);
+                if (options & opaque) gdi.FillRect({corners[0], corners[1]}, s.Back);
             }
             const QString text = From1251(r.Take(length));
             r.Skip(std::min<qsizetype>(length & 1, r.Left()));
@@ -161,21 +201,20 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
             return gdi.Text(at, text, widths);
         }
 
-        case 0x061D: {
+        case wmrPatBlt: {
             const quint32 rop = r.U32();
             const QSizeF size = r.Size();
-            if (rop == 0x00F00021) gdi.FillRect({r.Point(), size}, s.Brush);
-            return;
+            return gdi.BlitBrush({r.Point(), size}, rop);
         }
-        case 0x0940: {
+        case wmrDibBitBlt: {
             const quint32 rop = r.U32();
             return Blit(gdi, r, rop, false);
         }
-        case 0x0B41: {
+        case wmrDibStretchBlt: {
             const quint32 rop = r.U32();
             return Blit(gdi, r, rop, true);
         }
-        case 0x0F43: {
+        case wmrStretchDib: {
             const quint32 rop = r.U32();
             r.Skip(2);
             return Blit(gdi, r, rop, true);

@@ -88,6 +88,7 @@ TEST(ImageList, CutsItsImagesOutOfOneBitmap) {
     EXPECT_EQ(first.pixelColor(3, 1).alpha(), 0);
     EXPECT_EQ(list->Image(1).toImage().pixelColor(3, 1), QColor(Qt::blue));
     EXPECT_THROW(list->Set(u"Bitmap", head + file(all).left(60)), EValue);
+    EXPECT_THROW(list->Set(u"Bitmap", head + file(all).replace(18, 12, Hex("ffffff7f ffffff7f 0100 ffff"))), EValue);
     EXPECT_EQ(list->Count(), 2);
 }
 
