@@ -1,6 +1,7 @@
 #include "plant/plant_text.h"
 
 #include <cmath>
+#include <set>
 
 #include <QFile>
 #include <QFileInfo>
@@ -17,7 +18,7 @@
 
 namespace {
 
-// Throws a mistake in the text; whoever catches it adds the line.
+// Refuses a mistake of the engineer's; TBuilder::Guard adds the file and the line to the message.
 void Expect(bool ok, const QString& mistake) {
     if (!ok) throw EError(mistake);
 }
@@ -28,7 +29,7 @@ int Indent(const QString& line) {
     return n;
 }
 
-struct TPlaced {  // something to set on a block when its turn comes
+struct TPlaced {  // a line that is applied to its block after all blocks have been made
     TFB* FB;
     int Line;
     QString What, Text;
@@ -39,12 +40,15 @@ public:
     TBuilder(TProject& project, const QStringList& lines, const QString& fileName)
         : project(project), lines(lines), fileName(fileName) {}
 
+    QString ProjectName;
+
     void Build() {
         project.Clear();
         const TProjectScope bound(&project);
         const TScoped role(project.NodeRole, nrClient);
         const TScoped level(project.SecurityLevel, quint8(smEditor));
         const TScoped upper(project.SimulateOnSU, true);
+        for (at = 0; at < lines.size(); ++at) Guard(at, [this] { NoteNumber(); });
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
@@ -71,10 +75,19 @@ private:
         }
     }
 
+    // The fixed numbers must all be known before the first block without one is given the next free number.
+    void NoteNumber() {
+        const QString line = WithoutComment(lines[at]).trimmed();
+        if (line.startsWith(u'@')) TakeIndented();
+        if (line.isEmpty() || u"@.>"_s.contains(line[0]) || line.startsWith(u"project ")) return;
+        if (const int number = ParseHead(line).Number)
+            Expect(fixedNumbers.insert(number).second, Format(u"a second block with the number %d", number));
+    }
+
     void ReadLine() {
         const QString line = WithoutComment(lines[at]).trimmed();
         if (line.isEmpty()) return;
-        // An image holds one byte a character: what it lacks would come back as "?".
+        // An image holds text in Windows-1251: any other character would come back as "?".
         for (const QChar c : line) Expect(Fits1251(c), u"no such character in the plant's code page: "_s + c);
         static const QRegularExpression head(u"^(project|controller|aggregate)\\s+(.+)$"_s);
         static const QRegularExpression assignment(u"^([.>])\\s*([^=]+?)\\s*=\\s*(.*)$"_s);
@@ -87,20 +100,29 @@ private:
                 AddController(h.captured(2));
             else if (h.captured(1) == u"aggregate")
                 AddBlock(h.captured(2), true);
+            else
+                ProjectName = h.captured(2);
         } else {
             AddBlock(line, false);
         }
     }
 
-    void ReadDefinition(const QString& line) {
-        Expect(current, u"nothing to define this for"_s);
-        const int first = int(at), indent = Indent(lines[at]);
-        const QString word = line.section(QRegularExpression(u"\\s+"_s), 0, 0);
-        QString text = line.mid(word.size()).trimmed();
+    // Passes over the lines that are indented deeper than the current one, and returns them.
+    QStringList TakeIndented() {
+        const int indent = Indent(lines[at]);
         QStringList block;
         while (at + 1 < lines.size() && (lines[at + 1].trimmed().isEmpty() || Indent(lines[at + 1]) > indent))
             block << lines[++at];
         while (!block.isEmpty() && block.last().trimmed().isEmpty()) block.removeLast();
+        return block;
+    }
+
+    void ReadDefinition(const QString& line) {
+        Expect(current, u"nothing to define this for"_s);
+        const int first = int(at);
+        const QString word = line.section(QRegularExpression(u"\\s+"_s), 0, 0);
+        QString text = line.mid(word.size()).trimmed();
+        QStringList block = TakeIndented();
         if (!block.isEmpty()) {
             int common = Indent(block.first());
             for (const QString& b : block)
@@ -116,17 +138,22 @@ private:
         return name;
     }
 
-    // "Name : TYPE upper "comment"", each part after the name optional.
+    // "Name : TYPE (number) upper "comment"", each part after the name optional.
     struct THead {
         QString Name, Type, Comment;
         bool Upper;
+        quint16 Number;  // 0: the next free one
     };
     static THead ParseHead(const QString& text) {
-        static const QRegularExpression form(u"^([^:\"]*?)\\s*(?::\\s*([^\\s\"]+))?(?:\\s+(upper))?\\s*(\".*\")?$"_s);
+        static const QRegularExpression form(
+            uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
+            uR"re((?:\s+(?<upper>upper))?\s*(?<comment>".*")?$)re"_s);
         const auto m = form.match(text);
         Expect(m.hasMatch(), u"not understood: "_s + text);
-        return {CheckedName(m.captured(1)), m.captured(2),
-                m.captured(4).isEmpty() ? QString() : Unquoted(m.captured(4)), !m.captured(3).isEmpty()};
+        const QString comment = m.captured(u"comment"), number = m.captured(u"number");
+        Expect(number.isEmpty() || number.toUShort() != 0, u"a block's number is 1 to 65535: "_s + number);
+        return {CheckedName(m.captured(u"name")), m.captured(u"type"),
+                comment.isEmpty() ? QString() : Unquoted(comment), m.hasCaptured(u"upper"), number.toUShort()};
     }
 
     void AddController(const QString& text) {
@@ -135,6 +162,13 @@ private:
         Expect(n <= MaxControllers, u"too many controllers"_s);
         Expect(!project.ControllerByName(head.Name), u"a second controller of this name: "_s + head.Name);
         dev = &project.AddDevice(n);
+        if (n == 1 && !fixedNumbers.empty()) {
+            // A project gives out the numbers above the highest that it has seen.
+            dev->SetGlobalId(quint16(*fixedNumbers.rbegin()));
+            dev->SetGlobalId(head.Number);
+        } else if (head.Number) {
+            dev->SetGlobalId(head.Number);
+        }
         agr = nullptr;
         current = dev;
         dev->SetName(head.Name);
@@ -163,6 +197,7 @@ private:
             Expect(!agr->MemberByName(head.Name), u"a second block of this name: "_s + head.Name);
             fb = agr->AddMember(CreateRegisteredFB(*dev, {agr->AgrNo, agr->ChildCount() + 1}, key));
         }
+        if (head.Number) fb->SetGlobalId(head.Number);
         fb->InitFields();
         fb->SetName(head.Name);
         fb->Comment = head.Comment;
@@ -257,6 +292,7 @@ private:
     const QStringList& lines;
     const QString& fileName;
     qsizetype at = 0;
+    std::set<int> fixedNumbers;
     TDevice* dev = nullptr;
     TAgr* agr = nullptr;
     TFB* current = nullptr;
@@ -303,28 +339,37 @@ void SetFieldFromText(TFB& fb, int n, const QString& text) {
     fb.SetFieldValue(n, &value);
 }
 
-void BuildPlant(TProject& project, const QStringList& lines, const QString& fileName) {
-    TBuilder(project, lines, fileName).Build();
+QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName) {
+    TBuilder builder(project, lines, fileName);
+    builder.Build();
+    return builder.ProjectName;
 }
 
-void LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName) {
+QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName) {
     TProject written;
-    BuildPlant(written, lines, fileName);
+    const QString name = BuildPlant(written, lines, fileName);
     project.Load(written.Save());
+    return name;
 }
 
-void LoadPlant(TProject& project, const QString& fileName) {
-    if (!fileName.endsWith(u".plant", Qt::CaseInsensitive)) return project.LoadFromFile(fileName);
-    LoadPlantText(project, ReadLines(fileName), fileName);
-    project.FileName = QFileInfo(fileName).absoluteFilePath();
+QString LoadPlant(TProject& project, const QString& fileName) {
+    QString name;
+    if (fileName.endsWith(u".plant", Qt::CaseInsensitive)) {
+        name = LoadPlantText(project, ReadLines(fileName), fileName);
+        project.FileName = QFileInfo(fileName).absoluteFilePath();
+    } else {
+        project.LoadFromFile(fileName);
+    }
+    return name.isEmpty() ? project.GetName() : name;
 }
 
-void LoadPlantToServe(TProject& project, const QString& fileName, bool simulate) {
+QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate) {
     project.SimulateOnSU = true;  // no lower level stands behind this server
     project.SimPrj = simulate;
     project.NodeRole = nrClient;
-    LoadPlant(project, fileName);
+    const QString name = LoadPlant(project, fileName);
     project.NodeRole = nrServer;
+    return name;
 }
 
 QStringList ReadLines(const QString& fileName) {

@@ -1,17 +1,21 @@
 // A project in plain words, for engineers, tests and the demo plant:
 //
-//     project Demo
+//     project Demo                         # the name that workstations look for
 //     controller K1
 //       aggregate Mill                     # ": TYPE" names another aggregate type
 //         Level : PIAPoint                 # factory name or kind/type; "upper" after it: only on the upper level
 //           .XBL = 10                      # a field
-//         M1 : PMotor "Главный привод"     # the comment, shown instead of the name
+//         M1 : PMotor (7) "Главный привод" # its number; the comment, shown instead of the name
 //           >S1 = Mill.Relay.XI            # a reference by name or number
 //           >RS = !True                    # its trust mode: !None, !False, !True; a target may stand before it
 //         Calc : PFBDataCalc
 //           @field Sum Float               # what only this type understands (TFB::Define)
 //           @program                       # lines indented deeper belong to it, as they stand
 //             Sum := A + B;
+//
+// Frames, trend sets and archives store the numbers of blocks. A block without a number in brackets gets the next one
+// above all that are written, which changes when a block is inserted: so a plant in use numbers every controller,
+// aggregate and block ("plant show" prints the numbers), and never gives the number of a removed block to another.
 //
 // Everything is set in the order in which it can be: definitions, references, then the fields as an editor sets them,
 // so that values which hang together follow each other and no command runs.
@@ -28,13 +32,15 @@ class EPlantText : public EError {
     using EError::EError;
 };
 
-void BuildPlant(TProject& project, const QStringList& lines, const QString& fileName);
+// Returns the name on the "project" line, or an empty one.
+QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName);
 
 // Loads an image, or builds plant text and loads what its image holds, so that both forms give the same project.
-void LoadPlant(TProject& project, const QString& fileName);
-void LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName);
+// Returns the name of the project: that on its "project" line, else that of its file.
+QString LoadPlant(TProject& project, const QString& fileName);
+QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName);  // returns as BuildPlant
 // Loads it as a workstation would, then makes this node its server. simulate: the permission SimPrj.
-void LoadPlantToServe(TProject& project, const QString& fileName, bool simulate);
+QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate);
 
 QStringList ReadLines(const QString& fileName);
 QString WithoutComment(const QString& line);

@@ -41,8 +41,7 @@ int Serve(const QStringList& arguments) {
 
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
-    LoadPlantToServe(*project, args[0], simulate);
-    options.Project = project->GetName();
+    options.Project = LoadPlantToServe(*project, args[0], simulate);
 
     TWaker stop;
     stopping = &stop;
