@@ -5,6 +5,7 @@
 #include <QStandardPaths>
 
 #include "base/errors.h"
+#include "base/format.h"
 #include "base/settings.h"
 #include "base/text.h"
 
@@ -36,7 +37,10 @@ QString TakeOption(QStringList& arguments, const QString& name) {
 
 void TakeFolderOptions(QStringList& arguments) {
     if (const QString s = TakeOption(arguments, u"--settings"_s); !s.isEmpty()) SetSettingsFolder(s);
-    if (const QString s = TakeOption(arguments, u"--data"_s); !s.isEmpty()) SetDataFolder(s);
+    if (const QString s = TakeOption(arguments, u"--data"_s); !s.isEmpty()) {
+        if (!QDir(s).exists()) throw EError(Format(u"Папка %s не найдена.", s));
+        SetDataFolder(s);
+    }
 }
 
 QString SettingsFolder() {

@@ -1,11 +1,13 @@
 #include "base/settings.h"
 
 #include <functional>
+#include <mutex>
 
 #include <QDir>
 #include <QFileInfo>
 #include <QLockFile>
 #include <QSaveFile>
+#include <QSet>
 #include <QStringBuilder>
 
 #include "base/errors.h"
@@ -36,6 +38,7 @@ public:
         }
     }
 
+    const QString& FileName() const { return fileName; }
     const TIniText& Text() const { return text; }
 
     using TChange = std::function<void(TIniText&)>;
@@ -50,7 +53,9 @@ public:
         const std::vector<TChange> made = std::exchange(changes, {});
         if (!QFileInfo(fileName).dir().mkpath(u"."_s)) Fail(u"папка не создана"_s);
         QLockFile lock(fileName + u".lock"_s);
-        if (!lock.tryLock(5000)) Fail(u"файл занят другой программой"_s);
+        if (!lock.tryLock(5000))
+            Fail(lock.error() == QLockFile::LockFailedError ? u"файл занят другой программой"_s
+                                                            : u"папка закрыта для записи"_s);
         text = Read();
         for (const TChange& change : made) change(text);
 
@@ -132,9 +137,30 @@ void TSettings::SetStr(QStringView name, const QString& value) {
     file->Change([key = path, name = name.toString(), stored](TIniText& text) { text.SetValue(key, name, stored); });
 }
 
+QString TSettings::FileName() const {
+    return file->FileName();
+}
+
+// Settings are read again and again, and each mistake is logged once.
+void TSettings::TellUnreadable(QStringView name) const {
+    const QString value = GetStr(name).trimmed();
+    if (value.isEmpty()) return;
+    const QString text =
+        Format(u"Файл настроек %s, [%s]: значение %s=%s не понято и не действует.", FileName(), path, name, value);
+    static std::mutex lock;
+    static QSet<QString> told;
+    {
+        const std::scoped_lock guard(lock);
+        if (told.contains(text)) return;
+        told += text;
+    }
+    LogMessage(text, llWarning);
+}
+
 int TSettings::GetInt(QStringView name, int otherwise) const {
     bool ok = false;
     const int n = GetStr(name).toInt(&ok);
+    if (!ok) TellUnreadable(name);
     return ok ? n : otherwise;
 }
 void TSettings::SetInt(QStringView name, int value) {
@@ -142,12 +168,24 @@ void TSettings::SetInt(QStringView name, int value) {
 }
 
 bool TSettings::GetBool(QStringView name, bool otherwise) const {
+    const QString word = GetStr(name).trimmed();
+    if (SameText(word, u"True") || SameText(word, u"False")) return SameText(word, u"True");
     return GetInt(name, otherwise) != 0;
+}
+
+quint8 TSettings::GetByte(QStringView name, quint8 otherwise) const {
+    const QString value = GetStr(name).trimmed();
+    bool ok = false;
+    const uint n = value.startsWith(binary) ? value.mid(binary.size()).toUInt(&ok, 16) : value.toUInt(&ok);
+    if (ok && n <= 255) return quint8(n);
+    TellUnreadable(name);
+    return otherwise;
 }
 
 double TSettings::GetFloat(QStringView name, double otherwise) const {
     bool ok = false;
     const double v = GetStr(name).replace(u',', u'.').toDouble(&ok);
+    if (!ok) TellUnreadable(name);
     return ok ? v : otherwise;
 }
 void TSettings::SetFloat(QStringView name, double value) {

@@ -19,11 +19,12 @@ class TSettings {
 public:
     TSettings(std::shared_ptr<TSettingsFile> file, QString path) : file(std::move(file)), path(std::move(path)) {}
 
-    // A value that is missing, or no number where one is wanted, gives the second argument.
+    // A value that is missing or empty gives the second argument. So does one that cannot be read, which is logged.
     QString GetStr(QStringView name, const QString& otherwise = {}) const;
     int GetInt(QStringView name, int otherwise = 0) const;
-    bool GetBool(QStringView name, bool otherwise = false) const;   // every number but 0 is True
+    bool GetBool(QStringView name, bool otherwise = false) const;   // True, False, or a number: 0 is False
     double GetFloat(QStringView name, double otherwise = 0) const;  // takes both "." and ","
+    quint8 GetByte(QStringView name, quint8 otherwise = 0) const;   // a number, or one byte as SetBytes writes it
     QByteArray GetBytes(QStringView name, const QByteArray& otherwise = {}) const;
     QStringList GetStrings(QStringView name) const;  // NameCount, Name0, Name1 ...; no empty ones
 
@@ -45,7 +46,11 @@ public:
 
     void Save();  // writes now; throws EInOutError where the last TSettings only logs
 
+    QString FileName() const;
+
 private:
+    void TellUnreadable(QStringView name) const;
+
     std::shared_ptr<TSettingsFile> file;
     QString path;
 };

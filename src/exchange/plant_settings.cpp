@@ -3,6 +3,7 @@
 #include <variant>
 
 #include <QCoreApplication>
+#include <QFile>
 
 #include "base/ask.h"
 #include "base/folders.h"
@@ -54,8 +55,7 @@ QString Get(const TSettings& key, QStringView name, const QString& v) {
     return key.GetStr(name, v).trimmed();
 }
 quint8 Get(const TSettings& key, QStringView name, quint8 v) {
-    const QByteArray bytes = key.GetBytes(name);
-    return bytes.size() == 1 ? quint8(bytes[0]) : v;
+    return key.GetByte(name, v);
 }
 
 void Set(TSettings& key, QStringView name, int v) {
@@ -68,7 +68,7 @@ void Set(TSettings& key, QStringView name, const QString& v) {
     key.SetStr(name, v);
 }
 void Set(TSettings& key, QStringView name, quint8 v) {
-    key.SetBytes(name, QByteArray(1, char(v)));
+    key.SetInt(name, v);
 }
 
 const QString& OffOnText(bool on) {
@@ -106,7 +106,7 @@ bool FindDefaultProject(QStringList& names, int& index) {
     names = projects.Subkeys();
     index = -1;
     for (int i = 0; i < names.size() && index < 0; ++i)
-        if (projects.Sub(names[i]).GetBool(u"DefaultPrj")) index = i;
+        if (projects.Sub(names[i]).GetInt(u"DefaultPrj")) index = i;
     return !names.isEmpty();
 }
 
@@ -123,6 +123,8 @@ QString GetDefaultProjectName() {
 }
 
 bool InitTopLevelSettings() {
+    const QString file = MachineSettings(ProjectsKey).FileName();
+    LogMessageFmt(llInfo, QFile::exists(file) ? u"Файл настроек: %s" : u"Файл настроек %s не найден.", file);
     const QString name = GetDefaultProjectName();
     if (name.isEmpty()) {
         PlantSettings = TPlantSettings();

@@ -4,9 +4,19 @@
 
 #include "exchange/data_cache.h"
 #include "exchange/plant_settings.h"
+#include "frames/kernel/binding.h"
 #include "runner/message_viewer.h"
 
 namespace {
+
+bool HasAlarmSource(const TTagSession& session, const TMessInfo& message) {
+    const TFB* fb = session.Project().FBByGlobalId(message.FBNumber);
+    if (!fb) return false;
+    const auto [first, count] = session.TagsOf(*fb);
+    for (int tag = first; tag < first + count; ++tag)
+        if (session.Info(tag).Field == message.FieldIndex && session.Info(tag).IsAlarm()) return true;
+    return false;
+}
 
 struct TAlerter {
     explicit TAlerter(TClientDataCache& cache)
@@ -16,9 +26,18 @@ struct TAlerter {
     }
     ~TAlerter() { Cache.CollectMessages(false); }
 
+    // The sources that the new project has will report their state by themselves.
+    void Connected() {
+        if (const auto& session = Cache.Session())
+            MessViewer.EndOrphans([&](const TMessInfo& m) { return HasAlarmSource(*session, m); }, ServerTime);
+    }
+
     TClientDataCache& Cache;
     TMessCount MessCount;
     TMessViewer MessViewer;
+    TTagNotify Notify{[this](bool connected) {
+        if (connected) Connected();
+    }};
 };
 std::optional<TAlerter> alerter;
 

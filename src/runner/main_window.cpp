@@ -3,23 +3,22 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QFileInfo>
-#include <QLabel>
 #include <QScreen>
-#include <QToolBar>
-#include <QToolButton>
 
 #include "base/ask.h"
 #include "base/folders.h"
 #include "base/format.h"
+#include "base/log.h"
 #include "base/pattern.h"
 #include "base/shift_list.h"
 #include "exchange/plant_settings.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "runner/alerter.h"
-#include "runner/project_chooser.h"
+#include "runner/menu_commands.h"
 #include "runner/services.h"
-#include "runner/settings_dialog.h"
+#include "runner/strip_bar.h"
+#include "widgets/placement.h"
 #include "widgets/system_pictures.h"
 
 namespace {
@@ -31,37 +30,28 @@ QString FolderOf(const QString& file) {
     return QFileInfo(file).path();
 }
 
-QToolBar* NewBar(QMainWindow& window, const QString& name) {
-    auto* bar = new QToolBar(name, &window);
-    bar->setObjectName(name);
-    bar->setMovable(false);
-    bar->setFloatable(false);
-    bar->setContextMenuPolicy(Qt::PreventContextMenu);
-    window.addToolBar(Qt::TopToolBarArea, bar);
-    return bar;
+// Logs why a file could not be loaded, and keeps the reason for a box.
+void TryToLoad(const std::function<void()>& load, QStringList& problems) {
+    try {
+        load();
+    } catch (const EAbort&) {
+    } catch (const EError& e) {
+        LogMessage(e.Message, llError);
+        problems += e.Message;
+    }
 }
 
 }  // namespace
 
-TProto_RunTime::TProto_RunTime()
-    : menu(new TFileMainMenu), menuBar(NewBar(*this, u"ToolBar"_s)), actionBar(NewBar(*this, u"tb_Actions"_s)) {
+TProto_RunTime::TProto_RunTime() : bar(new TStripBar(this)) {
     setWindowTitle(u"Система управления"_s);
-    setContextMenuPolicy(Qt::NoContextMenu);
-    menuBar->setToolButtonStyle(Qt::ToolButtonTextOnly);
-    actionBar->setIconSize({20, 20});
-    employee = new QLabel;
-    employeeShown = NewBar(*this, u"Employee"_s)->addWidget(employee);
-    employee->setContentsMargins(12, 0, 12, 0);
-    QFont bold = employee->font();
-    bold.setBold(true);
-    employee->setFont(bold);
-    employeeShown->setVisible(false);
-    actionBar->hide();
-
-    menu->OnItemClick = [this](TStoredItem& item) { Guarded([&] { MenuCommand(item); }); };
+    KeepInSight(this);
+    starter.setSingleShot(true);
+    connect(&starter, &QTimer::timeout, this, [this] { Guarded([this] { StartWork(); }); });
     timer.setInterval(1000);
     connect(&timer, &QTimer::timeout, this, [this] {
         UpdateCaption();
+        ShowLinkState();
         AskForEmployee();
     });
 }
@@ -71,22 +61,27 @@ TProto_RunTime::~TProto_RunTime() {
 }
 
 void TProto_RunTime::showEvent(QShowEvent* e) {
-    QMainWindow::showEvent(e);
+    QWidget::showEvent(e);
     if (std::exchange(started, true)) return;
     const QRect place = screen()->availableGeometry();
     move(place.topLeft());
     resize(place.width(), 0);
     FitHeight();
-    // The window must stand before boxes and frames come up over it.
-    QTimer::singleShot(0, this, [this] { Guarded([this] { StartWork(); }); });
+    starter.start(1000);  // for a strip that is not painted, as behind a locked screen
+}
+
+// Frames take the place below the strip, which is known only when the window manager has put the strip on the screen.
+void TProto_RunTime::paintEvent(QPaintEvent*) {
+    if (starter.isActive()) starter.start(0);
 }
 
 void TProto_RunTime::FitHeight() {
-    setFixedHeight(sizeHint().height());
+    bar->Arrange(width());
+    setFixedHeight(bar->height());
 }
 
 void TProto_RunTime::resizeEvent(QResizeEvent* e) {
-    QMainWindow::resizeEvent(e);
+    QWidget::resizeEvent(e);
     FitHeight();
 }
 
@@ -94,20 +89,21 @@ void TProto_RunTime::resizeEvent(QResizeEvent* e) {
 
 void TProto_RunTime::StartWork() {
     Assert(!cache);
-    if (!InitTopLevelSettings()) return;  // an empty strip: nothing else can be started
-    if (!LoadMenu()) {
-        QApplication::quit();
-        return;
-    }
+    if (!InitTopLevelSettings()) return;                  // an empty strip: nothing else can be started
+    if (!ConfirmMenuFile()) return QApplication::exit();  // quit would close this window, which asks once more
+    QStringList problems;
+    TryToLoad([this] { LoadMenu(); }, problems);
     cache = std::make_unique<TClientDataCache>(TClientOptions::FromSettings());
     source = std::make_unique<TPlantSource>(*cache);
     SetDataSource(source.get());
     CreateAlerter(*cache);
     ShowAlerter();
-    OpenMainFrame();
+    TryToLoad([this] { OpenMainFrame(); }, problems);
     cache->Start();
     timer.start();
     UpdateCaption();
+    // The boxes come last: the link and the alarms must not wait until somebody answers them.
+    for (const QString& problem : problems) Ask(akError, problem);
 }
 
 void TProto_RunTime::StopWork() {
@@ -121,6 +117,7 @@ void TProto_RunTime::StopWork() {
     source.reset();
     cache.reset();
     ClearMenu();
+    bar->ShowLinkLost(linkLost = false);
 }
 
 void TProto_RunTime::RestartSoon() {
@@ -146,19 +143,21 @@ void TProto_RunTime::closeEvent(QCloseEvent* e) {
 
 // ── Menu ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-bool TProto_RunTime::LoadMenu() {
+bool TProto_RunTime::ConfirmMenuFile() {
     const QString& stored = PlantSettings.MenuPath;
-    const QString file = ResolvePath(stored);
-    QString question;
-    if (stored.isEmpty())
-        question = u"Не задан Файл меню. Продолжить?"_s;
-    else if (!QFileInfo::exists(file))
-        question = Format(u"Файл меню (%s) не найден. Продолжить?", stored);
-    if (!question.isEmpty()) return Ask(akWarning, question, anYes | anNo) == anYes;
-    menu->FileName = file;
-    Guarded([this] { menu->LoadFromFile(); });
+    if (!stored.isEmpty() && QFileInfo::exists(ResolvePath(stored))) return true;
+    const QString question = stored.isEmpty() ? u"Не задан Файл меню. Продолжить?"_s
+                                              : Format(u"Файл меню (%s) не найден. Продолжить?", stored);
+    return Ask(akWarning, question, anYes | anNo) == anYes;
+}
+
+void TProto_RunTime::LoadMenu() {
+    if (PlantSettings.MenuPath.isEmpty()) return;
+    menu = std::make_unique<TFileMainMenu>();
+    menu->OnItemClick = [this](TStoredItem& item) { Guarded([&] { MenuCommand(item); }); };
+    menu->FileName = ResolvePath(PlantSettings.MenuPath);
+    menu->LoadFromFile();
     BuildToolbars();
-    return true;
 }
 
 void TProto_RunTime::BuildToolbars() {
@@ -172,49 +171,32 @@ void TProto_RunTime::BuildToolbars() {
                 QAction* action = menu->MakeAction(*stored, holder.get());
                 action->setIcon(SystemPicture(SystemMain, stored->ImageIndex));
                 action->setToolTip(stored->Hint.isEmpty() ? stored->Caption : stored->Hint);
-                action->setShortcut({});  // its menu line has it; two of one key would silence both
-                actionBar->addAction(action);
+                action->setShortcut({});  // the menu line has the key; Qt ignores a key that two actions claim
+                bar->AddButton(action);
             }
             self(self, *line);
         }
     };
     for (const auto& child : menu->Items().Children())
-        if (auto* item = dynamic_cast<TMenuItem*>(child.get())) {
-            QAction* action = menu->MakeAction(*item, holder.get());
-            menuBar->addAction(action);
-            if (auto* button = qobject_cast<QToolButton*>(menuBar->widgetForAction(action)))
-                button->setPopupMode(QToolButton::InstantPopup);
-        }
+        if (auto* item = dynamic_cast<TMenuItem*>(child.get())) bar->AddMenu(menu->MakeAction(*item, holder.get()));
     buttons(buttons, menu->Items());
-    actionBar->setVisible(!actionBar->actions().isEmpty());
-    // The bars learn their size only from events, and frames take the place below them.
-    QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     FitHeight();
 }
 
 void TProto_RunTime::ClearMenu() {
-    menuBar->clear();
-    actionBar->clear();
-    actionBar->hide();
+    bar->Clear();
+    FitHeight();
     holder.reset();
-    menu = std::make_unique<TFileMainMenu>();
-    menu->OnItemClick = [this](TStoredItem& item) { Guarded([&] { MenuCommand(item); }); };
+    menu.reset();
 }
 
 void TProto_RunTime::MenuCommand(TStoredItem& item) {
+    if (item.ProcIndex > 0) return RunMenuCommand(item.ProcIndex, *this);
     const QString frame = item.KadrName.trimmed();
-    if (item.ProcIndex <= 0) {
-        if (!frame.isEmpty() || item.ProcIndex != 0) OpenFrame(frame);
-        return;
-    }
-    // The codes that engineers choose from in the designer; services that this system lacks stay silent.
-    switch (item.ProcIndex) {
-        case 910:
-            if (ChooseProject(this)) RestartSoon();
-            break;
-        case 950: ShowSettingsDialog(this); break;
-        case 1000: close(); break;
-    }
+    if (frame.isEmpty() && item.ProcIndex == 0) return;
+    QStringList problems;
+    TryToLoad([&] { OpenFrame(frame); }, problems);
+    for (const QString& problem : problems) Ask(akError, problem);
 }
 
 // ── Frames ──────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -242,39 +224,41 @@ void TProto_RunTime::OpenMainFrame() {
     if (PlantSettings.MainKadr.isEmpty()) return AddToSearchPath(ResolvePath(u"KADRS"));
     const QString file = ResolvePath(PlantSettings.MainKadr);
     if (FolderOf(file) != menuFolder) AddToSearchPath(FolderOf(file));
-    Guarded([&] {
-        if (TForm_TechKadr* form = LoadTechKadr(file, true)) ArrangeTechKadr(*form, this);
-    });
+    if (TForm_TechKadr* form = LoadTechKadr(file, true)) ArrangeTechKadr(*form, this);
 }
 
 // ── Each second ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TProto_RunTime::UpdateCaption() {
     const QString state =
-        cache && cache->Session() ? QString::fromUtf16(accessLevelNames[OperatorLevel()]) : u"НЕТ СВЯЗИ С СЕРВЕРОМ"_s;
+        cache && cache->Session() ? QString::fromUtf16(accessLevelNames[OperatorLevel()]) : NoLinkText.toString();
     setWindowTitle(Format(u"Система управления - %s [%s]%s%s", PlantSettings.Project,
                           FormatDateTime(u"dd.mm.yyyy hh:nn:ss", Now()), QString(10, u' '), state));
+}
+
+// Frames keep their last values, so this sign alone tells that they are old: the strip does not stay hidden meanwhile.
+void TProto_RunTime::ShowLinkState() {
+    const bool wasLost = std::exchange(linkLost, !cache->Session());
+    bar->ShowLinkLost(linkLost);
+    if (!linkLost) return;
+    if (isMinimized() || !wasLost || QApplication::activeWindow()) ShowWithoutKeyboard(*this);
 }
 
 void TProto_RunTime::AskForEmployee() {
     const TClientDataCache::TSessionPtr session = cache ? cache->Session() : nullptr;
     const TShiftList* shifts = session ? session->Project().Shifts : nullptr;
-    if (!shifts || asking || shifts->Count() == 0) {
-        employeeShown->setVisible(false);
-        return;
-    }
+    if (!session || asking) return;  // the employee is still on shift when the link comes back
+    if (!shifts || shifts->Count() == 0) return bar->ShowEmployee({});
     const TScoped busy(asking, true);
     const TDateTime now = Now();
     const TShift wholeDay{0, 0.99999};
     const TShift* found = shifts->FindShift(now);
     const TShift shift = found ? *found : wholeDay;
-    // The day on which it began is part of it: a plant with one shift is asked again every day.
+    // A shift is known by its day too, so that a plant with one shift is asked again every day.
     const double day = std::floor(now), time = now - day;
     const TDateTime begin = day + shift.Begin - (time < shift.Begin ? 1 : 0);
     if (begin == askedShift) return;
     QString name;
-    const bool known = SelectShiftEmployee(shift, name);
-    employee->setText(name);
-    employeeShown->setVisible(known);
+    bar->ShowEmployee(SelectShiftEmployee(shift, name) ? name : QString());
     askedShift = begin;
 }

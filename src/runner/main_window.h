@@ -5,17 +5,16 @@
 
 #include <memory>
 
-#include <QMainWindow>
 #include <QTimer>
+#include <QWidget>
 
 #include "exchange/data_cache.h"
 #include "frames/plant_source.h"
 #include "frames/window/menu_file.h"
 
-class QLabel;
-class QToolBar;
+class TStripBar;
 
-class TProto_RunTime final : public QMainWindow {
+class TProto_RunTime final : public QWidget {
     Q_OBJECT
 public:
     TProto_RunTime();
@@ -23,32 +22,34 @@ public:
 
     void StartWork();
     void StopWork();
-    void RestartSoon();  // once the current event is done: with another project
+    void RestartSoon();  // stops and starts the work once the current event is done
     void MenuCommand(TStoredItem& item);
+    TClientDataCache* Cache() const { return cache.get(); }  // null while the work is not started
 
 protected:
     void showEvent(QShowEvent* e) override;
+    void paintEvent(QPaintEvent* e) override;
     void resizeEvent(QResizeEvent* e) override;
     void closeEvent(QCloseEvent* e) override;
 
 private:
-    bool LoadMenu();  // false: the program is to end
+    bool ConfirmMenuFile();  // false: there is none, and the operator chose to end the program
+    void LoadMenu();
     void BuildToolbars();
     void ClearMenu();
     void FitHeight();
     void OpenFrame(const QString& kadrName);
     void OpenMainFrame();
     void UpdateCaption();
+    void ShowLinkState();
     void AskForEmployee();
 
     std::unique_ptr<TFileMainMenu> menu;
     std::unique_ptr<TClientDataCache> cache;
     std::unique_ptr<TPlantSource> source;
     std::unique_ptr<QObject> holder;  // of the menus' actions
-    QToolBar *menuBar, *actionBar;
-    QLabel* employee;
-    QAction* employeeShown;  // a widget on a bar is shown and hidden by its action
-    QTimer timer;
+    TStripBar* const bar;
+    QTimer starter, timer;
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
-    bool asking = false, started = false;
+    bool asking = false, started = false, linkLost = false;
 };

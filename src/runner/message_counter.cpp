@@ -5,12 +5,9 @@
 
 #include "base/text.h"
 
-constexpr int countWidth = 90;
-constexpr int captionButtons = 110;  // those of the strip below stay free
-
 TMessCount::TMessCount() : QLabel(u"0"_s) {
     setWindowTitle(u"Счетчик алармов"_s);
-    // Without the keyboard nobody closes it by mistake.
+    // The counter never has the keyboard, so Alt+F4 cannot close it.
     setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
     setWindowOpacity(100 / 255.0);
@@ -22,9 +19,9 @@ TMessCount::TMessCount() : QLabel(u"0"_s) {
     font.setPixelSize(27);
     setFont(font);
     setAutoFillBackground(true);
-    setFixedSize(countWidth, sizeHint().height());
+    setFixedSize(90, sizeHint().height());
     const QRect desk = screen()->geometry();
-    move(desk.right() + 1 - captionButtons - countWidth, desk.top());
+    move(desk.right() + 1 - CornerWidth, desk.top());
     connect(&blinkTimer, &QTimer::timeout, this, &TMessCount::ShowPhase);
     ShowPhase();
 }

@@ -9,6 +9,9 @@
 
 class TMessCount final : public QLabel {
 public:
+    // The counter begins this far from the right edge of the screen, which leaves the strip's title buttons free.
+    static constexpr int CornerWidth = 200;
+
     TMessCount();
 
     void SetCount(int n);

@@ -81,7 +81,7 @@ void TMessGrid::Look(const TMessInfo& m, bool selected, TCellLook& look) const {
     if (selected != calls) std::swap(look.Text, look.Back);
 }
 
-// The message takes what the others leave.
+// The column of the message text takes the width that the other columns leave.
 void TMessGrid::resizeEvent(QResizeEvent* e) {
     TTabListGrid::resizeEvent(e);
     TColumnData& text = *FindColumn(u"MsgText");
@@ -93,7 +93,7 @@ void TMessGrid::resizeEvent(QResizeEvent* e) {
 
 void TMessGrid::ShowMessages() {
     SetItemCount(MessList.Count());
-    // Who has scrolled away to read is left there.
+    // An operator who has scrolled away from the current message is not pulled back to it.
     if (GetCurrentItem() != MessList.Current) GotoMessage(MessList.Current);
 }
 

@@ -1,5 +1,5 @@
 // The alarm list itself: every message in the colours of its level, those that stand in bold, acknowledged ones in
-// italics. What needs an answer can blink.
+// italics. Unacknowledged ones can blink.
 #pragma once
 
 #include <chrono>

@@ -14,14 +14,14 @@ public:
 
     void LoadSettings();
     void SaveSettings();
-    void CompactLayout();  // the window's behaviour alone
+    void CompactLayout();  // hides all but the options of the list's window
 
 private:
     struct TLevel {
         QCheckBox *Visible, *Sound, *Loop;
     };
 
-    // What a level is not asked to do now it still remembers: a level shown again sounds as it did before.
+    // Hiding a level keeps its bits in the sound and loop masks, so that it sounds as before when it is shown again.
     void SetVisible(int level, bool on);
     void SetSound(int level, bool on);
     void SetLoop(int level, bool on);
@@ -29,5 +29,5 @@ private:
     QGroupBox* showAlerter;
     QWidget* levelTable;
     std::array<QCheckBox*, 5> options;
-    std::array<TLevel, 7> levels{};  // from 1 on
+    std::array<TLevel, 7> levels{};  // by level; 0 is not used
 };

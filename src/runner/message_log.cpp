@@ -2,6 +2,20 @@
 
 #include <algorithm>
 
+namespace {
+
+// In a changed project the number of a source may belong to another block or field, so the words count too.
+bool SaySame(const TMessInfo& a, const TMessInfo& b) {
+    return a.Value == b.Value && a.Text == b.Text && a.FBName == b.FBName && a.AgrName == b.AgrName;
+}
+
+bool IsDone(const TMessInfo& m) {
+    constexpr int informative = 3;
+    return m.Acknowledged && (!m.Active() || m.Level <= informative);
+}
+
+}  // namespace
+
 void TMessageLog::Enter(TMessInfo& m) {
     TSource& source = SourceOf(m);
     if (!source.Last || source.Last->StartTime <= m.StartTime) source.Last = &m;
@@ -11,12 +25,12 @@ void TMessageLog::Enter(TMessInfo& m) {
 TMessageLog::TVerdict TMessageLog::Add(const TMessPtr& message) {
     TSource& source = SourceOf(*message);
     std::erase_if(source.Active, [&](TMessInfo* before) {
-        const bool ends = before->Value != message->Value;
+        const bool ends = !SaySame(*before, *message);
         if (ends) before->EndTime = message->StartTime;
         return ends;
     });
     const TMessInfo* last = source.Last;
-    if (last && last->Value == message->Value && (last->Active() || !message->Active())) return mvKnown;
+    if (last && SaySame(*last, *message) && (last->Active() || !message->Active())) return mvKnown;
     if (!(ShowMask >> message->Level & 1)) return mvHidden;
 
     const auto later = [](double time, const TMessPtr& m) { return time < m->StartTime; };
@@ -27,8 +41,10 @@ TMessageLog::TVerdict TMessageLog::Add(const TMessPtr& message) {
     return mvTaken;
 }
 
-static bool IsDone(const TMessInfo& m) {
-    return m.Acknowledged && (!m.Active() || m.Level <= 3);
+void TMessageLog::End(int i, TDateTime time) {
+    TMessInfo& m = *(*this)[i];
+    m.EndTime = time;
+    std::erase(SourceOf(m).Active, &m);
 }
 
 bool TMessageLog::Cleanup() {

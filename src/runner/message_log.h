@@ -1,5 +1,5 @@
 // The messages on the operator's alarm list, oldest first: which of the new ones join it, when one ends, and when one
-// may go. Nothing here is seen; the list (runner/message_grid.h) shows it.
+// may go. TMessGrid (runner/message_grid.h) shows them.
 //
 // A plant in trouble sends thousands of messages, so a new one is compared with the last of its own source and not with
 // the whole list.
@@ -23,14 +23,15 @@ public:
     quint8 ShowMask = 0;  // bit k: messages of level k are shown
     int Current = -1;     // the message that the operator looks at; follows it when others come and go
 
-    TVerdict Add(const TMessPtr& message);  // ends those before it that say something else
-    bool Cleanup();  // takes away what is acknowledged and needs no attention any more; True when there was any
+    TVerdict Add(const TMessPtr& message);  // ends earlier messages of its source that say something else
+    void End(int i, TDateTime time);
+    bool Cleanup();  // removes acknowledged messages that need no more attention; true when there were any
 
     int Count() const { return int(messages.size()); }
     const TMessPtr& operator[](int i) const { return messages.at(size_t(i)); }
     int ActiveCount() const;
     bool HasUnacknowledged() const;          // among the active ones
-    int FindUnacknowledged(int from) const;  // from there on, else before it, else -1
+    int FindUnacknowledged(int from) const;  // the first one at or after `from`, else before it, else -1
 
 private:
     struct TSource {

@@ -6,11 +6,13 @@
 #include <QScreen>
 #include <QToolButton>
 
+#include "base/format.h"
 #include "base/settings.h"
 #include "exchange/plant_settings.h"
 #include "frames/sound_player.h"
 #include "runner/message_levels.h"
 #include "widgets/icon.h"
+#include "widgets/placement.h"
 
 using namespace std::chrono_literals;
 
@@ -58,13 +60,7 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     layout->setContentsMargins(6, 6, 6, 6);
     layout->addWidget(box);
 
-    const TSettings places = Places();
-    const QRect desk = screen()->availableGeometry();
-    // At the bottom, where it hides least of the plant; the frame around the window counts too.
-    resize(1060, 170);
-    move(desk.right() - width() - 10, desk.bottom() - height() - 34);
-    restoreGeometry(places.GetBytes(u"Place"));
-    Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
+    LoadPlace();
     Grid->SetBlinkInterval(1000ms);
     counter.SetBlinkInterval(1000ms);
     ApplySettings();
@@ -74,13 +70,26 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     settled.setSingleShot(true);
     settled.setInterval(300);
     connect(&settled, &QTimer::timeout, this, [this] {
-        if (!fixedAt) fixedAt = pos();
+        if (isMinimized()) return;
+        if (!fixedAt) {
+            MoveOntoScreen(*this);  // only now is the size of its title bar known
+            fixedAt = pos();
+        }
         if (PlantSettings.FixedWndPos) move(*fixedAt);
     });
 }
 
 TMessViewer::~TMessViewer() {
     hide();
+}
+
+void TMessViewer::LoadPlace() {
+    const TSettings places = Places();
+    const QRect desk = screen()->availableGeometry();
+    resize(places.GetInt(u"Width", 1060), places.GetInt(u"Height", 170));
+    // At first at the bottom, where it hides least of the plant, with room for its title bar.
+    move(places.GetInt(u"Left", desk.right() - width() - 10), places.GetInt(u"Top", desk.bottom() - height() - 34));
+    Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
 }
 
 // ── New messages ────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -102,7 +111,7 @@ bool TMessViewer::ProcessNewMessages() {
     for (std::optional<TMessInfo> next; (next = takeMessage()); any = true) {
         const auto message = std::make_shared<TMessInfo>(std::move(*next));
         const TMessageLog::TVerdict verdict = Grid->MessList.Add(message);
-        // A link that comes back tells again what stands: that sounds on.
+        // A new connection reports the standing alarms again, which must not stop their sound.
         if (verdict != TMessageLog::mvKnown && SoundPlayer()) SoundPlayer()->StopIfSame(*message);
         if (verdict != TMessageLog::mvTaken) continue;
         taken = true;
@@ -112,10 +121,20 @@ bool TMessViewer::ProcessNewMessages() {
     return any;
 }
 
+void TMessViewer::EndOrphans(const std::function<bool(const TMessInfo&)>& hasSource, TDateTime time) {
+    TMessageLog& log = Grid->MessList;
+    for (int i = 0; i < log.Count(); ++i) {
+        if (!log[i]->Active() || hasSource(*log[i])) continue;
+        log.End(i, time);
+        if (SoundPlayer()) SoundPlayer()->RemoveMessage(log[i]);
+    }
+    Grid->viewport()->update();
+}
+
 void TMessViewer::PlaySound(const TMessageLog::TMessPtr& message) {
     const int level = message->Level;
     if (!SoundPlayer() || level >= MessLevelCount || !(PlantSettings.MsgSoundMask >> level & 1)) return;
-    message->SoundFile = u"Sound\\%1.wav"_s.arg(QStringView(soundNames[level]));
+    message->SoundFile = Format(u"Sound\\%s.wav", soundNames[level]);
     message->Loop = PlantSettings.MsgLoopMask >> level & 1;
     SoundPlayer()->AddMessage(message);
 }
@@ -133,7 +152,7 @@ bool TMessViewer::Cleanup() {
 void TMessViewer::Acknowledge(int i) {
     const TMessageLog::TMessPtr& message = Grid->MessList[i];
     message->Acknowledged = true;
-    if (message->Active() && SoundPlayer()) SoundPlayer()->RemoveMessage(message);  // the others are silent already
+    if (message->Active() && SoundPlayer()) SoundPlayer()->RemoveMessage(message);  // an ended one is silent already
 }
 
 void TMessViewer::AcknowledgeCurrent() {
@@ -159,15 +178,14 @@ void TMessViewer::PopupViewer() {
     activateWindow();
 }
 
-// Without the keyboard: somebody may be typing a set point elsewhere.
+// The list comes up without taking the keyboard: somebody may be typing a set point elsewhere.
 void TMessViewer::ComeForward() {
     if (!isVisible()) {
         ApplySettings();
-        move(pos());  // or it would creep by its title bar each time
-        show();
-        settled.start();
+        move(pos());  // Qt would give the corner of the contents for that of the title bar
     }
-    raise();
+    MoveOntoScreen(*this);
+    ShowWithoutKeyboard(*this);
 }
 
 void TMessViewer::EditSettings() {
@@ -198,7 +216,7 @@ void TMessViewer::ApplySettings() {
     if (shown) show();
 }
 
-// No window manager can be told to keep a window where it is: a fixed one goes back.
+// No window manager can be told to keep a window where it is, so a fixed window moves back when it has settled.
 void TMessViewer::moveEvent(QMoveEvent* e) {
     QWidget::moveEvent(e);
     if (isVisible()) settled.start();
@@ -208,7 +226,13 @@ void TMessViewer::hideEvent(QHideEvent* e) {
     QWidget::hideEvent(e);
     if (e->spontaneous()) return;
     TSettings places = Places();
-    places.SetBytes(u"Place", saveGeometry());
+    if (!isMaximized()) {
+        // Not saveGeometry: what that restores is off by the title bar until the window has been shown.
+        places.SetInt(u"Left", x());
+        places.SetInt(u"Top", y());
+        places.SetInt(u"Width", width());
+        places.SetInt(u"Height", height());
+    }
     TSettings grid = places.Sub(u"Grid");
     Grid->SaveSettings(grid, gsLayout);
 }

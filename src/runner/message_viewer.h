@@ -22,8 +22,10 @@ public:
 
     void PopupViewer();
     void Refresh();
+    // After a new connection: ends the active messages of sources that the project lacks, which nothing else would end.
+    void EndOrphans(const std::function<bool(const TMessInfo&)>& hasSource, TDateTime time);
     void AcknowledgeCurrent();
-    void AcknowledgeNoActuals();  // all that are over
+    void AcknowledgeNoActuals();  // acknowledges all messages that have ended
     void EditSettings();
 
 protected:
@@ -37,9 +39,10 @@ private:
     void Acknowledge(int i);
     void ComeForward();
     void ApplySettings();
+    void LoadPlace();
 
     TMessCount& counter;
     const TTakeMessage takeMessage;
-    QTimer settled;  // ends when the window has stood still for a moment
-    std::optional<QPoint> fixedAt;
+    QTimer settled;                 // ends when the window has stood still for a moment
+    std::optional<QPoint> fixedAt;  // where the window first stood still after it was shown
 };

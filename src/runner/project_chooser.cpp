@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "exchange/plant_settings.h"
+#include "widgets/placement.h"
 
 bool ChooseProject(QWidget* parent) {
     QStringList names;
@@ -20,7 +21,7 @@ bool ChooseProject(QWidget* parent) {
     for (const QString& name : names) {
         QString line = name;
         if (SameText(name, PlantSettings.Project)) line += u"( ТЕКУЩИЙ )"_s;
-        if (projects.Sub(name).GetBool(u"DefaultPrj")) line += u"( ПО УМОЛЧАНИЮ )"_s;
+        if (projects.Sub(name).GetInt(u"DefaultPrj")) line += u"( ПО УМОЛЧАНИЮ )"_s;
         list.addItem(line);
     }
     QDialogButtonBox buttons;
@@ -33,6 +34,7 @@ bool ChooseProject(QWidget* parent) {
     QObject::connect(&buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     QObject::connect(&list, &QListWidget::itemDoubleClicked, &dialog, &QDialog::accept);
     dialog.resize(360, 280);
+    CenterOnScreen(dialog);
 
     const bool chosen = dialog.exec() == QDialog::Accepted && list.currentRow() >= 0;
     if (chosen) ChooseProjectForThisRun(names[list.currentRow()]);

@@ -9,6 +9,7 @@
 #include <QTabWidget>
 
 #include "exchange/plant_settings.h"
+#include "widgets/placement.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ public:
         layout->addWidget(pages);
         layout->addWidget(buttons);
         resize(420, 240);
+        CenterOnScreen(*this);
     }
     void LoadSettings() { page->LoadSettings(); }
 

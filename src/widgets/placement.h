@@ -6,3 +6,9 @@ class QWidget;
 // Makes a dialog open in the middle of its parent's screen; call it before the dialog is shown. Qt would centre the
 // dialog on its parent, which for the workstation's narrow strip means over the clock and the state of the link.
 void CenterOnScreen(QWidget& dialog);
+
+// Moves a window, and shrinks it if need be, so that it is wholly on its screen with its title bar.
+void MoveOntoScreen(QWidget& window);
+
+// Shows a window in front of the others, also a minimised one, and leaves the keyboard where it is.
+void ShowWithoutKeyboard(QWidget& window);

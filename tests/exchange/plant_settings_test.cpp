@@ -7,6 +7,7 @@
 
 #include "base/ask.h"
 #include "base/folders.h"
+#include "base/log.h"
 #include "engine/fb.h"
 
 namespace {
@@ -65,6 +66,21 @@ D:=/mnt/d
     const TPlantSettings read = TPlantSettings::Read(u"first"_s);
     EXPECT_TRUE(read.AutoPopup);
     EXPECT_EQ(read.MsgLoopMask, 96);
+}
+
+TEST_F(PlantSettingsFile, ValuesAreReadAsPeopleWriteThemOrLogged) {
+    Write(
+        "[SOFTWARE\\Velkor\\QMV\\P]\nShowAlerter=True\nShowOnTop=false\nMsgShowMask=64\nMsgLoopMask=300\nAutoPopup="
+        "da\n");
+    QStringList logged;
+    const TLogScope log([&](const QString& text, quint8) { logged += text; });
+    TPlantSettings::Read(u"P"_s);
+    const TPlantSettings s = TPlantSettings::Read(u"P"_s);
+    EXPECT_TRUE(s.ShowAlerter && !s.ShowOnTop && !s.AutoPopup);
+    EXPECT_EQ(s.MsgShowMask, 64);
+    EXPECT_EQ(s.MsgLoopMask, 64);
+    ASSERT_EQ(logged.size(), 2) << "each mistake once";
+    EXPECT_TRUE(logged[0].contains(u"AutoPopup=da") && logged[1].contains(u"MsgLoopMask=300"));
 }
 
 TEST_F(PlantSettingsFile, DatabasesOnOtherMachines) {

@@ -2,7 +2,10 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTemporaryDir>
 
@@ -23,12 +26,12 @@ struct TFreshSettings {
 
 class Alerter : TFreshSettings, public testing::Test {
 protected:
-    void Say(int source, int level, int value) {
+    void Say(int source, int level, int value, const QString& name = u"Блок"_s) {
         TMessInfo m;
         m.StartTime = 46000 + ++time / 86400.0;
         m.FBNumber = quint16(source);
         m.Level = quint8(level);
-        m.FBName = u"Блок %1"_s.arg(source);
+        m.FBName = name;
         m.Value = TFieldValue::Of(fdtLong, value);
         news.push_back(m);
     }
@@ -80,6 +83,37 @@ TEST_F(Alerter, AnAlarmStaysUntilItIsOverAndAcknowledged) {
     Say(1, 1, 0);
     viewer.Refresh();
     EXPECT_EQ(Shown(), u"[2!!]") << "acknowledged before it ended";
+}
+
+TEST_F(Alerter, AChangedProjectLeavesNoAlarmStandingForEver) {
+    for (int source : {1, 2, 3}) Say(source, 6, 1);
+    viewer.Refresh();
+    viewer.EndOrphans([](const TMessInfo& m) { return m.FBNumber != 1; }, 46001);
+    Say(2, 6, 1, u"Другой блок"_s);  // has the old number, and an alarm of its own
+    Say(3, 6, 1);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"[1] 2 3!! 2!!");
+    EXPECT_EQ(counter.text(), u"2");
+}
+
+TEST_F(Alerter, TheListComesBackWhollyOnTheScreen) {
+    const QRect desk = viewer.screen()->availableGeometry();
+    viewer.setGeometry(desk.right() - 50, desk.bottom() - 10, 400, 150);
+    viewer.PopupViewer();
+    for (const QDeadlineTimer limit(30'000); !desk.contains(viewer.frameGeometry()) && !limit.hasExpired();)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_TRUE(desk.contains(viewer.frameGeometry()));
+
+    PlantSettings.AutoPopup = true;
+    viewer.showMinimized();
+    Say(1, 6, 1);
+    viewer.Refresh();
+    EXPECT_TRUE(viewer.isVisible() && !viewer.isMinimized());
+
+    viewer.move(30, 40);
+    viewer.hide();
+    const TMessViewer next(counter, {});
+    EXPECT_EQ(QRect(next.pos(), next.size()), QRect(30, 40, 400, 150));
 }
 
 TEST_F(Alerter, ManyMessagesCostNoPause) {

@@ -23,6 +23,7 @@ namespace {
 std::vector<TForm_TechKadr*> openFrames;
 
 QPointer<TForm_TechKadr> currentFrame;
+QPointer<const QWidget> keptInSight;
 
 Qt::WindowFlags Flags(const TFrame& f) {
     Qt::WindowFlags flags = Qt::Window;
@@ -73,6 +74,17 @@ void AddRows(QMenu& menu, const TMenuRows& rows) {
         action->setMenu(new QMenu(&menu));
         AddRows(*action->menu(), row.Rows);
     }
+}
+
+void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
+    QRect place = window.screen()->availableGeometry();
+    if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
+    // A window has no border until it has been shown, so the main window's border stands in for it.
+    window.winId();
+    QMargins edge = window.windowHandle()->frameMargins();
+    if (edge.isNull() && mainWindow && mainWindow->windowHandle()) edge = mainWindow->windowHandle()->frameMargins();
+    window.resize(place.marginsRemoved(edge).size());
+    window.windowHandle()->setFramePosition(place.topLeft());
 }
 
 }  // namespace
@@ -139,7 +151,16 @@ bool TForm_TechKadr::event(QEvent* e) {
         QTimer::singleShot(0, this, [this] {
             if (!isActiveWindow() && !QApplication::activeModalWidget()) close();
         });
+    if (e->type() == QEvent::WindowStateChange || e->type() == QEvent::Show)
+        QTimer::singleShot(0, this, &TForm_TechKadr::LeaveMainWindowInSight);
     return QScrollArea::event(e);
+}
+
+// The main window holds the only sign of a lost link, and a maximised frame would cover it.
+void TForm_TechKadr::LeaveMainWindowInSight() {
+    if (!keptInSight || !isVisible() || isMinimized() || !(isMaximized() || isFullScreen())) return;
+    showNormal();
+    FillScreenBelow(*this, keptInSight);
 }
 
 void TForm_TechKadr::showEvent(QShowEvent* e) {
@@ -244,19 +265,13 @@ TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show) {
     return window;
 }
 
+void KeepInSight(const QWidget* mainWindow) {
+    keptInSight = mainWindow;
+}
+
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     const auto* frame = qobject_cast<TForm_TechKadr*>(&window);
-    if (!frame || IsSizeable(frame->Frame())) {
-        QRect place = window.screen()->availableGeometry();
-        if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
-        // A window has no border until it has been shown, so the main window's border stands in for it.
-        window.winId();
-        QMargins edge = window.windowHandle()->frameMargins();
-        if (edge.isNull() && mainWindow && mainWindow->windowHandle())
-            edge = mainWindow->windowHandle()->frameMargins();
-        window.resize(place.marginsRemoved(edge).size());
-        window.windowHandle()->setFramePosition(place.topLeft());
-    }
+    if (!frame || IsSizeable(frame->Frame())) FillScreenBelow(window, mainWindow);
     if (frame) frame->Frame().Widget()->setFocus();
     if (window.isMinimized()) window.showNormal();
     window.show();

@@ -36,6 +36,7 @@ private:
     void ShowDetailFrame(TControl& asking) override;
     void BindData(bool attach);
     void PlaceOnScreen();
+    void LeaveMainWindowInSight();
     void DeleteWhenQuiet();
     TControl* ElementAt(QPoint at) const;
 
@@ -49,6 +50,8 @@ private:
 
 // Throws what is wrong with the file.
 TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show);
+// From now on a frame that is maximised fills only the screen below this window.
+void KeepInSight(const QWidget* mainWindow);
 // Sizeable windows fill the screen below the main window; the others keep their place.
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow);
 

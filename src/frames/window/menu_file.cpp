@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "base/disk_file.h"
+#include "base/format.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/registry.h"
 #include "frames/kernel/streaming.h"
@@ -43,7 +44,11 @@ void TFileMainMenu::LoadFromFile() {
     if (FileName.trimmed().isEmpty() || !file.exists()) return;
     if (!file.open(QFile::ReadOnly)) throw EInOutError(FileName + u": "_s + file.errorString());
     auto read = New<TMenuItem>();
-    ReadTree(*read, ReadForm(file.readAll()));
+    try {
+        ReadTree(*read, ReadForm(file.readAll()));
+    } catch (const EError& e) {
+        throw EInOutError(Format(u"Файл %s: %s", FileName, e.Message));
+    }
     items = std::move(read);
 }
 

@@ -1,0 +1,29 @@
+#include "runner/menu_commands.h"
+
+#include "runner/main_window.h"
+#include "runner/project_chooser.h"
+#include "runner/settings_dialog.h"
+
+namespace {
+
+struct TMenuCommand {
+    int Code;  // ProcIndex in the menu file
+    void (*Run)(TProto_RunTime& strip);
+};
+
+void SwitchProject(TProto_RunTime& strip) {
+    if (ChooseProject(&strip)) strip.RestartSoon();
+}
+
+constexpr TMenuCommand menuCommands[] = {
+    {910, SwitchProject},
+    {950, [](TProto_RunTime& strip) { ShowSettingsDialog(&strip); }},
+    {1000, [](TProto_RunTime& strip) { strip.close(); }},
+};
+
+}  // namespace
+
+void RunMenuCommand(int code, TProto_RunTime& strip) {
+    for (const TMenuCommand& command : menuCommands)
+        if (command.Code == code) return command.Run(strip);
+}

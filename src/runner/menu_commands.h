@@ -1,0 +1,7 @@
+// What the menu lines with a command code do. A code is one row in menu_commands.cpp, and its window a file of its own.
+#pragma once
+
+class TProto_RunTime;
+
+// A code without a row does nothing: the designer's menu editor offers some that the workstation does not serve.
+void RunMenuCommand(int code, TProto_RunTime& strip);

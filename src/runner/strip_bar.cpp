@@ -1,0 +1,78 @@
+#include "runner/strip_bar.h"
+
+#include <QAction>
+#include <QLabel>
+#include <QToolButton>
+
+#include "base/text.h"
+#include "runner/message_counter.h"
+
+TStripBar::TStripBar(QWidget* parent)
+    : QWidget(parent), noLink(new QLabel(NoLinkText.toString(), this)), employee(new QLabel(this)) {
+    QFont bold = font();
+    bold.setBold(true);
+    employee->setObjectName(u"lbl_Employee"_s);
+    employee->setFont(bold);
+    employee->setTextFormat(Qt::PlainText);
+    bold.setPixelSize(18);
+    noLink->setObjectName(u"lbl_NoLink"_s);
+    noLink->setFont(bold);
+    noLink->setAlignment(Qt::AlignCenter);
+    noLink->setStyleSheet(u"color: #e00000; background: yellow; border: 2px solid #e00000; padding: 0 8px"_s);
+    noLink->hide();
+}
+
+QToolButton* TStripBar::Add(QAction* action) {
+    auto* button = new QToolButton(this);
+    button->setDefaultAction(action);
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setVisible(action->isVisible() && !action->isSeparator());
+    buttons.push_back(button);
+    return button;
+}
+
+void TStripBar::AddMenu(QAction* action) {
+    QToolButton* button = Add(action);
+    button->setToolButtonStyle(Qt::ToolButtonTextOnly);
+    button->setPopupMode(QToolButton::InstantPopup);
+}
+
+void TStripBar::AddButton(QAction* action) {
+    Add(action)->setIconSize({20, 20});
+}
+
+void TStripBar::Clear() {
+    qDeleteAll(std::exchange(buttons, {}));
+}
+
+void TStripBar::Arrange(int width) {
+    constexpr int margin = 3, gap = 2;
+    const int rowHeight = std::max(28, fontMetrics().height() + 10);
+    const int signWidth = noLink->sizeHint().width();
+    const int signLeft = std::max(0, width - TMessCount::CornerWidth - margin - signWidth);
+    for (QLabel* sign : {noLink, employee}) sign->setGeometry(signLeft, margin, signWidth, rowHeight);
+
+    QPoint at(margin, margin);
+    int rowEnd = signLeft - margin;
+    for (QToolButton* button : buttons) {
+        if (button->isHidden()) continue;
+        const int needed = button->sizeHint().width();
+        if (at.x() + needed > rowEnd) {
+            at = {margin, at.y() + rowHeight + gap};
+            rowEnd = width - margin;
+        }
+        button->setGeometry({at, QSize(needed, rowHeight)});
+        at.rx() += needed + gap;
+    }
+    resize(width, at.y() + rowHeight + margin);
+}
+
+void TStripBar::ShowLinkLost(bool lost) {
+    noLink->setVisible(lost);
+    employee->setVisible(!lost);
+}
+
+void TStripBar::ShowEmployee(const QString& name) {
+    employee->setText(name);
+}

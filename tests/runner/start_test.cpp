@@ -1,0 +1,125 @@
+// The workstation's start when its options, settings or files are not as they should be.
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QLabel>
+#include <QProcess>
+#include <QScreen>
+#include <QTemporaryDir>
+#include <QToolButton>
+
+#include "base/ask.h"
+#include "base/disk_file.h"
+#include "base/folders.h"
+#include "base/log.h"
+#include "frames/window/frame_window.h"
+#include "runner/instance_lock.h"
+#include "runner/main_window.h"
+#include "support/paths.h"
+
+namespace {
+
+struct Start : testing::Test {
+    QTemporaryDir folder;
+    QStringList asked, logged;
+    std::function<void()> whileAsking = [] {};
+    TAskScope ask{[this](TAskKind, const QString& text, int buttons) {
+        asked += text;
+        whileAsking();
+        return CarefulAnswer(buttons);
+    }};
+    TLogScope log{[this](const QString& text, quint8 level) {
+        if (level == llError) logged += text;
+    }};
+
+    void SetUp() override {
+        SetSettingsFolder(folder.path());
+        SetDataFolder(folder.path());
+        Write(u"machine.conf"_s,
+              "[SOFTWARE\\Velkor\\QMV\\Unserved]\nDefaultPrj=1\nSearchAddress=127.0.0.1\nMenuPath=Menu.mnu\n"
+              "MainKadr=Main.dk\n");
+        Write(u"Main.dk"_s, "object F: TForm_TechKadr end");
+    }
+    void TearDown() override { CloseAllFrames(); }
+    void Write(const QString& name, const QByteArray& text) { WriteWholeFile(folder.filePath(name), text); }
+
+    static bool Until(const std::function<bool()>& done) {
+        for (const QDeadlineTimer limit(30'000); !done() && !limit.hasExpired();)
+            QApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
+        return done();
+    }
+};
+
+TEST_F(Start, DamagedFilesAreNamedAndHoldNothingBack) {
+    Write(u"Menu.mnu"_s, "object TMenuItem object TStoredItem Caption");
+    Write(u"Main.dk"_s, "object F: TForm_TechKadr Caption");
+    TProto_RunTime strip;
+    whileAsking = [&] { EXPECT_TRUE(strip.windowTitle().endsWith(u"НЕТ СВЯЗИ С СЕРВЕРОМ")); };
+    strip.StartWork();
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_TRUE(asked[0].contains(u"Menu.mnu") && asked[1].contains(u"Main.dk"));
+    EXPECT_EQ(logged, asked);
+}
+
+TEST_F(Start, NoToAMissingMenuEndsAtOnce) {
+    TProto_RunTime strip;
+    QTimer::singleShot(30'000, &strip, [] { QApplication::exit(1); });
+    strip.show();
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_EQ(asked, QStringList{u"Файл меню (Menu.mnu) не найден. Продолжить?"_s});
+}
+
+TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
+    Write(u"Menu.mnu"_s, "object TMenuItem object TStoredItem Caption = 'M' " +
+                             QByteArray("object TStoredItem HasButton = True ImageIndex = 1 end ").repeated(63) +
+                             "end end");
+    TProto_RunTime strip;
+    strip.show();
+    const QLabel* sign = strip.findChild<QLabel*>(u"lbl_NoLink"_s);
+    ASSERT_TRUE(Until([&] { return sign->isVisible(); }));
+    QRegion free = QRegion(strip.rect()) - sign->geometry();
+    const auto buttons = strip.findChildren<QToolButton*>();
+    EXPECT_EQ(buttons.size(), 64);
+    for (const QToolButton* button : buttons) {
+        EXPECT_TRUE(button->isVisible() && (QRegion(button->geometry()) - free).isEmpty());
+        free -= button->geometry();
+    }
+
+    TForm_TechKadr* frame = OpenFrames().at(0);
+    frame->showMaximized();
+    EXPECT_TRUE(Until([&] { return !frame->isMaximized() && frame->y() >= strip.geometry().bottom(); }));
+    strip.showMinimized();
+    EXPECT_TRUE(Until([&] { return !strip.isMinimized(); }));
+}
+
+TEST_F(Start, OnlyALivingHolderIsASecondCopy) {
+    {
+        const TInstanceLock first(folder.path());
+        EXPECT_TRUE(first.FirstInstance());
+        EXPECT_FALSE(TInstanceLock(folder.path() + u"/."_s).FirstInstance());
+        EXPECT_TRUE(TInstanceLock(folder.filePath(u"other"_s)).FirstInstance());
+        EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 2) << "the settings may be read-only";
+    }
+    EXPECT_TRUE(TInstanceLock(folder.path()).FirstInstance());
+}
+
+TEST(Options, AreAnsweredOnTheTerminal) {
+    const struct {
+        QString Line;
+        int Status;
+        QByteArray Answer;
+    } cases[] = {
+        {u"--help"_s, 0, "--settings"}, {u"--setings x"_s, 2, "--setings"}, {u"--data /no/such"_s, 2, "/no/such"}};
+    for (const auto& c : cases) {
+        QProcess runner;
+        runner.setProcessChannelMode(QProcess::MergedChannels);
+        runner.start(ProgramPath(u"runner"_s), c.Line.split(u' '));
+        ASSERT_TRUE(runner.waitForFinished());
+        EXPECT_EQ(runner.exitCode(), c.Status);
+        EXPECT_TRUE(runner.readAll().contains(c.Answer)) << c.Answer.data();
+    }
+}
+
+}  // namespace
