@@ -50,6 +50,7 @@ protected:
     QString Enter(TEdit& input, const QString& text) {
         plant.Writes.clear();
         asked.clear();
+        input.Widget()->setFocus();
         input.SetText({});
         for (const QChar c : text) Press(*input.Widget(), 0, QString(c));
         Press(*input.Widget(), Qt::Key_Return, u"\r"_s);
@@ -170,7 +171,9 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
 TEST_F(OperatorInput, AnEntryThatCannotGoIsToldAndDropped) {
     SetNumbers(fdtFloat, 50);
     auto& input = Open("TDataInpFP");
+    Enter(input, u"60"_s);
     plant.Connect(*frame, false);
+    EXPECT_EQ(input.Text, u"50") << "the plant never told of the 60";
     EXPECT_EQ(Enter(input, u"40"_s), u" | 50 Black");
     EXPECT_EQ(asked, QStringList{u"Команда не отправлена: нет связи с сервером."_s});
 
@@ -181,6 +184,22 @@ TEST_F(OperatorInput, AnEntryThatCannotGoIsToldAndDropped) {
         return anYes;
     });
     EXPECT_EQ(Enter(input, u"95"_s), u" | 55 Black");
+}
+
+TEST_F(OperatorInput, AnEntryEndsAlsoWhileItsWindowIsNotActive) {
+    SetNumbers(fdtFloat, 50);
+    auto& input = Open("TDataInpFP");
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    QApplication::processEvents();
+    input.Widget()->setFocus();
+    Press(*input.Widget(), 0, u"7"_s);
+    RefreshAll(*frame);
+    EXPECT_EQ(input.Font.Color, clGray);
+    frame->Widget()->setFocus();
+    RefreshAll(*frame);
+    EXPECT_EQ(input.Text, u"50");
 }
 
 TEST_F(OperatorInput, LimitsAreToldWithTheDigitsThatThePlantHas) {

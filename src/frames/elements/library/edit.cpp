@@ -42,6 +42,7 @@ protected:
     }
     void focusOutEvent(QFocusEvent* e) override {
         QLineEdit::focusOutEvent(e);
+        if (!isModified()) deselect();  // selected text would promise the keyboard
         // After another window or a menu the operator goes on typing. Leaving the field ends the entry.
         if (e->reason() == Qt::ActiveWindowFocusReason || e->reason() == Qt::PopupFocusReason) return;
         setModified(false);

@@ -99,7 +99,7 @@ TQvDrawInpNumber::TBounds TQvDrawInpInt::Bounds() const {
 std::vector<TLink> TDataInpFP::Links() {
     if (FbName.IsEmpty()) return {};
     std::vector<TLink> links{{FbName.Field(u"Ilock"), &isLocked},
-                             {FbName.Field(u"EdVal"), &Value},
+                             ValueLink(),
                              {Either(FbName, u"XBL", u"LB"), &LowBound},
                              {Either(FbName, u"XBH", u"HB"), &HighBound},
                              {FbName.Field(u"XBmin"), &RangeMin},
@@ -120,7 +120,7 @@ void TDataInpFP::SetValueFormat(const TFloatFormat& format) {
 
 std::vector<TLink> TDataInpInt::Links() {
     if (FbName.IsEmpty()) return {};
-    return {{FbName.Field(u"Ilock"), &isLocked},         TLink(FbName.Field(u"EdVal"), &Value).Needed(),
+    return {{FbName.Field(u"Ilock"), &isLocked},         ValueLink(),
             {Either(FbName, u"XBL", u"LB"), &LowBound},  {Either(FbName, u"XBH", u"HB"), &HighBound},
             {FbName.Field(u"XDI"), &Deviation},          {FbName.Field(u"XBmin"), &RangeMin},
             {FbName.Field(u"XBmax"), &RangeMax},         {Either(FbName, u"XAL", u"OLB"), &BelowLow},
@@ -139,8 +139,7 @@ std::vector<TLink> TDataInpStr::Links() {
     if (FbName.IsEmpty()) return {};
     isLocked = DataSource()->Find(FbName.Field(u"Ilock")) < 0;  // a block that can't lock it is no input
     SetEnabled(!isLocked);
-    Value.clear();
-    return {{FbName.Field(u"Ilock"), &isLocked}, TLink(FbName.Field(u"EdVal"), &Value).Needed()};
+    return {{FbName.Field(u"Ilock"), &isLocked}, ValueLink()};
 }
 
 // ── Their tables ────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -94,13 +94,32 @@ public:
         }
         TBound<TPainter>::ForgetValues();
     }
+    // An entry that the plant has not told back may never have arrived.
+    void Unbind() override {
+        TBound<TPainter>::Unbind();
+        this->Value = told;
+        if (!IsBusy() && !this->IsBlank() && !this->IsDesigning()) ShowPlant();
+    }
     void Refresh() override {
         TBound<TPainter>::Refresh();
         if (isBehind) ValuesTaken();
+        // Qt tells of no lost keyboard while the window is not active.
+        if (this->Font.Color == clGray && !IsBusy()) DropEntry();
     }
 
 protected:
     virtual void ShowPlant() = 0;
+
+    TLink ValueLink() {
+        const auto take = [this](const TFieldValue& v) {
+            if constexpr (std::same_as<decltype(told), QString>)
+                told = v.ToText();
+            else
+                told = v.Number();
+            this->Value = told;
+        };
+        return TLink(FbName.Field(u"EdVal"), take).Needed();
+    }
 
     void ValuesTaken() override {
         this->SetEnabled(!isLocked);
@@ -119,12 +138,10 @@ protected:
         if (!order.Check()) return DropEntry();
         const TScoped judging(isJudging, true);
         TBound<TPainter>::Refresh();  // the limits as they are by now
-        const auto before = this->Value;
         const int command = this->Judge();
         if (command) this->EndTyping();
         if (order.Set(FbName.Field(u"EdVal"), this->Value).Set(FbName.Field(u"Command"), command).Send()) return;
-        this->Value = before;
-        this->BindAnew();  // the plant may have told another value while the question stood
+        this->Value = told;
         DropEntry();
     }
 
@@ -136,8 +153,9 @@ private:
         if (!this->IsBlank()) ShowPlant();
     }
 
-    bool isJudging = false;  // a question may stand open
-    bool isBehind = false;   // the plant has another value than the one shown
+    decltype(TPainter::Value) told{};  // by the plant; Value also takes what is entered here
+    bool isJudging = false;            // a question may stand open
+    bool isBehind = false;             // the plant has another value than the one shown
 };
 
 class TDataInpFP : public TDataInput<TQvDrawInpFP> {

@@ -26,6 +26,11 @@ public:
         TBound<TPainter>::ForgetValues();
         chosen = -1;
     }
+    // A choice that the plant has not told back may never have arrived.
+    void Unbind() override {
+        TBound<TPainter>::Unbind();
+        if (!this->IsBlank() && !this->IsDesigning()) this->SetItemIndex(chosen);
+    }
 
 protected:
     void ValuesTaken() override { this->SetEnabled(!isLocked); }
