@@ -15,8 +15,30 @@ struct TDigits {
     int Exponent = 0;
 };
 
+// So many significant digits, several times faster than through Qt. Nothing where the next digit is a 5: to_chars would
+// round an exact half to even.
+std::optional<TDigits> QuickDigits(double v, int count) {
+    if (v == 0) return TDigits();
+    if (count < 1 || count > 17) return {};
+    char text[32];
+    const auto print = [&](int decimals) {
+        return std::to_chars(std::begin(text), std::end(text), std::fabs(v), std::chars_format::scientific, decimals)
+            .ptr;
+    };
+    if (std::find(text, print(count), 'e')[-1] == '5') return {};
+    char* const end = print(count - 1);
+    char* last = std::find(text, end, 'e');
+    int exponent = 0;
+    std::from_chars(last + (last[1] == '+' ? 2 : 1), end, exponent);
+    last = std::remove(text, last, '.');
+    while (last[-1] == '0') --last;
+    return TDigits{QString::fromLatin1(text, last - text), exponent + 1};
+}
+
 // format 'f': digits after the point, format 'e': significant digits.
 TDigits Digits(double v, char format, int count) {
+    if (format == 'e')
+        if (const auto quick = QuickDigits(v, count)) return *quick;
     const QString s = QString::number(std::fabs(v), format, format == 'e' ? count - 1 : count);
     const qsizetype e = s.indexOf(u'e'), point = s.indexOf(u'.');
     TDigits d{s.left(e).remove(u'.'), 0};
@@ -210,6 +232,15 @@ QString FormatGeneral(double v, int digits, const TLocale& locale) {
 }
 
 std::optional<double> ParseFloat(QStringView text, const TLocale& locale) {
+    // Plain digits with a sign and a decimal sign, as imports bring them by the million, need no copies.
+    char plain[32];
+    const auto isPlain = [&](QChar c) { return (c >= u'0' && c <= u'9') || c == u'-' || c == locale.Decimal; };
+    if (text.size() <= std::ssize(plain) && std::all_of(text.begin(), text.end(), isPlain)) {
+        const char* end = std::transform(text.begin(), text.end(), plain,
+                                         [&](QChar c) { return c == locale.Decimal ? '.' : c.toLatin1(); });
+        double v = 0;
+        if (const auto read = std::from_chars(plain, end, v); read.ec == std::errc() && read.ptr == end) return v;
+    }
     QString s = text.trimmed().toString();
     if (locale.Decimal != u'.') {
         if (s.contains(u'.')) return {};
