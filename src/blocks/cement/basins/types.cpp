@@ -1,4 +1,7 @@
+#include "blocks/cement/basins/tech_card.h"
 #include "blocks/families.h"
 #include "engine/registry.h"
 
-void RegisterBasinTypes() {}
+void RegisterBasinTypes() {
+    RegisterFBType<TBCTechCard>();
+}
