@@ -14,6 +14,7 @@
 #include "frames/plant_source.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
+#include "trends/register.h"
 
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("DISPLAY")) qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -26,6 +27,7 @@ int main(int argc, char** argv) {
         return 2;
     }
     RegisterBlocks();
+    RegisterTrends();
     ScreenLocale = TLocale::System();
     std::unique_ptr<TClientDataCache> cache;
     std::unique_ptr<TPlantSource> source;

@@ -115,8 +115,9 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
     return {};
 }
 
-std::optional<TArcReader::THourPart> TArcReader::ReadHour(TDateTime hour, const TArcReadFilter* filter,
-                                                          TDateTime end) const {
+// Flattened: the compiler would otherwise call the byte reader five times for each of a million records.
+[[gnu::flatten]] std::optional<TArcReader::THourPart> TArcReader::ReadHour(TDateTime hour, const TArcReadFilter* filter,
+                                                                           TDateTime end) const {
     const auto file = LoadHourFile(hour);
     if (!file || stop.stop_requested()) return {};
     THourPart part{hour, file->Header};

@@ -24,6 +24,8 @@ public:
     bool IsWritable(int tag) const override { return cache && session->Info(tag).Writable(); }
     quint32 Version(int tag) const override { return session->Version(tag); }
     TFieldValue Value(int tag) const override { return session->Value(tag); }
+    TDateTime Time(int tag) const override { return session->Time(tag); }
+    TDateTime PlantTime() const override { return ServerTime > 0 ? TDateTime(ServerTime) : Now(); }
 
     bool HasProject() const override { return IsConnected(); }
     int FbNumber(QStringView name) const override;

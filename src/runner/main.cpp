@@ -13,6 +13,7 @@
 #include "frames/sound_player.h"
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
+#include "trends/register.h"
 #include "widgets/message_box.h"
 
 namespace {
@@ -63,6 +64,7 @@ int main(int argc, char** argv) {
     }
 
     RegisterBlocks();
+    RegisterTrends();
     LoadPackagesFromFolder();
     ScreenLocale = TLocale::System();
     TSoundPlayer sounds;

@@ -1,8 +1,10 @@
 #include "widgets/printers.h"
 
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QPrintDialog>
 #include <QPrinterInfo>
+#include <QPushButton>
 #include <QRegularExpression>
 
 #include "base/errors.h"
@@ -61,12 +63,16 @@ void TChosenPrinter::Choose(const QString& printerName) {
 
 void TChosenPrinter::Setup(QWidget* parent) {
     const bool hasPdf = !PdfFolder().isEmpty();
-    if (name == pdfPrinterName && QDir().mkpath(PdfFolder())) Printer.setOutputFileName(NewPdfName({}));
+    const QString offered = NewPdfName({});
+    if (name == pdfPrinterName && QDir().mkpath(PdfFolder())) Printer.setOutputFileName(offered);
     QPrintDialog dialog(&Printer, parent);
     dialog.setWindowTitle(u"Настройка принтера"_s);
     dialog.setOptions({});
     dialog.setOption(QAbstractPrintDialog::PrintToFile, hasPdf);
+    for (const QDialogButtonBox* buttons : dialog.findChildren<QDialogButtonBox*>())
+        if (QPushButton* ok = buttons->button(QDialogButtonBox::Ok)) ok->setText(u"OK"_s);  // it prints nothing
     if (dialog.exec() != QDialog::Accepted) return;
+    namedFile = Printer.outputFileName() == offered ? QString() : Printer.outputFileName();
     lastChosenPrinter = name = Printer.outputFormat() == QPrinter::PdfFormat ? pdfPrinterName : Printer.printerName();
 }
 
@@ -75,7 +81,8 @@ bool TChosenPrinter::IsPaused() const {
 }
 
 QString TChosenPrinter::Print(const QString& title, const std::function<void(QPrinter&)>& draw) {
-    const QString fileName = name == pdfPrinterName ? NewPdfName(title) : QString();
+    QString fileName;
+    if (name == pdfPrinterName) fileName = namedFile.isEmpty() ? NewPdfName(title) : std::exchange(namedFile, {});
     Printer.setDocName(title);
     if (!fileName.isEmpty()) {
         QDir().mkpath(PdfFolder());

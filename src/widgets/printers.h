@@ -27,4 +27,5 @@ public:
 
 private:
     QString name;
+    QString namedFile;  // in the setup dialog, for the next document
 };

@@ -7,6 +7,7 @@
 
 #include <QStringList>
 
+#include "base/datetime.h"
 #include "exchange/field_value.h"
 
 class TProject;
@@ -29,6 +30,8 @@ public:
     virtual bool IsWritable(int tag) const = 0;
     virtual quint32 Version(int tag) const = 0;  // another one after each change
     virtual TFieldValue Value(int tag) const = 0;
+    virtual TDateTime Time(int /*tag*/) const { return 0; }  // of its last change, by the plant's clock; 0: unknown
+    virtual TDateTime PlantTime() const { return Now(); }    // as the master server told it last
 
     // The loaded project; blocks are known by name and by a number that stays when they are renamed (0: none).
     virtual bool HasProject() const = 0;

@@ -17,6 +17,7 @@ public:
     explicit TView(TChart& chart) : TChartPlot(&chart, false), chart(chart) {
         setFocusPolicy(Qt::NoFocus);
         setMouseTracking(false);
+        setAttribute(Qt::WA_NoMousePropagation, false);  // the right button and the wheel are for the owner
         setInteractions(QCP::iRangeDrag);
         selectionRect()->setPen(QPen(Qt::white, 0));
         connect(selectionRect(), &QCPSelectionRect::accepted, this, &TView::Zoom);

@@ -30,6 +30,13 @@ class TValueTicker final : public QCPAxisTicker {
     }
 };
 
+QPen GridPen(bool onPaper) {
+    if (!onPaper) return {QColor(0xA4, 0xA4, 0xA4), 0};
+    QPen dots(Qt::black, 0.5, Qt::DotLine, Qt::FlatCap);
+    dots.setDashPattern({1, 9});
+    return dots;
+}
+
 // In pixels, so that a printer scales it with the rest of the picture.
 QFont ChartFont() {
     QFont font = QApplication::font();
@@ -56,7 +63,7 @@ TChartPlot::TChartPlot(QWidget* parent, bool onPaper) : QCustomPlot(parent), onP
         axis->setTickLength(0, 3);
         axis->setTickLabelPadding(2);
         axis->setPadding(1);
-        axis->grid()->setPen(onPaper ? QPen(Qt::black, 0.4, Qt::DotLine) : QPen(QColor(0xA4, 0xA4, 0xA4), 0));
+        axis->grid()->setPen(GridPen(onPaper));
         axis->grid()->setZeroLinePen(Qt::NoPen);
     }
     // Charts that stand above each other get the same margin for their labels, so that their times line up.

@@ -122,7 +122,9 @@ void TSeriesPlottable::StrokeOutline(QPainter& painter) const {
             for (size_t i = column.Begin; i < column.End; ++i) add(map.X(points.Time(i)), points.Value(i));
         } else {
             const TValueSpan span = points.Span(column.Begin, column.End);
-            for (double value : {points.Value(column.Begin), span.Min, span.Max, points.Value(column.End - 1)})
+            const double first = points.Value(column.Begin), last = points.Value(column.End - 1);
+            const bool falls = last < first;  // a line that runs back over itself would fill its dashes
+            for (double value : {first, falls ? span.Max : span.Min, falls ? span.Min : span.Max, last})
                 add(column.X + 0.5, value);
         }
         if (column.X > map.Area.right()) add(column.X + 1, column.Out);
@@ -133,7 +135,11 @@ void TSeriesPlottable::StrokeOutline(QPainter& painter) const {
 // A preview takes the hairline: a wider pen is slow on a screen.
 QPen TSeriesPlottable::Pen(const QPainter& painter) const {
     const bool printed = painter.device()->devType() == QInternal::Printer;
-    return {Series.Color, printed ? Series.Width / 2.0 : 0, Series.Style, Qt::FlatCap, Qt::BevelJoin};
+    QPen pen(Series.Color, printed ? Series.Width * 0.6 : 0, Series.Style, Qt::FlatCap, Qt::BevelJoin);
+    QList<qreal> dashes = pen.dashPattern();
+    for (qreal& length : dashes) length *= 2;  // the usual ones cannot be told apart on a line with small steps
+    if (!dashes.isEmpty()) pen.setDashPattern(dashes);
+    return pen;
 }
 
 void TSeriesPlottable::drawLegendIcon(QCPPainter* painter, const QRectF& rect) const {

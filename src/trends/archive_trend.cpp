@@ -1,0 +1,163 @@
+#include "trends/archive_trend.h"
+
+#include <QMenu>
+#include <QScrollArea>
+
+#include "archive/arc_reader.h"
+#include "base/log.h"
+#include "exchange/plant_settings.h"
+#include "frames/kernel/data_source.h"
+#include "trends/dialogs/archive_dates_dialog.h"
+#include "widgets/screen_locale.h"
+
+namespace {
+
+void CheckTrendWindow(TDateRange window) {
+    if ((window.From <= 0 && window.To <= 0) || window.From > window.To)
+        throw ETrendError(u"Неверные границы архива (возможно, по указанному пути нет архива)"_s);
+    if (window.From <= 0) throw ETrendError(u"Неверная нижняя граница архива."_s);
+}
+
+TChartSeries& CursorOf(TTrendChart& chart) {
+    return chart.View.Content.Series.back();
+}
+
+}  // namespace
+
+struct THistTrend::TReadResult {
+    TTrendPlan Plan;
+    size_t Events = 0;
+};
+
+void THistTrend::SetArcPath(const QString& path) {
+    ArcPath = path.isEmpty() || path.endsWith(u'\\') || path.endsWith(u'/') ? path : path + u'\\';
+}
+
+// A frame may be opened before there is a connection; its names mean nothing until then.
+void THistTrend::Loaded() {
+    TTrend::Loaded();
+    if (!AutoCreate || IsDesigning()) return;
+    waitsForProject = !DataSource() || !DataSource()->Project();
+    if (!waitsForProject) ReadArchive();
+}
+
+void THistTrend::Bind() {
+    if (waitsForProject) Loaded();
+}
+
+void THistTrend::NamesSet() {
+    reading.Abandon();
+    ShowBusy();
+    Loaded();
+}
+
+void THistTrend::ShowBusy() {
+    if (!Widget()) return;
+    QWidget* inside = static_cast<QScrollArea*>(Widget())->viewport();
+    IsBusy() ? inside->setCursor(Qt::BusyCursor) : inside->unsetCursor();
+}
+
+// ── Reading ──
+
+THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, TDateRange window,
+                                         std::stop_token stop) {
+    TArcReader reader(root, stop);
+    if (const TDateRange bounds = reader.GetArcBounds(); bounds.From == 0 || bounds.To == 0)
+        throw EArcError(NoArchiveText(root));
+    CheckTrendWindow(window);
+    if (plan.Charts.empty()) return {std::move(plan)};  // an empty filter would take every event
+
+    TArcReadFilter filter;
+    for (const TChartPlan& chart : plan.Charts)
+        for (const TGraphDataList& channel : chart.Channels) filter.Add(channel.FBNumber, channel.FieldNumber);
+    TArcReadData data;
+    TDateTime initTime = 0;
+    if (!reader.ReadData(data, &filter, window.From, window.To, initTime))
+        throw EArcError(u"Ошибка чтения архива: "_s + reader.ErrorText);
+    if (TInitSection::Read(data.InitSection).Slice.isEmpty())
+        LogMessage(u"В часовом архиве отсутствует срез данных."_s, llError);
+
+    for (TChartPlan& chart : plan.Charts)
+        for (TGraphDataList& channel : chart.Channels)
+            if (!stop.stop_requested()) channel.FillFromArchive(data, window);
+    return {std::move(plan), data.Events.size()};
+}
+
+void THistTrend::ReadArchive() {
+    FreeCharts();
+    eventCount = 0;
+    const auto work = [root = GetArchivePath(), plan = Plan(), window = Window](std::stop_token stop) mutable {
+        return Read(root, std::move(plan), window, std::move(stop));
+    };
+    reading.Start(work, [this](std::future<TReadResult> done) {
+        ShowBusy();
+        try {
+            TReadResult result = done.get();
+            eventCount = result.Events;
+            BuildCharts(std::move(result.Plan));
+        } catch (const EError& e) {
+            TellLater(akError, e.Message);
+        }
+        if (OnChangeTime) OnChangeTime();
+    });
+    ShowBusy();
+}
+
+void THistTrend::LoadArchive() {
+    const QString root = GetArchivePath();
+    searching.Start([root](std::stop_token stop) { return TArcReader(root, std::move(stop)).GetArcBounds(); },
+                    [this, root](std::future<TDateRange> bounds) {
+                        ShowBusy();
+                        if (!Widget()) return;
+                        ChooseArchiveWindow(Widget(), root, bounds.get(), [this](TDateRange chosen) {
+                            Window = chosen;
+                            ReadArchive();
+                        });
+                    });
+    ShowBusy();
+}
+
+// ── The charts ──
+
+void THistTrend::InitChart(TTrendChart& chart) {
+    chart.View.Content.Series.push_back({.Color = Qt::white, .Width = 1});
+    chart.View.OnClick = [this, &chart](TDateTime time) { MoveCursor(chart, time); };
+    MoveCursor(chart, (Window.From + Window.To) / 2);
+}
+
+TValueSpan THistTrend::NumericAxis(const TGraphDataList& channel) const {
+    TValueSpan span{channel.Minimum, channel.Maximum};
+    span.Take(channel.Points->Span(0, channel.Points->Count()));
+    return AxisAround(span.Min, span.Max, 0.05);
+}
+
+void THistTrend::MoveCursor(TTrendChart& chart, TDateTime time) {
+    const bool inRange = std::ranges::any_of(chart.Channels, [time](const TGraphDataList& channel) {
+        const TSeriesPoints& points = *channel.Points;
+        return points.Count() > 0 && time >= points.Time(0) && time <= points.LastTime();
+    });
+    for (size_t i = 0; i < chart.Channels.size(); ++i) {
+        const double value = inRange ? chart.Channels[i].NearestValue(time) : SeriesGap;
+        chart.SetValueText(i, std::isfinite(value) ? chart.Channels[i].ValueText(value) : QString());
+    }
+    CursorOf(chart).Cursor = time;
+    CursorOf(chart).Title = !inRange ? u" "_s
+                                     : FormatDateTime(u"dd mmm yyyy hh:nn:ss", time, ScreenLocale) +
+                                           ScreenLocale.Decimal + FormatDateTime(u"zzz", time);
+}
+
+void THistTrend::AddOwnItems(QMenu& menu, TTrendChart* under) {
+    AddItem(menu, nullptr, u"Загрузить архив"_s, !NamesList.isEmpty(), [this] { LoadArchive(); });
+    menu.addSeparator();
+    AddItem(menu, under, u"Синхронизация"_s, under && Charts().size() > 1, [this, under] {
+        const TDateTime time = *CursorOf(*under).Cursor;
+        for (const auto& chart : Charts()) MoveCursor(*chart, time);
+    });
+}
+
+const TClassInfo THistTrend::Info =
+    Published<THistTrend>("THistTrend", TTrend::Info,
+                          {
+                              P<&THistTrend::AutoCreate>("AutoCreate"),
+                              P<&THistTrend::ArcPath, &THistTrend::SetArcPath>("ArcPath"),
+                          });

@@ -1,0 +1,52 @@
+#include "trends/chart_plan.h"
+
+#include "base/errors.h"
+
+namespace {
+
+QStringList ChannelNames(const QString& entry) {
+    return SplitWords(entry, u"\t ,;");
+}
+
+}  // namespace
+
+QStringList RegroupNames(TProject* project, const QStringList& names) {
+    struct TGroup {
+        TChannelKind Kind;
+        QStringList Names = {};
+    };
+    QStringList regrouped;
+    for (const QString& entry : names) {
+        std::vector<TGroup> groups;
+        for (const QString& name : ChannelNames(entry)) {
+            const TChannelKind kind = ClassifyChannel(project, name);
+            if (kind == chUnsupported) continue;
+            auto group = std::ranges::find_if(groups, [kind](const TGroup& g) {
+                return SharesAxis(kind) && g.Kind == kind && g.Names.size() < ChannelsInChart;
+            });
+            if (group == groups.end()) group = groups.insert(group, {kind});
+            group->Names << name;
+        }
+        if (groups.empty()) regrouped << entry;
+        for (const TGroup& group : groups) regrouped << group.Names.join(u' ');
+    }
+    return regrouped;
+}
+
+TTrendPlan PlanCharts(TProject* project, const QStringList& regroupedNames, const QStringList& captions) {
+    TTrendPlan plan;
+    plan.Entries = regroupedNames.size();
+    try {
+        for (qsizetype entry = 0, counted = 0; entry < plan.Entries; ++entry) {
+            TChartPlan chart{entry, counted};
+            for (const QString& name : ChannelNames(regroupedNames[entry]).mid(0, ChannelsInChart)) {
+                TGraphDataList& channel = chart.Channels.emplace_back(project, name);
+                if (const QString caption = captions.value(counted++); !caption.isEmpty()) channel.Caption = caption;
+            }
+            if (!chart.Channels.empty()) plan.Charts.push_back(std::move(chart));
+        }
+    } catch (const EError& e) {
+        plan.Problem = e.Message;
+    }
+    return plan;
+}

@@ -1,0 +1,111 @@
+#include "trends/live_trend.h"
+
+#include "engine/project.h"
+#include "frames/kernel/data_source.h"
+
+namespace {
+
+// The name of a state may hang on other fields, so the block is asked for it.
+QString LiveValueText(const TGraphDataList& channel) {
+    if (channel.Kind == chNumeric || channel.Kind == chScaled) return channel.NumberText(channel.Points->LastValue());
+    TProject& project = *DataSource()->Project();
+    const TProjectDataLock locked(project);
+    const TFB* fb = project.FBByGlobalId(channel.FBNumber);
+    return fb ? fb->FieldValueText(channel.FieldNumber) : QString();
+}
+
+}  // namespace
+
+void TRTTrend::SetBandWidth(qint32 minutes) {
+    if (minutes <= 0) return;
+    BandWidth = minutes;
+    if (Charts().empty()) return;
+    StartWindow(Window.From);
+    TimerTick();
+}
+
+void TRTTrend::SetTimerResolution(qint32 milliseconds) {
+    TimerResolution = milliseconds;
+    if (!timer) return;
+    milliseconds > 0 ? timer->start(milliseconds) : timer->stop();
+}
+
+void TRTTrend::Bind() {
+    Unbind();
+    if (!IsConnected() || !DataSource()->Project()) return;
+    TTrendPlan plan = Plan();
+    QStringList unsourced;
+    for (TChartPlan& chart : plan.Charts)
+        for (TGraphDataList& channel : chart.Channels) {
+            channel.TagIndex = DataSource()->Find(channel.Name);
+            if (channel.TagIndex < 0) unsourced << channel.Name + u": не найден источник данных."_s;
+        }
+    StartWindow(Now());
+    BuildCharts(std::move(plan));
+    if (!unsourced.isEmpty()) TellLater(akWarning, unsourced.join(u'\n'));
+
+    timer = std::make_unique<QTimer>();
+    QObject::connect(timer.get(), &QTimer::timeout, [this] { Guarded([this] { TimerTick(); }); });
+    SetTimerResolution(TimerResolution);
+}
+
+void TRTTrend::Unbind() {
+    timer.reset();
+    FreeCharts();
+}
+
+void TRTTrend::InitChart(TTrendChart& chart) {
+    Sample(chart);
+}
+
+TValueSpan TRTTrend::NumericAxis(const TGraphDataList& channel) const {
+    if (channel.Minimum == 0 && channel.Maximum == 0) return {-10, 110};
+    return AxisAround(channel.Minimum, channel.Maximum, 0.05);
+}
+
+void TRTTrend::StartWindow(TDateTime from) {
+    ShowTime(Window = {from, from + Band()});
+}
+
+// A value that has changed since the last sample stands at the time of its change, any other at the plant's clock.
+void TRTTrend::Sample(TTrendChart& chart) {
+    const TDataSource& source = *DataSource();
+    for (size_t i = 0; i < chart.Channels.size(); ++i) {
+        TGraphDataList& channel = chart.Channels[i];
+        if (channel.TagIndex < 0) continue;
+        const double value = channel.NumberOf(source.Value(channel.TagIndex).Raw);
+        const TDateTime stamp = source.Time(channel.TagIndex), clock = source.PlantTime();
+        const TDateTime reached = channel.Points->Count() > 0 ? channel.Points->LastTime() : 0;
+        channel.Append(stamp > reached && stamp < clock ? stamp : clock, value);
+        chart.SetValueText(i, LiveValueText(channel));
+    }
+}
+
+void TRTTrend::TimerTick() {
+    if (!IsConnected()) return;
+    const auto forEachChannel = [this](auto&& act) {
+        for (const auto& chart : Charts())
+            for (TGraphDataList& channel : chart->Channels)
+                if (channel.Points->Count() > 0) act(channel);
+    };
+    if (const TDateTime clock = DataSource()->PlantTime(); clock < Window.From) {  // it was put back
+        StartWindow(clock);
+        forEachChannel([clock](TGraphDataList& channel) {
+            if (channel.Points->LastTime() > clock) *channel.Points = {};
+        });
+    }
+    for (const auto& chart : Charts()) Sample(*chart);
+
+    TDateTime newest = Window.To;
+    forEachChannel([&](const TGraphDataList& channel) { newest = std::max(newest, channel.Points->LastTime()); });
+    if (newest == Window.To) return;
+    ShowTime(Window = {newest - Band(), newest});
+    forEachChannel([this](TGraphDataList& channel) { channel.DropBefore(Window.From); });
+}
+
+const TClassInfo TRTTrend::Info =
+    Published<TRTTrend>("TRTTrend", TTrend::Info,
+                        {
+                            P<&TRTTrend::BandWidth, &TRTTrend::SetBandWidth>("BandWidth"),
+                            P<&TRTTrend::TimerResolution, &TRTTrend::SetTimerResolution>("TimerResolution"),
+                        });

@@ -1,0 +1,197 @@
+#include <QComboBox>
+#include <QLineEdit>
+
+#include "plant/plant_archive.h"
+#include "trends/dialogs/archive_dates_dialog.h"
+#include "trends/trend_stage.h"
+
+namespace {
+
+class ArchiveTrend : public TTrendStage {
+protected:
+    // An hour in which the field has this value at first, and then these.
+    TMadeHour Hour(int hour, QStringView path, double first, std::initializer_list<std::pair<int, double>> byMinute) {
+        const TTagInfo& info = session->Info(session->Find(path));
+        TMadeHour made{ArcTime(hour), ArcTime(hour, 59, 59)};
+        AddToSlice(made, path, first);
+        for (const auto& [minute, value] : byMinute)
+            made.Mark(ArcTime(hour, minute)).Record(info.FB, info.Field, TFieldValue::Of(info.Kind, value).ToBytes());
+        return made;
+    }
+    void AddToSlice(TMadeHour& hour, QStringView path, double value) {
+        const int tag = session->Find(path);
+        hour.Slice.AddField(session->Addr(tag), TFieldValue::Of(session->Info(tag).Kind, value), 0);
+    }
+    THistTrend& Read(const QStringList& names, TDateRange window) {
+        auto& trend = Show<THistTrend>(names);
+        trend.Window = window;
+        trend.ReadArchive();
+        EXPECT_TRUE(Until([&] { return !trend.IsBusy(); }));
+        return trend;
+    }
+    QString Curve(TDateRange window) {
+        const THistTrend& trend = Read({"K.A.D.Sum"}, window);
+        return trend.Charts().empty() ? Told() : PointsText(trend.Charts()[0]->Channels[0]);
+    }
+};
+
+}  // namespace
+
+TEST_F(ArchiveTrend, TheCurveHoldsEachValueUntilTheNext) {
+    TMadeHour hour = Hour(10, u"K.A.D.Sum", 5, {{20, 7}, {40, 6}});
+    const TTagInfo& sum = session->Info(session->Find(u"K.A.D.Sum"));
+    archive.Put(hour.Record(sum.FB, sum.Field, "xy"));
+    archive.Put(Hour(11, u"K.A.D.Sum", 6, {{10, 1}, {5, 2}, {20, NAN}, {30, 3}}));
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}), "10:00 5, 10:20 5, 10:20 7, 10:40 7, 10:40 6, 11:00 6");
+    EXPECT_EQ(Curve({ArcTime(10, 30), ArcTime(10, 40)}), "10:30 7, 10:40 7, 10:40 6");
+    EXPECT_EQ(Curve({ArcTime(10, 45), ArcTime(10, 50)}), "10:45 6, 10:50 6");
+    EXPECT_EQ(Curve({ArcTime(11, 7), ArcTime(11, 40)}),
+              "11:07 6, 11:10 6, 11:10 1, 11:10 2, 11:20 2, 11:20 -, 11:30 -, 11:30 3, 11:40 3");
+}
+
+TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
+    archive.Put(Hour(8, u"K.A.D.Sum", 0, {}));
+    archive.Put(Hour(10, u"K.A.D.Sum", 1, {}));
+    archive.Put(ArcTime(11), "damaged");
+    TMadeHour restarted{ArcTime(12, 15), ArcTime(12, 45)};
+    for (int i = 0; i < 70'000; ++i) restarted.Slice.Add({});
+    AddToSlice(restarted, u"K.A.D.Sum", 4);
+    archive.Put(restarted);
+    EXPECT_EQ(Curve({ArcTime(9, 30), ArcTime(14)}), "10:00 1, 10:59 1, 10:59 -, 12:15 -, 12:15 4, 12:45 4");
+
+    auto& trend = Elem<THistTrend>(*frame, u"Trend");
+    trend.MoveCursor(*trend.Charts()[0], ArcTime(11, 30));
+    EXPECT_TRUE(Titles(*trend.Charts()[0]).startsWith("Узел(Sum)|15 "));
+}
+
+TEST_F(ArchiveTrend, ShowsWhatTheServerWroteAcrossTheEndOfAYear) {
+    const TDateTime start = JoinDateTime({2007, 12, 31, 22, 30}), step = 10.0 / 86400;
+    constexpr int steps = 1000;
+    TServedProject served(NewProject(), start);
+    TPlantArchive history(archive.Root(), served);
+    void* const field = served.Tags().Info(served.Tags().Find(u"K.A.D.Sum")).Address;
+    for (int i = 0; i <= steps; ++i) {
+        const TDateTime now = start + i * step;
+        TFieldValue::Of(fdtFloat, i * 0.25).Write(field);
+        history.Enter(now);
+        served.Tags().Refresh(now, [&](int tag) { history.Note(tag, now); });
+    }
+    ASSERT_TRUE(history.Save(start + steps * step));
+
+    const TGraphDataList& channel = Read({"K.A.D.Sum"}, {start, start + 1}).Charts().at(0)->Channels[0];
+    for (int i = 0; i < steps; ++i)
+        for (const double part : {0.0, 0.05, 0.95})
+            ASSERT_EQ(channel.NearestValue(start + (i + part) * step), i * 0.25) << i;
+}
+
+TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
+              "Архив по указанному пути (" + archive.Root() + ") осутствует, либо к нему нет доступа.");
+    TMadeHour bare = Hour(10, u"K.A.D.Sum", 5, {});
+    bare.Project.clear();
+    archive.Put(bare);
+    const std::pair<TDateRange, QString> cases[] = {
+        {{0, 0}, "Неверные границы архива"},
+        {{ArcTime(11), ArcTime(10)}, "Неверные границы архива"},
+        {{0, ArcTime(10)}, "Неверная нижняя граница архива."},
+        {{ArcTime(12), ArcTime(13)}, "Ошибка чтения архива: "},
+        {{ArcTime(10), ArcTime(11)}, "В часовом архиве отсутствует заголовок секции инициализации."},
+    };
+    for (const auto& [window, text] : cases) EXPECT_EQ(Curve(window).left(text.size()), text);
+}
+
+TEST_F(ArchiveTrend, TheCursorTellsTheValuesAlsoWithoutTheProject) {
+    TMadeHour hour = Hour(10, u"K.A.D.Code", 3, {{40, 255}});
+    AddToSlice(hour, u"K.A.D.Sum", 8);
+    AddToSlice(hour, u"K.A.D.Fault", 1);
+    archive.Put(hour);
+    auto& trend = Read({"K.A.D.Code K.A.D.Sum K.A.D.Fault"}, {ArcTime(10), ArcTime(11)});
+    LoseLink();
+    ASSERT_EQ(trend.Charts().size(), 3u);
+    EXPECT_EQ(trend.EventCount(), 1u);
+    TTrendChart &code = *trend.Charts()[0], &sum = *trend.Charts()[1];
+    const QString day = FormatDateTime(u"'|'dd mmm yyyy ", ArcTime(10));
+    EXPECT_EQ(Titles(code), "Узел(Code) = 3" + day + "10:30:00.000");
+    EXPECT_EQ(Axis(sum), "-0.4 8.4");
+
+    QCoreApplication::processEvents();
+    const QRect plot = code.View.PlotRect();
+    ClickMouse(code.View, {plot.left() + plot.width() * 9 / 10, plot.center().y()});
+    EXPECT_TRUE(Titles(code).startsWith("Узел(Code) = 255" + day + "10:5"));
+    Choose(trend, &code, "Синхронизация");
+    EXPECT_TRUE(Titles(sum).startsWith("Узел(Sum) = 8.00 " + day + "10:5"));
+    EXPECT_TRUE(Titles(*trend.Charts()[2]).startsWith("Узел(Fault) = Авария" + day + "10:5"));
+    trend.MoveCursor(sum, ArcTime(12));
+    EXPECT_EQ(Titles(sum), "Узел(Sum)| ");
+}
+
+TEST_F(ArchiveTrend, TheMenuLoadsAWindowAndAClosedFrameDropsItsRead) {
+    archive.Put(Hour(10, u"K.A.D.Sum", 5, {{20, 7}}));
+    auto& trend = Show<THistTrend>({"K.A.D.Sum"});
+    int changes = 0;
+    trend.OnChangeTime = [&] { ++changes; };
+    Choose(trend, nullptr, "Загрузить архив");
+    ASSERT_TRUE(Until([&] { return OpenDialog(trend); }));
+    Press(*OpenDialog(trend), "OK");
+    ASSERT_TRUE(Until([&] { return changes == 1; }));
+    EXPECT_EQ(PointsText(trend.Charts().at(0)->Channels[0]), "10:00 5, 10:20 5, 10:20 7, 11:00 7");
+
+    trend.AutoCreate = true;
+    trend.SetNamesList({"K.A.D.On"});
+    trend.SetNamesList({"K.A.D.Sum K.A.D.On"});
+    ASSERT_TRUE(Until([&] { return !trend.IsBusy(); }));
+    EXPECT_EQ(std::pair(changes, trend.Charts().size()), std::pair(2, size_t(2)));
+    trend.ReadArchive();
+    frame.reset();
+    EXPECT_EQ(Told(), "");
+}
+
+TEST_F(ArchiveTrend, TheDateDialogKeepsToTheArchiveAndRemembers) {
+    QString chosen;
+    std::unique_ptr<QDialog> dialog;
+    const auto open = [&] {
+        dialog.reset(ChooseArchiveWindow(nullptr, {}, {ArcTime(1), ArcTime(23)}, [&](TDateRange span) {
+            chosen = FormatDateTime(u"hh:nn:ss-", span.From) + FormatDateTime(u"hh:nn:ss", span.To);
+        }));
+        dialog->setAttribute(Qt::WA_DeleteOnClose, false);
+    };
+    // A step presses a button, or types the time of the start ("<") or of the end (">").
+    const auto run = [&](const QStringList& steps) {
+        open();
+        for (const QString& step : steps) {
+            if (step[0] != u'<' && step[0] != u'>') {
+                Press(*dialog, step);
+                continue;
+            }
+            auto* time = dialog->findChild<QLineEdit*>(step[0] == u'<' ? "TimeFrom" : "TimeTo");
+            EXPECT_TRUE(time->isEnabled());
+            time->setText(step.mid(1));
+            emit time->textEdited({});
+        }
+        Press(*dialog, "OK");
+        return dialog->isVisible() ? Told() : chosen;
+    };
+    const std::pair<QStringList, QString> cases[] = {
+        {{}, "22:00:00-23:00:01"},
+        {{"3 часа"}, "20:00:00-23:00:01"},
+        {{"24 часа"}, "01:00:00-23:00:01"},
+        {{"от", "В начало архива", "6 часов"}, "01:00:00-07:00:01"},
+        {{"Любой", "<10:00:00", ">10:00:00"}, "10:00:00-10:00:02"},
+        {{"Любой", ">10:00:00"}, "Дата ДО меньше, чем дата ОТ"},
+        {{">00:30:00"}, "Дата ДО меньше, чем начало архива"},
+        {{"от", "<23:30:00"}, "Дата ОТ больше, чем конец архива"},
+    };
+    for (const auto& [steps, expected] : cases) EXPECT_EQ(run(steps), expected);
+
+    UserSettings(u"Software\\Brindex\\ArchiveDatesForm").SetStr(u"Item_0", QString(31, u'4') + u'G');
+    open();
+    auto* history = dialog->findChild<QComboBox*>();
+    ASSERT_EQ(history->count(), 4);
+    EXPECT_TRUE(history->itemText(0).startsWith("От  01:00:00  15 ") && history->itemText(0).endsWith("(06:00:00)"));
+    emit history->activated(0);
+    Press(*dialog, "OK");
+    EXPECT_EQ(chosen, "01:00:00-07:00:01");
+
+    EXPECT_EQ(SpanLengthText({ArcTime(1), ArcTime(27, 5)}), "1 суток  02:05:00");
+    EXPECT_THROW(ChooseArchiveWindow(nullptr, {}, {}, {}), EError);
+}
