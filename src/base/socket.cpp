@@ -78,18 +78,23 @@ std::optional<std::pair<TSocket, TNetAddress>> AcceptTcp(const TSocket& listener
     return {{std::move(socket), TNetAddress{ntohl(from.sin_addr.s_addr), ntohs(from.sin_port)}}};
 }
 
-TSocket OpenUdp(TNetAddress at) {
+TSocket OpenUdp(TNetAddress at, bool shared) {
     TSocket socket(Checked(::socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0), u"socket"));
     Enable(socket, SOL_SOCKET, SO_BROADCAST);
+    if (shared) Enable(socket, SOL_SOCKET, SO_REUSEADDR);
     Bind(socket, at);
     return socket;
 }
 
-quint16 LocalPort(const TSocket& socket) {
+TNetAddress LocalAddress(const TSocket& socket) {
     sockaddr_in at{};
     socklen_t size = sizeof at;
     Checked(getsockname(socket.Fd(), reinterpret_cast<sockaddr*>(&at), &size), u"getsockname");
-    return ntohs(at.sin_port);
+    return {ntohl(at.sin_addr.s_addr), ntohs(at.sin_port)};
+}
+
+quint16 LocalPort(const TSocket& socket) {
+    return LocalAddress(socket).Port;
 }
 
 TWaker::TWaker() : event(Checked(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC), u"eventfd")) {}
@@ -112,25 +117,36 @@ void WaitSockets(std::span<pollfd> sockets, TMoment until) {
     }
 }
 
-TSocket ConnectTcp(TNetAddress to, TMoment until, TWaker& waker) {
+TSocket BeginConnectTcp(TNetAddress to, quint32 ownIp) {
     TSocket socket(Checked(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0), u"socket"));
     Enable(socket, IPPROTO_TCP, TCP_NODELAY);
+    if (ownIp != INADDR_ANY) Bind(socket, {ownIp});
     const sockaddr_in raw = to.Raw();
-    if (connect(socket.Fd(), reinterpret_cast<const sockaddr*>(&raw), sizeof raw) == 0) return socket;
-    if (errno != EINPROGRESS) Fail(u"connect");
+    if (connect(socket.Fd(), reinterpret_cast<const sockaddr*>(&raw), sizeof raw) < 0 && errno != EINPROGRESS)
+        Fail(u"connect");
+    return socket;
+}
 
-    pollfd wait[] = {{socket.Fd(), POLLOUT, 0}, {waker.Fd(), POLLIN, 0}};
-    WaitSockets(wait, until);
-    if (wait[1].revents) return {};
-    if (!wait[0].revents) Fail(u"connect", ETIMEDOUT);
+bool ConnectFinished(const TSocket& socket) {
+    pollfd ready{socket.Fd(), POLLOUT, 0};
+    if (poll(&ready, 1, 0) <= 0) return false;
     int error = 0;
     socklen_t size = sizeof error;
     Checked(getsockopt(socket.Fd(), SOL_SOCKET, SO_ERROR, &error, &size), u"getsockopt");
     if (error) Fail(u"connect", error);
+    return true;
+}
+
+TSocket ConnectTcp(TNetAddress to, TMoment until, TWaker& waker) {
+    TSocket socket = BeginConnectTcp(to);
+    pollfd wait[] = {{socket.Fd(), POLLOUT, 0}, {waker.Fd(), POLLIN, 0}};
+    WaitSockets(wait, until);
+    if (wait[1].revents) return {};
+    if (!ConnectFinished(socket)) Fail(u"connect", ETIMEDOUT);
     return socket;
 }
 
-std::optional<quint32> ResolveHost(const QString& host, TMsec limit) {
+std::future<std::optional<quint32>> ResolveHostLater(const QString& host) {
     std::promise<std::optional<quint32>> promise;
     auto answer = promise.get_future();
     std::thread([name = host.toLocal8Bit(), promise = std::move(promise)]() mutable {
@@ -145,5 +161,10 @@ std::optional<quint32> ResolveHost(const QString& host, TMsec limit) {
         }
         promise.set_value(ip);
     }).detach();
+    return answer;
+}
+
+std::optional<quint32> ResolveHost(const QString& host, TMsec limit) {
+    auto answer = ResolveHostLater(host);
     return answer.wait_for(limit) == std::future_status::ready ? answer.get() : std::nullopt;
 }

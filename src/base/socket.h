@@ -3,6 +3,7 @@
 #pragma once
 
 #include <chrono>
+#include <future>
 #include <netinet/in.h>
 #include <optional>
 #include <poll.h>
@@ -58,8 +59,13 @@ constexpr quint32 LoopbackIp = INADDR_LOOPBACK;
 
 TSocket ListenTcp(TNetAddress at);
 std::optional<std::pair<TSocket, TNetAddress>> AcceptTcp(const TSocket& listener);  // none when nobody waits
-TSocket OpenUdp(TNetAddress at);                                                    // may broadcast
+TSocket OpenUdp(TNetAddress at, bool shared = false);  // may broadcast; shared: others may bind the same address
+TNetAddress LocalAddress(const TSocket& socket);
 quint16 LocalPort(const TSocket& socket);
+
+// A connection in two steps, neither of which waits. Both throw ESocket when the machine refuses.
+TSocket BeginConnectTcp(TNetAddress to, quint32 ownIp = INADDR_ANY);
+bool ConnectFinished(const TSocket& socket);
 
 // Ends a wait from another thread.
 class TWaker {
@@ -81,3 +87,4 @@ TSocket ConnectTcp(TNetAddress to, TMoment until, TWaker& waker);
 
 // The address behind a host name. A name service that is away may take half a minute to say so, hence the limit.
 std::optional<quint32> ResolveHost(const QString& host, TMsec limit);
+std::future<std::optional<quint32>> ResolveHostLater(const QString& host);  // may be dropped without waiting

@@ -363,8 +363,8 @@ QString LoadPlant(TProject& project, const QString& fileName) {
     return name.isEmpty() ? project.GetName() : name;
 }
 
-QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate) {
-    project.SimulateOnSU = true;  // no lower level stands behind this server
+QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate, bool lowerLevel) {
+    project.SimulateOnSU = !lowerLevel;
     project.SimPrj = simulate;
     project.NodeRole = nrClient;
     const QString name = LoadPlant(project, fileName);

@@ -39,8 +39,9 @@ QString BuildPlant(TProject& project, const QStringList& lines, const QString& f
 // Returns the name of the project: that on its "project" line, else that of its file.
 QString LoadPlant(TProject& project, const QString& fileName);
 QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName);  // returns as BuildPlant
-// Loads it as a workstation would, then makes this node its server. simulate: the permission SimPrj.
-QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate);
+// Loads it as a workstation would, then makes this node its server. simulate: the permission SimPrj. lowerLevel: real
+// controllers stand behind the links; otherwise all are simulated here.
+QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate, bool lowerLevel = false);
 
 QStringList ReadLines(const QString& fileName);
 QString WithoutComment(const QString& line);

@@ -29,7 +29,7 @@ public:
 
         const TSteppedClock clock;
         const TMessageScope heard([this](const QString& text) { run.Messages << text; });
-        run.Project.SimulateOnSU = true;
+        run.Project.SimulateOnSU = !lowerLevel;
         run.Project.NodeRole = nrClient;
         LoadPlantText(run.Project, lines.first(line), fileName);
         run.Project.NodeRole = nrRunner;
@@ -38,6 +38,7 @@ public:
                 run.Messages << Format(u"<%d> %s", info->Kind, info->Text);
         };
         TPlantCycle plant(run.Project);
+        for (const TReadStep& step : steps) Call(step.Row->Prepare, step);
         size_t next = 0;
         for (quint32 tick = 0; next < steps.size(); tick += period) {
             TSteppedClock::Tick = tick;
@@ -61,6 +62,10 @@ private:
             if (text.startsWith(u"cycle ")) {
                 period = text.mid(6).toUInt();
                 if (period == 0) throw Wrong(i, u"a cycle takes at least one tick"_s);
+                continue;
+            }
+            if (text == u"lower-level") {
+                lowerLevel = true;
                 continue;
             }
             TReadStep step = ReadStep(text, i);
@@ -88,12 +93,15 @@ private:
     }
 
     void Take(std::span<const TReadStep> now, TStepTime time) {
-        for (const TReadStep& step : now) {
-            try {
-                if (step.Row->Time == time) step.Row->Run(run, step);
-            } catch (const EError& e) {
-                throw Wrong(step.Line - 1, e.Message);
-            }
+        for (const TReadStep& step : now)
+            if (step.Row->Time == time) Call(step.Row->Run, step);
+    }
+
+    void Call(void (*action)(TScenarioRun&, const TScenarioStep&), const TReadStep& step) {
+        try {
+            if (action) action(run, step);
+        } catch (const EError& e) {
+            throw Wrong(step.Line - 1, e.Message);
         }
     }
 
@@ -101,6 +109,7 @@ private:
     TScenarioRun run;
     std::vector<TReadStep> steps;
     quint32 period = 10;
+    bool lowerLevel = false;
 };
 
 }  // namespace

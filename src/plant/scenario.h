@@ -2,6 +2,7 @@
 // own clock of 1/100 s:
 //
 //     cycle 10                            # ticks between cycles
+//     lower-level                         # controllers are not simulated here, so their links talk
 //     20    Mill.M1.Command = 3           # the write, the cycle of tick 20, then the checks
 //     20    Mill.M1.State == 1
 //     60    Mill.Level.XBL ~= 10          # floats, within 1e-4 of the larger value; < and > stand for themselves
@@ -10,6 +11,7 @@
 //     70    Mill.M1.CTm editable False    # for whoever sits at the screen (SYSTEM.SecureMode)
 //     80    Mill.Valve.FB100 refuses 6554 # a write that must leave the field as it was
 //     80    message "Деление на ноль"     # the engine has told this since the last check of its kind
+//     90    Mill.Line receives ">00FF" 0D # bytes on a line: plant/port_steps.h
 //
 // A message that nobody expects is a failed check too. The steps are rows of a table: plant/scenario_steps.h.
 #pragma once

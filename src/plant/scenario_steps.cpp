@@ -4,6 +4,7 @@
 
 #include "base/format.h"
 #include "plant/plant_text.h"
+#include "plant/port_steps.h"
 
 TFB* TScenarioRun::FindBlock(const QString& path) const {
     TFB* fb = Project.FindFBByPath(path);
@@ -152,6 +153,9 @@ const TStepRow stepRows[] = {
     {u"level", tsAfterCycle, LevelStep},
     {u"editable", tsAfterCycle, EditableStep},
     {.Word = u"message", .Time = tsAfterCycle, .Run = MessageStep, .HasPath = false},
+    {.Word = u"receives", .Time = tsBeforeCycle, .Run = ReceivesStep, .Prepare = TakeFarEnd},
+    {.Word = u"takes", .Time = tsBeforeCycle, .Run = TakesStep, .Prepare = TakeFarEnd},
+    {.Word = u"sent", .Time = tsAfterCycle, .Run = SentStep, .Prepare = TakeFarEnd},
 };
 
 }  // namespace

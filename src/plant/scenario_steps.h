@@ -39,6 +39,7 @@ struct TStepRow {
     TStepTime Time;
     void (*Run)(TScenarioRun& run, const TScenarioStep& step);
     bool HasPath = true;
+    void (*Prepare)(TScenarioRun& run, const TScenarioStep& step) = nullptr;  // before the first cycle
 };
 
 std::span<const TStepRow> ScenarioSteps();

@@ -37,11 +37,12 @@ int Serve(const QStringList& arguments) {
     if (const QString port = TakeOption(args, u"--port"_s); !port.isEmpty()) options.BasePort = PortNumber(port);
     options.ArchiveRoot = TakeOption(args, u"--archive"_s);
     const bool simulate = args.removeAll(u"--simulate"_s) > 0;
+    const bool lowerLevel = args.removeAll(u"--lower-level"_s) > 0;
     if (args.size() != 1) throw EError(u"one plant at a time"_s);
 
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
-    options.Project = LoadPlantToServe(*project, args[0], simulate);
+    options.Project = LoadPlantToServe(*project, args[0], simulate, lowerLevel);
 
     TWaker stop;
     stopping = &stop;

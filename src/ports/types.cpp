@@ -1,5 +1,15 @@
 #include "ports/types.h"
 
 #include "engine/registry.h"
+#include "ports/ipx_port.h"
+#include "ports/memory_port.h"
+#include "ports/null_modem.h"
+#include "ports/serial_port.h"
+#include "ports/tcp_port.h"
+#include "ports/udp_port.h"
 
-void RegisterPortTypes() {}
+void RegisterPortTypes() {
+    RegisterFBTypes<TCOMPort, TCom0Port, TCom1Port, TCom2Port, TCom3Port, TCom4Port, TRS485Port>();
+    RegisterFBTypes<TTCPClientPort, TTCP7188Port, TTCPServerPort, TUDPPort, TIPXPort, TTesselPort>();
+    RegisterFBTypes<TCrossPort>();
+}

@@ -1,0 +1,174 @@
+#include "ports/tcp_port.h"
+
+#include <sys/socket.h>
+
+#include "base/format.h"
+
+namespace {
+
+constexpr quint32 dialLimit = 2000;  // the system's own is minutes, and its retries grow ever rarer
+constexpr int gatewayPort = 10000;   // takes the commands; the serial lines follow it
+constexpr quint32 gatewayPause = 5, gatewayLimit = 100;
+
+// Both close a socket whose peer has gone.
+QByteArray ReceiveFromStream(TSocket& socket, int max, int flags = 0) {
+    if (max <= 0) return {};
+    QByteArray bytes(max, Qt::Uninitialized);
+    const ssize_t count = recv(socket.Fd(), bytes.data(), size_t(max), flags);
+    if (count == 0 || (count < 0 && errno != EAGAIN && errno != EINTR)) socket.Close();
+    bytes.truncate(std::max<ssize_t>(count, 0));
+    return bytes;
+}
+
+int SendToStream(TSocket& socket, QByteArrayView bytes) {
+    const ssize_t count = send(socket.Fd(), bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL);
+    if (count < 0 && errno != EAGAIN && errno != EINTR) socket.Close();
+    return int(std::max<ssize_t>(count, 0));
+}
+
+}  // namespace
+
+// ── Client
+
+void TTCPClientPort::Begin(quint32 partnerIp, quint32 ownIp) {
+    if (partnerIp == INADDR_ANY) return Fail();
+    partner = partnerIp, own = ownIp;
+    Dial(FirstPortNumber());
+}
+
+void TTCPClientPort::Dial(int portNumber) {
+    if (portNumber > 0xFFFF) return Fail();
+    stream = BeginConnectTcp({partner, quint16(portNumber)}, own);
+    dialling.Start();
+}
+
+void TTCPClientPort::Continue() {
+    if (Connected != psConnecting) return;
+    if (dialling.Running() && !ConnectFinished(stream)) {
+        if (dialling.Elapsed() >= dialLimit) Fail();
+        return;
+    }
+    dialling.Reset();
+    LineIsUp();
+}
+
+void TTCPClientPort::Close() {
+    stream.Close();
+    TTCPPort::Close();
+}
+
+int TTCPClientPort::Write(QByteArrayView bytes) {
+    if (Connected != psConnected) return 0;
+    const int taken = SendToStream(stream, bytes);
+    if (!stream) Close();
+    return taken;
+}
+
+QByteArray TTCPClientPort::Read(int max) {
+    if (Connected != psConnected) return {};
+    const QByteArray bytes = ReceiveFromStream(stream, max);
+    if (!stream) Close();
+    return bytes;
+}
+
+// ── Gateway
+
+int TTCP7188Port::FirstPortNumber() const {
+    return gatewayPort;
+}
+
+void TTCP7188Port::Close() {
+    stage = gsCalling;
+    TTCPClientPort::Close();
+}
+
+void TTCP7188Port::LineIsUp() {
+    switch (stage) {
+        case gsCalling: return Ask(gsSpeedSent, ::Format(u"06%d%d\r", COMPort, Speed));
+        case gsSpeedSent:
+            if (Agreed()) Ask(gsFormatSent, ::Format(u"07%d%s\r", COMPort, Format));
+            return;
+        case gsFormatSent:
+            if (!Agreed()) return;
+            stage = gsData;
+            stream.Close();
+            return Dial(gatewayPort + COMPort);
+        case gsData: Connected = psConnected;
+    }
+}
+
+void TTCP7188Port::Ask(TStage next, const QString& command) {
+    stage = next;
+    answer.clear();
+    asked.Start();
+    const QByteArray bytes = To1251(command);
+    if (SendToStream(stream, bytes) != bytes.size()) Fail();
+}
+
+// The pause lets the whole answer come, so that its end does not pass as the next one. A refusal fails the port.
+bool TTCP7188Port::Agreed() {
+    constexpr int longestAnswer = 1024;
+    if (asked.Elapsed() < gatewayPause) return false;
+    answer += ReceiveFromStream(stream, longestAnswer);
+    if (answer.startsWith("OK")) return true;
+    if (answer.size() >= 2 || !stream || asked.Elapsed() >= gatewayLimit) Fail();
+    return false;
+}
+
+// ── Server
+
+// A server without peers shows "connecting" for as long as it likes, and must still take new settings.
+void TTCPServerPort::Open() {
+    if (listener && Connected == psConnecting && SettingsChanged()) Close();
+    TTCPPort::Open();
+}
+
+void TTCPServerPort::Begin(quint32 listenIp, quint32) {
+    listener = ListenTcp({listenIp, COMPort});
+}
+
+void TTCPServerPort::Continue() {
+    for (TSocket& peer : peers) ReceiveFromStream(peer, 1, MSG_PEEK);
+    AcceptPeers();
+    ForgetClosedPeers();
+}
+
+void TTCPServerPort::AcceptPeers() {
+    for (int i = 0; listener && i < MaxReadsInCycle; ++i) {
+        auto accepted = AcceptTcp(listener);
+        if (!accepted) return;
+        peers.push_back(std::move(accepted->first));
+    }
+}
+
+void TTCPServerPort::ForgetClosedPeers() {
+    std::erase_if(peers, [](const TSocket& peer) { return !peer; });
+    if (listener) Connected = peers.empty() ? psConnecting : psConnected;
+}
+
+void TTCPServerPort::Close() {
+    peers.clear();
+    listener.Close();
+    TTCPPort::Close();
+}
+
+// A peer that takes nothing, or less than another, would have a hole in its stream and is dropped.
+int TTCPServerPort::Write(QByteArrayView bytes) {
+    if (bytes.isEmpty()) return 0;
+    AcceptPeers();
+    std::vector<int> taken;
+    for (TSocket& peer : peers) taken.push_back(SendToStream(peer, bytes));
+    const int most = taken.empty() ? 0 : std::ranges::max(taken);
+    for (size_t i = 0; i < peers.size(); ++i)
+        if (taken[i] == 0 || taken[i] < most) peers[i].Close();
+    ForgetClosedPeers();
+    return most;
+}
+
+QByteArray TTCPServerPort::Read(int max) {
+    AcceptPeers();
+    QByteArray bytes;
+    for (size_t i = 0; i < peers.size() && bytes.isEmpty(); ++i) bytes = ReceiveFromStream(peers[i], max);
+    ForgetClosedPeers();
+    return bytes;
+}
