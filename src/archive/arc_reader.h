@@ -17,8 +17,7 @@ enum TArcEnd : quint8 { aeFirst, aeLast };
 
 class TArcReader {
 public:
-    // The root is what GetArchivePath gave in the window thread. After a stop request every operation ends soon, with
-    // a result that means nothing.
+    // After a stop request every operation ends soon, with a result that means nothing.
     explicit TArcReader(QString root, std::stop_token stop = {}) : ArcPath(std::move(root)), stop(std::move(stop)) {}
 
     QString ArcPath;

@@ -1,7 +1,8 @@
 // Work on the archive that a window waits for without standing still. The archive may lie on a share that hangs, so
 // nobody ever joins the worker: a newer read, or the end of this object, abandons it and its result is dropped.
 //
-//   read.Start([root = GetArchivePath()](std::stop_token stop) { return TArcReader(root, stop).GetArcBounds(); },
+//   const auto place = TArchivePlace::Present();
+//   read.Start([place](auto stop) { return TArcReader(place.Find(), stop).GetArcBounds(); },
 //              [this](std::future<TDateRange> bounds) { Show(bounds.get()); });
 #pragma once
 

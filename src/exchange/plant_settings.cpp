@@ -149,9 +149,17 @@ void SetMasterHost(const QString& host) {
 }
 
 QString GetArchivePath() {
+    return TArchivePlace::Present().Find();
+}
+
+TArchivePlace TArchivePlace::Present() {
+    return {masterHost, PlantSettings.ArcPath};
+}
+
+QString TArchivePlace::Find() const {
     QString path;
-    if (!masterHost.isEmpty()) path = MappedPath(Format(u"\\\\%s\\QMV", masterHost)).value_or(QString());
-    if (path.isEmpty() && !PlantSettings.ArcPath.isEmpty()) path = ResolvePath(PlantSettings.ArcPath);
+    if (!MasterHost.isEmpty()) path = MappedPath(Format(u"\\\\%s\\QMV", MasterHost)).value_or(QString());
+    if (path.isEmpty() && !ArcPath.isEmpty()) path = ResolvePath(ArcPath);
     if (path.isEmpty()) path = QCoreApplication::applicationDirPath();
     return path.endsWith(u'/') ? path : path + u'/';
 }

@@ -40,6 +40,14 @@ bool InitTopLevelSettings();
 // The root of the hour archive, with its end separator: the share \\HOST\QMV of a master server on another machine, if
 // the machine's settings map it to a folder, else ArcPath.
 QString GetArchivePath();
+// The same in two steps, since finding the folder asks a share that may hang: the window thread takes the place, and a
+// worker finds it.
+struct TArchivePlace {
+    static TArchivePlace Present();
+    QString Find() const;
+
+    QString MasterHost, ArcPath;
+};
 void SetMasterHost(const QString& host);  // empty: this machine
 
 bool IsRemoteDbName(const QString& name);  // "host:path", but not "C:\path"

@@ -86,8 +86,8 @@ THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, T
 void THistTrend::ReadArchive() {
     FreeCharts();
     eventCount = 0;
-    const auto work = [root = GetArchivePath(), plan = Plan(), window = Window](std::stop_token stop) mutable {
-        return Read(root, std::move(plan), window, std::move(stop));
+    const auto work = [place = TArchivePlace::Present(), plan = Plan(), window = Window](std::stop_token stop) mutable {
+        return Read(place.Find(), std::move(plan), window, std::move(stop));
     };
     reading.Start(work, [this](std::future<TReadResult> done) {
         ShowBusy();
@@ -104,16 +104,19 @@ void THistTrend::ReadArchive() {
 }
 
 void THistTrend::LoadArchive() {
-    const QString root = GetArchivePath();
-    searching.Start([root](std::stop_token stop) { return TArcReader(root, std::move(stop)).GetArcBounds(); },
-                    [this, root](std::future<TDateRange> bounds) {
-                        ShowBusy();
-                        if (!Widget()) return;
-                        ChooseArchiveWindow(Widget(), root, bounds.get(), [this](TDateRange chosen) {
-                            Window = chosen;
-                            ReadArchive();
-                        });
-                    });
+    const auto search = [place = TArchivePlace::Present()](std::stop_token stop) {
+        const TArcReader reader(place.Find(), std::move(stop));
+        return std::pair(reader.ArcPath, reader.GetArcBounds());
+    };
+    searching.Start(search, [this](std::future<std::pair<QString, TDateRange>> found) {
+        ShowBusy();
+        if (!Widget()) return;
+        const auto [root, bounds] = found.get();
+        ChooseArchiveWindow(Widget(), root, bounds, [this](TDateRange chosen) {
+            Window = chosen;
+            ReadArchive();
+        });
+    });
     ShowBusy();
 }
 

@@ -82,7 +82,9 @@ void TTrendChart::LegendClick(size_t index, Qt::KeyboardModifiers keys) {
         series.Hidden = !series.Hidden;
         View.Redraw();
     } else if (keys == Qt::AltModifier) {
-        auto* dialog = new QColorDialog(series.Color, this);
+        // It outlives a chart that goes, hidden: a box that has opened meanwhile stands on it.
+        auto* dialog = new QColorDialog(series.Color, window());
+        connect(this, &QObject::destroyed, dialog, &QWidget::hide);
         dialog->setAttribute(Qt::WA_DeleteOnClose);
         connect(dialog, &QColorDialog::colorSelected, this, [this, index](const QColor& color) {
             View.Content.Series[index].Color = color;
