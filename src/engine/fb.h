@@ -183,6 +183,7 @@ public:
     virtual const TFieldInfo* CommandFieldInfo() const { return nullptr; }  // the field that menus write to
     virtual QString CommandList(TCommandListKind kind) const;               // from command 1 on, with ";" between
     QString CommandName(qint32 value, TCommandListKind kind) const;
+    virtual int FirstMenuBit() const { return 0; }  // the bit of MenuMask that allows command 1
     void RunCommand(const TFieldInfo& info);
     virtual void ExecCommand(int) {}  // does the command that stands in this field
     virtual void CommandToNU(int) {}  // the same for a block of the lower level: readies it for sending

@@ -152,12 +152,14 @@ void TClientDataCache::SendFBCommand(TFB& fb, qint32 command, TWriteReply reply)
 
 // The save travels in the same package as the edits: an edit that adds or moves fields ends the connection, and a
 // second package would find none.
-void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply) {
+void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
+                                      const std::map<int, TFieldValue>& further) {
     if (!session || fb.Project() != &session->Project()) return Refuse(std::move(reply), noConnection.toString());
     Assert(edited.GlobalId() == fb.GlobalId() && unedited.GlobalId() == fb.GlobalId());
     try {
         const TProjectDataLock locked(session->Project());
         CollectFields(fb, edited, unedited);
+        for (const auto& [n, value] : further) CollectField(fb, n, value);
         CollectRefs(fb, edited, unedited);
     } catch (const EError& e) {
         return Refuse(std::move(reply), e.Message);
@@ -178,12 +180,18 @@ void TClientDataCache::CollectFields(TFB& fb, TFB& edited, TFB& unedited) {
     for (int n = 1; n <= edited.FieldCount(); ++n) {
         const TTarget now = edited.Field(n);
         if ((command && command->Number == n) || !FieldEdited(now, unedited.Field(n))) continue;
-        const int tag = TagOfField(fb, n);
-        if (tag < 0 || !now.Value || now.Storage != session->Info(tag).Kind)
-            throw EError(Format(u"поле %s не передаётся серверу", FieldPath(edited, n)));
-        if (!fb.CanOperatorSetField(n)) throw EError(Format(u"нет прав на изменение поля %s", FieldPath(fb, n)));
-        WriteData(tag, TFieldValue::Read(now.Storage, now.Value));
+        // Such a field stands for a value of another block, and differs only because its reference was edited.
+        if (unedited.FieldAddr(n) == fb.FieldAddr(n)) continue;
+        CollectField(fb, n, now.Value ? TFieldValue::Read(now.Storage, now.Value) : TFieldValue());
     }
+}
+
+void TClientDataCache::CollectField(const TFB& fb, int n, const TFieldValue& value) {
+    const int tag = TagOfField(fb, n);
+    if (tag < 0 || value.Kind != session->Info(tag).Kind)
+        throw EError(Format(u"поле %s не передаётся серверу", FieldPath(fb, n)));
+    if (!fb.CanOperatorSetField(n)) throw EError(Format(u"нет прав на изменение поля %s", FieldPath(fb, n)));
+    WriteData(tag, value);
 }
 
 void TClientDataCache::CollectRefs(const TFB& fb, const TFB& edited, const TFB& unedited) {

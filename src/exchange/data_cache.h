@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <thread>
 
 #include <QObject>
@@ -68,8 +69,11 @@ public:
     // A property form was applied: sends what differs between the two copies and, with save, asks the server to save
     // the project. Nothing is sent when one of the differences cannot be, or may not be at the present access level;
     // the result names it. So a form stores its edits in the copy's memory, not by SetFieldValue: the server's block
-    // computes what follows from them. The copies are not needed after the call.
-    void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply);
+    // computes what follows from them. The copies are not needed after the call. "further" are the edits, by field
+    // number, of fields that a copy does not hold: grafted ones, and those that stand for a value of another block.
+    void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
+                        const std::map<int, TFieldValue>& further = {});
+    int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
 
     // While set, every change of an alarm makes a message; alarms that stand already make one at once.
     void CollectMessages(bool on);
@@ -95,8 +99,8 @@ private:
     void Deliver(std::vector<TOutcome> outcomes);
     void Refuse(TWriteReply reply, const QString& problem);
     void CollectFields(TFB& fb, TFB& edited, TFB& unedited);
+    void CollectField(const TFB& fb, int n, const TFieldValue& value);
     void CollectRefs(const TFB& fb, const TFB& edited, const TFB& unedited);
-    int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
 
     // The thread
     void Run();

@@ -46,6 +46,7 @@ public:
     void Start() override;
     void Serve() override;
     void ExecCommand(int n) override;
+    int FirstMenuBit() const override { return 1; }
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;  // "@selection MODE TAG"

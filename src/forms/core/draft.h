@@ -1,0 +1,53 @@
+// What a form has edited and not yet applied: a working copy of the block, and the snapshot that tells the edits from
+// what was there. Where the program runs the project alone (nrRunner) both are the block itself, and an edit takes
+// effect when it is stored. Whoever calls holds the project's lock.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "forms/core/plant_access.h"
+
+class TFBDraft {
+public:
+    TFBDraft(TPlantAccess& access, TFB& fb);
+
+    TFB& FB;
+    TFB& EditFB() const { return edit ? *edit : FB; }
+    TFB& OrigFB() const { return orig ? *orig : FB; }
+    bool IsBlockItself() const { return !edit; }
+
+    // Fields go through these, never through the copy's memory or SetFieldValue: a copy lacks the grafted fields, and
+    // some of its own stand for values of the running plant.
+    TFieldValue Value(int n) const;
+    void Store(int n, const TFieldValue& value, bool despiteRefusal = false);
+    bool IsEdited(int n) const;
+    void TakeLive(int n);  // drops the edit: the copies get the block's present value
+
+    void SetRef(int n, TFBAddr target);
+    void SetTrustMode(int n, int mode);
+    void SetRefLocked(int n, bool locked);
+
+    // ── The apply where the block is written directly
+    void CheckEdits() const;  // throws the refusal of the first edit that the present level does not allow
+    void WriteChanges();      // the edited fields, references and trust modes; nothing else
+    void Reload();            // the copies become what the block is now
+
+    // ── The apply in a workstation
+    void Send(bool save, TWriteReply reply);
+    void Sent();  // the server has answered: the edits count as taken
+
+private:
+    bool Holds(int n) const;  // the copy has a value of its own for this field
+    std::map<int, TFieldValue> Edits() const;
+    bool RefsComparable() const;
+    void WriteChangedRefs();
+
+    TPlantAccess& access;
+    TFBPtr edit, orig;
+    std::vector<bool> held;                     // by field number
+    std::map<int, TFieldValue> outside, taken;  // of the other fields: the edits, and those that the server has taken
+    std::set<int> forced;
+};
+
+TFieldValue LiveValue(const TFB& fb, int n);  // of kind fdtUnknown where there is none, and for a block reference

@@ -1,0 +1,74 @@
+#include "forms/detail.h"
+
+#include "base/ask.h"
+#include "base/log.h"
+#include "base/scoped.h"
+#include "engine/catalogue.h"
+#include "forms/families.h"
+#include "widgets/placement.h"
+
+namespace {
+
+void RegisterStandardForms() {
+    RegisterDriveForms();
+}
+
+struct TDetailEntry {
+    std::function<TFbProps*()> Make;
+    std::function<void(const TPlantAccessPtr&, TFB&)> Show;
+};
+
+// The standard lists come first, so that a package may put a form of its own in the place of one.
+QHash<QString, TDetailEntry>& DetailEntries() {
+    static QHash<QString, TDetailEntry> entries;
+    static bool filled = false;
+    if (!std::exchange(filled, true)) RegisterStandardForms();
+    return entries;
+}
+
+const TFB* blockOfOpenForm = nullptr;
+
+int RunPropertyForm(const TPlantAccessPtr& access, TFB& fb) {
+    Assert(!blockOfOpenForm);
+    const TScoped open(blockOfOpenForm, &fb);
+    const std::unique_ptr<TFbProps> form = CreateDetailForm(access, fb);
+    CenterOnScreen(*form);
+    const int result = form->exec();
+    if (access->IsLost()) Ask(akWarning, u"Форма детализации будет закрыта по причине разрыва связи с сервером."_s);
+    return result;
+}
+
+}  // namespace
+
+void RegisterForm(const QString& name, std::function<TFbProps*()> make) {
+    DetailEntries()[name] = {std::move(make), {}};
+}
+
+void RegisterDetailWindow(const QString& name, std::function<void(const TPlantAccessPtr&, TFB&)> show) {
+    DetailEntries()[name] = {{}, std::move(show)};
+}
+
+std::unique_ptr<TFbProps> CreateDetailForm(const TPlantAccessPtr& access, TFB& fb) {
+    const TDetailEntry entry = DetailEntries().value(FBPropsForm(fb));
+    if (entry.Show) return nullptr;
+    std::unique_ptr<TFbProps> form(entry.Make ? entry.Make() : new TDefaultFbProps);
+    form->Open(access, fb);
+    return form;
+}
+
+int ShowDetail(TPlantAccessPtr access, TFB& fb) {
+    if (access->IsLost()) return QDialog::Rejected;
+    try {
+        const auto show = DetailEntries().value(FBPropsForm(fb)).Show;
+        if (!show) return RunPropertyForm(access, fb);
+        show(access, fb);
+    } catch (const EAssert& e) {
+        LogMessage(u"ShowDetail: "_s + e.Message, llError);
+        const TFB& named = blockOfOpenForm ? *blockOfOpenForm : fb;
+        Ask(akInfo, Format(u"Для данного ФБ (BaseTyp = %u, SubType = %u) форма детализации отсутствует.", named.Kind,
+                           named.Type));
+    } catch (const std::exception& e) {
+        LogMessage(u"ShowDetail: "_s + QString::fromUtf8(e.what()), llError);
+    }
+    return QDialog::Rejected;
+}

@@ -1,0 +1,20 @@
+// The detail window of a block: the catalogue names it, and the lists of the families (forms/families.h) say what
+// stands behind each name. A type without a name, or with one that no list has, gets the default form.
+#pragma once
+
+#include "forms/core/fb_props.h"
+
+// A property form, which is modal and lives for one ShowDetail.
+void RegisterForm(const QString& name, std::function<TFbProps*()> make);
+template <class T>
+void RegisterForm(const QString& name) {
+    RegisterForm(name, [] { return new T; });
+}
+// A window of any other kind, such as a monitor: "show" does all, and the window looks after itself and the loss of the
+// link (TPlantAccess::Lost).
+void RegisterDetailWindow(const QString& name, std::function<void(const TPlantAccessPtr&, TFB&)> show);
+
+// Returns when a property form has been closed, with QDialog::Accepted after "Сохранить". Never throws.
+int ShowDetail(TPlantAccessPtr access, TFB& fb);
+// The property form, built and not yet shown; nil for a block with a window of another kind.
+std::unique_ptr<TFbProps> CreateDetailForm(const TPlantAccessPtr& access, TFB& fb);

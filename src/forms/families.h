@@ -1,0 +1,4 @@
+// The forms of each family of blocks: a folder, and in it the list forms.cpp.
+#pragma once
+
+void RegisterDriveForms();

@@ -1,0 +1,274 @@
+#include "forms/fields/field_cells.h"
+
+#include <QApplication>
+#include <QMenu>
+
+#include "base/ask.h"
+#include "base/format.h"
+#include "base/scoped.h"
+#include "forms/core/codec.h"
+#include "forms/fields/edit_rules.h"
+#include "forms/fields/small_dialogs.h"
+#include "forms/fields/value_table.h"
+#include "grid/view/tab_list_grid.h"
+
+bool ShowValuesAsHex = false, ShowValuesAsIdent = false;
+
+namespace {
+
+TProjectDataLock LockOf(const TFB& fb) {
+    return TProjectDataLock(*fb.Project());
+}
+
+TFieldValue PlaceValue(const TFieldPlace& f) {
+    return f.Draft ? f.Draft->Value(f.No) : LiveValue(*f.FB, f.No);
+}
+
+QString ShownValueName(const TFieldPlace& f, const TFieldValue& value) {
+    const void* at = value.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw;
+    return ShowValuesAsIdent ? f.FB->ValueIdentHooked(f.No, at) : f.FB->ValueNameHooked(f.No, at);
+}
+
+TCellData WholeNumberCell(const TFieldValue& value) {
+    const qint64 number = qint64(value.Number());
+    if (ShowValuesAsHex && quint32(number) > 9) return {quint32(number), cdtHex};
+    return {number, value.Kind == fdtByte || value.Kind == fdtWord ? cdtInt : cdtSignedInt};
+}
+
+TCellData ReadValueCell(const TFieldPlace& f) {
+    if (!f.FB->FieldAddr(f.No)) return {u"<Nil>"_s, cdtString};
+    if (!f.FB->FieldValueValid(f.FB->FldInfoByIndex(f.No))) return {u"<????\?>"_s, cdtString};
+    const TFieldValue value = PlaceValue(f);
+    if (value.Kind == fdtUnknown) return {f.FB->FieldValueText(f.No), cdtString};
+    if (const QString name = ShownValueName(f, value); !name.isEmpty()) return {name, cdtString};
+    switch (value.Kind) {
+        case fdtBool: return {int(value.Raw != 0), cdtEnum};
+        case fdtFloat: return {value.Number(), cdtDouble};
+        case fdtStr: return {value.Text, cdtString};
+        default: return WholeNumberCell(value);
+    }
+}
+
+std::vector<TNamedValue> NamedChoices(const TFieldPlace& f) {
+    std::vector<TNamedValue> names = FieldValueNames(f, ShowValuesAsIdent);
+    std::erase_if(names, [](const TNamedValue& v) { return v.Name.trimmed().isEmpty(); });
+    return names;
+}
+
+TFieldValue TypedCellNumber(const QString& text, TStorage kind) {
+    if (kind == fdtStr || kind == fdtFloat || !text.trimmed().startsWith(u'$')) return TCodec().FromText(text, kind);
+    // A negative number shows as its 32 bits.
+    return FittedValue(qint32(TextToCell(text.trimmed(), cdtHex, {}).Int()), kind);
+}
+
+}  // namespace
+
+TFieldPlace FieldPlaceOf(const TDevice& dev, TFBAddr a) {
+    const auto locked = LockOf(dev);
+    return {a ? dev.FBByAddr(a) : nullptr, int(a.Field)};
+}
+
+// ── Reading ─────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+TCellData FieldValueToCell(const TFieldPlace& field) {
+    if (!field.FB) return {u"<Nil>"_s, cdtString};
+    try {
+        const auto locked = LockOf(*field.FB);
+        return ReadValueCell(field);
+    } catch (const EError&) {
+        return {u"<Exception>"_s, cdtString};
+    }
+}
+
+TCellData FieldCaptionToCell(const TFieldPlace& field) {
+    if (!field.FB) return {};
+    const auto locked = LockOf(*field.FB);
+    return field.No <= field.FB->FieldCount() ? TCellData(field.FB->FieldHint(field.No)) : TCellData();
+}
+
+TCellData FieldAlarmLevelToCell(const TFieldPlace& field) {
+    if (!field.FB) return {};
+    try {
+        const auto locked = LockOf(*field.FB);
+        if (HasProperty(field.FB->FieldDataType(field.No), dpAlarm)) return {field.FB->AlarmLevel(field.No), cdtEnum};
+    } catch (const EError&) {  // the cell of its value tells
+    }
+    return {};
+}
+
+QString GetFieldHint(const TFieldPlace& field) {
+    if (!field.FB) return {};
+    const auto locked = LockOf(*field.FB);
+    const QString caption = field.FB->FieldHint(field.No);
+    return caption.isEmpty() ? field.FB->FieldName(field.No) : caption;
+}
+
+TCellData RefToCell(const TDevice* dev, TFBAddr a, TFB* seenFrom) {
+    if (!dev) return {};
+    const auto locked = LockOf(*dev);
+    const TScoped relative(EditedFB, seenFrom);
+    return {dev->RefToRelativeText(a), cdtString};
+}
+
+QColor AlarmLevelColor(int level) {
+    static constexpr QRgb colors[] = {0xC0C0C0, 0x008000, 0x808000, 0x0000FF, 0xFF6A22, 0xFF0000, 0x800000};
+    return colors[std::min<size_t>(level & 0x7F, std::size(colors) - 1)];
+}
+
+QStringList AlarmLevelTexts() {
+    return {AlarmLevels.Texts.begin(), AlarmLevels.Texts.end()};
+}
+
+// ── Editing ─────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+std::vector<TNamedValue> FieldValueNames(const TFieldPlace& field, bool idents) {
+    const auto locked = LockOf(*field.FB);
+    const TScoped which(UseValueIdents, idents);
+    return FillFieldValueNames(*field.FB, field.No);
+}
+
+TInplaceEditStyle GetFieldEditStyle(const TFieldPlace& field) {
+    const auto locked = LockOf(*field.FB);
+    const TStorage kind = field.FB->FieldStorageKind(field.No);
+    const TFieldInfo* command = field.FB->CommandFieldInfo();
+    if (kind == fdtBool || (command && command->Number == field.No)) return esPickList;
+    // A number that is merely written with its unit has no names to choose from.
+    if (FieldValueToCell(field).DataType != cdtString || NamedChoices(field).empty()) return esSimple;
+    return kind == fdtByte ? esPickList : kind == fdtLong ? esEllipsis : esSimple;
+}
+
+QStringList GetFieldPicklist(const TFieldPlace& field) {
+    QStringList texts;
+    for (const TNamedValue& choice : NamedChoices(field)) texts << choice.Name;
+    return texts;
+}
+
+TFieldValue CellTextToFieldData(TColumnData& column, const TFieldPlace& field, const QString& text) {
+    const auto locked = LockOf(*field.FB);
+    const TStorage kind = field.FB->FieldStorageKind(field.No);
+    const TInplaceEditStyle style = GetFieldEditStyle(field);
+    if (style == esSimple) return TypedCellNumber(text, kind);
+    const std::vector<TNamedValue> choices = NamedChoices(field);
+    if (style == esPickList) {
+        const TScoped names(column.EnumValues, GetFieldPicklist(field));
+        return {kind, choices[size_t(column.FindEnumValue(text))].Value};
+    }
+    TFieldValue bits{kind};
+    for (const QString& word : SplitWords(text, u" ,"))
+        for (const TNamedValue& bit : choices)
+            if (SameText(bit.Name, word)) bits.Raw |= bit.Value;
+    return bits;
+}
+
+void SetFieldFromCell(TPlantAccess& access, const TFieldPlace& field, const TFieldValue& value) {
+    QString refusal;
+    bool asks = false;
+    {
+        const auto locked = access.Lock();
+        refusal = FieldRefusal(*field.FB, field.No);
+        asks = MayOverrideRefusal(*field.FB);
+    }
+    if (!refusal.isEmpty()) {
+        if (!asks) return void(Ask(akError, refusal, anCancel));
+        if (Ask(akConfirm, refusal + u"\r\n\r\nИзменить значения поля невзирая на запрет?"_s, anNo | anOk) != anOk)
+            return;
+    }
+    access.CheckNotLost();
+    const auto locked = access.Lock();
+    if (field.Draft)
+        field.Draft->Store(field.No, value, !refusal.isEmpty());
+    else
+        access.Write(*field.FB, field.No, value);
+}
+
+void EditSetField(TPlantAccess& access, const TFieldPlace& field, QWidget* parent) {
+    QString title;
+    QStringList names;
+    quint32 bits = 0;
+    {
+        const auto locked = access.Lock();
+        Assert(field.FB && field.FB->FieldStorageKind(field.No) == fdtLong);
+        title = u"Редактирование значения: "_s + field.FB->FieldName(field.No);
+        bits = PlaceValue(field).Raw;
+        for (int i = 0; i < 32; ++i) names << ShownValueName(field, {fdtLong, 1u << i});
+    }
+    if (const std::optional<quint32> chosen = ChooseBits(parent, title, names, bits))
+        SetFieldFromCell(access, field, {fdtLong, *chosen});
+}
+
+std::optional<TFBAddr> RefFromCell(const TFB& fb, const QString& text, TRefKind kind) {
+    if (text.trimmed().isEmpty()) QApplication::beep();
+    try {
+        const auto locked = LockOf(fb);
+        return RefFromText(fb, text, kind);
+    } catch (const EError& e) {
+        Ask(akWarning, e.Message, anCancel);
+        return {};
+    }
+}
+
+// ── Whole parts of a list ───────────────────────────────────────────────────────────────────────────────────────────
+
+TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFieldOfItem& fieldOf) {
+    TColumnData& column = grid.AddColumn(cdtOwner, u"Value"_s, u"Значение"_s, 150);
+    column.Options |= coEditEnable | coDisableSort;
+    column.EditStyle = cesByValue;
+    column.Alignment = caRightTruncJustify;
+    column.EnumValues = {u"False"_s, u"True"_s};
+    column.OnGetCellData = [fieldOf](int item) { return FieldValueToCell(fieldOf(item)); };
+    column.OnDataToString = [](const TCellData& cell, const TLocale& locale) {
+        if (cell.DataType == cdtEnum) return cell.Int() ? u"True"_s : u"False"_s;
+        if (cell.DataType == cdtDouble) return FormatFloat(u"####0.000", cell.Float(), locale);
+        return CellToText(cell, {}, locale);
+    };
+    column.OnEditShow = [&access, fieldOf](int item) {
+        const auto locked = access.Lock();
+        const TFieldPlace field = fieldOf(item);
+        return CanEditField(field.FB, field.No);
+    };
+    column.OnGetEditStyle = [fieldOf](int item, TInplaceEditStyle& style, TCellDataType&) {
+        if (const TFieldPlace field = fieldOf(item); field.FB) style = GetFieldEditStyle(field);
+    };
+    column.OnGetPicklist = [fieldOf](int item) { return GetFieldPicklist(fieldOf(item)); };
+    column.OnSetEditText = [&, fieldOf](int item, const QString& text) {
+        if (const TFieldPlace field = fieldOf(item); field.FB)
+            SetFieldFromCell(access, field, CellTextToFieldData(column, field, text));
+        grid.viewport()->update();
+    };
+    column.OnEditButtonClick = [&, fieldOf](int item) {
+        Guarded([&] { EditSetField(access, fieldOf(item), &grid); });
+        grid.viewport()->update();
+    };
+    return column;
+}
+
+void AddValueMenuItems(QMenu& menu, TTabListGrid& grid, const TFieldOfItem& fieldOf) {
+    const auto add = [&](const QString& caption, Qt::Key key, std::function<void()> run) {
+        QAction* item = menu.addAction(caption, &grid, [&grid, run] {
+            Guarded(run);
+            grid.viewport()->update();
+        });
+        item->setShortcut(Qt::ALT | key);
+        item->setShortcutContext(Qt::WidgetWithChildrenShortcut);
+        grid.addAction(item);
+        return item;
+    };
+    const auto tabled = [&grid, fieldOf] {
+        const TFieldPlace field = grid.GetCurrentItem() >= 0 ? fieldOf(grid.GetCurrentItem()) : TFieldPlace();
+        return HasValueTable(field) ? field : TFieldPlace();
+    };
+    QAction* hex = add(u"Показывать как &HEX"_s, Qt::Key_H, [] { ShowValuesAsHex = !ShowValuesAsHex; });
+    QAction* ident = add(u"Показывать как Ident"_s, Qt::Key_I, [] { ShowValuesAsIdent = !ShowValuesAsIdent; });
+    QAction* table = add(u"Свойства поля"_s, Qt::Key_P, [&grid, tabled] {
+        if (const TFieldPlace field = tabled(); field.FB) ShowValueTable(field, &grid);
+    });
+    hex->setCheckable(true);
+    ident->setCheckable(true);
+    QObject::connect(&menu, &QMenu::aboutToShow, &grid, [=] {
+        hex->setChecked(ShowValuesAsHex);
+        ident->setChecked(ShowValuesAsIdent);
+        table->setEnabled(tabled().FB);
+    });
+    // Its key must work on the next field too.
+    QObject::connect(&grid, &TListGrid::StateChange, table, [table] { table->setEnabled(true); });
+}

@@ -1,0 +1,99 @@
+#include "base/format.h"
+#include "engine/data_container.h"
+#include "engine/naming.h"
+#include "engine/registry.h"
+#include "forms/fields/ref_picker.h"
+
+namespace {
+
+// Channels count down from the highest field number.
+constexpr int FieldOfChannel(int channel) {
+    return 256 - channel;
+}
+
+// A container whose fields stand for fields of other blocks.
+const TFBData* AsMirror(const TFB& fb) {
+    return fb.Kind == fkVector && FBInTypeGroup(fb, grLinkedContainers) ? dynamic_cast<const TFBData*>(&fb) : nullptr;
+}
+
+}  // namespace
+
+TRefFilter::TRefFilter(const TRefInfo& info)
+    : Kind(info.TargetKind),
+      Type(info.TargetType),
+      info(info),
+      writtenOnly(info.Access == acOptionalRW || info.Access == acRequiredRW || info.Access == acRequiredRWSU),
+      channelsOnly(info.Kind >= rkBoolIn && info.Kind <= rkFloatOut) {
+    constexpr TTypeGroup modules[] = {grBoolInputs, grBoolOutputs, grCodeInputs, grCodeOutputs};
+    if (channelsOnly) Kind = fkTypeGroup, Type = modules[info.Kind - rkBoolIn];
+}
+
+QString TRefFilter::Caption() const {
+    QString text = info.Kind == rkFB ? FBTypeText({quint16(Kind), quint16(Type)})
+                                     : QString::fromUtf16(RefKindPluralNames[info.Kind]);
+    if (!info.Caption.isEmpty()) text = Format(u"%s (%s)", info.Caption, text);
+    return writtenOnly ? text + u" <RW>"_s : text;
+}
+
+void TRefFilter::Widen() {
+    channelsOnly = false;
+    if (Kind != 0 || Type != 0)
+        Kind = Type = 0;
+    else
+        writtenOnly = false;
+}
+
+bool TRefFilter::OwnCheckPasses(const TFB& fb) const {
+    QString refusal;
+    return !info.Check || info.Check(fb, refusal);
+}
+
+bool TRefFilter::FBChoosable(const TFB& fb) const {
+    return FBMatchesKindType(fb, Kind, Type) && (TakesFields() || OwnCheckPasses(fb));
+}
+
+bool TRefFilter::ShowsFieldsOf(const TFB& fb) const {
+    return TakesFields() && FBChoosable(fb) && (!channelsOnly || AsMirror(fb)) && OwnCheckPasses(fb);
+}
+
+bool TRefFilter::FieldChoosable(const TFB& fb, int n) const {
+    if (!RefKindAdmits(info.Kind, fb.FieldStorageKind(n))) return false;
+    const TDataType type = fb.FieldDataType(n);
+    if (writtenOnly && !HasProperty(type, dpSetByUpperLevel) && !HasProperty(type, dpSetByOthers)) return false;
+    if (!channelsOnly) return true;
+    const TFBAddr behind = fb.RefAt(AsMirror(fb)->MapDataField(n));
+    const TFB* module = behind.Field ? fb.Device()->FBByAddr(behind) : nullptr;
+    return module && module->Kind == fkModule && FBChoosable(*module) &&
+           int(behind.Field) >= FieldOfChannel(module->ChildCount());
+}
+
+bool TRefFilter::HasChoosableFields(const TFB& fb) const {
+    if (!Channels(fb).empty()) return true;
+    if (ShowsFieldsOf(fb))
+        for (int n = 1; n <= fb.FieldCount(); ++n)
+            if (FieldChoosable(fb, n)) return true;
+    return false;
+}
+
+std::vector<int> TRefFilter::Channels(const TFB& fb) const {
+    std::vector<int> numbers;
+    if (fb.Kind == fkModule && TakesFields() && FBChoosable(fb))
+        for (int n = FieldOfChannel(1); n >= FieldOfChannel(fb.ChildCount()); --n)
+            if (RefKindAdmits(info.Kind, fb.FieldStorageKind(n)) && !fb.FieldName(n).isEmpty()) numbers.push_back(n);
+    return numbers;
+}
+
+std::vector<int> TRefFilter::Fields(const TFB& fb) const {
+    std::vector<int> numbers;
+    if (ShowsFieldsOf(fb))
+        for (int n = 1; n <= fb.FieldCount(); ++n)
+            if (FieldChoosable(fb, n)) numbers.push_back(n);
+    return numbers;
+}
+
+bool TRefFilter::HasValueNames(const TFB& fb, int n) const {
+    if (info.Kind != rkCalc && info.Kind != rkFBCalc) return false;
+    const TStorage kind = fb.FieldStorageKind(n);
+    const auto named = [&](quint32 value) { return !fb.ValueIdentHooked(n, &value).isEmpty(); };
+    return (kind == fdtBool || kind == fdtByte || kind == fdtLong) && (named(0) || named(1));
+}

@@ -1,0 +1,17 @@
+// The trust mode of one reference of the live block, as simulation pages offer it: a choice takes effect at once.
+#pragma once
+
+#include <QComboBox>
+
+#include "forms/core/plant_access.h"
+
+class TTrustRefFrame final : public QComboBox {
+public:
+    TTrustRefFrame(TPlantAccess& access, TFB& fb, int ref);
+    void Refresh();  // hides it when the reference has no trust mode
+
+private:
+    TPlantAccess& access;
+    TFB& fb;
+    const int ref;
+};
