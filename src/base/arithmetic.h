@@ -16,7 +16,7 @@
     throw EZeroDivide(QStringLiteral("Деление на ноль"));
 }
 
-// The same number in a smaller place.
+// Converts to a narrower type; throws when the value does not fit.
 template <std::integral T, std::integral V>
 constexpr T Narrow(V value) {
     if (!std::in_range<T>(value)) [[unlikely]]

@@ -11,7 +11,7 @@
 
 enum TAskKind : quint8 { akInfo, akWarning, akError, akConfirm };
 
-// The last two choose what a command on a list means.
+// The last two tell whether a command on a list applies to the marked rows or to the current one.
 enum TAnswer : quint8 { anOk = 1, anCancel = 2, anYes = 4, anNo = 8, anForMarked = 16, anForCurrent = 32 };
 
 using TAskService = std::function<TAnswer(TAskKind kind, const QString& text, int buttons)>;
@@ -21,7 +21,7 @@ TAnswer Ask(TAskKind kind, const QString& text, int buttons = anOk);
 TAnswer CarefulAnswer(int buttons);
 TAskService SetAskService(TAskService service);  // returns the one before
 
-// Runs what somebody asked for and shows what went wrong, EAbort excepted; False then. Every handler of a window event
+// Runs work; when it throws, shows the error (unless EAbort) and returns False. Every handler of a window event
 // that may fail goes through here: an exception that reaches the event loop ends the program.
 bool Guarded(const std::function<void()>& work);
 using TAskScope = TInstalled<SetAskService>;

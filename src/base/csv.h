@@ -11,12 +11,13 @@ enum TCsvKind : quint8 { ckSystem, ckTab, ckSemicolon, ckComma };
 QString CsvKindName(TCsvKind kind);                       // "<;>", for questions
 TLocale CsvLocale(TCsvKind kind, const TLocale& system);  // List separates the fields
 
-// Guesses by counting separators. The system's own wins a tie, but with exact only where no other kind has that sign.
+// Guesses the dialect by counting separators. The system's dialect wins a tie; with exact, only when no other dialect
+// has the same separator.
 TCsvKind CsvDetectSeparator(bool exact, QStringView text, const TLocale& system);
 
 QString ControlCharsToSpaces(QString text);
 
-// The field at pos, which moves behind it and its separator. A field in quotes may hold separators and doubled quotes.
+// Reads the field at pos and moves pos past its separator. A field in quotes may hold separators and doubled quotes.
 QString CsvNextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote = u'"');
 QStringList CsvFields(QStringView line, QChar separator);
 QString CsvLine(const QStringList& fields, QChar separator);  // control characters become blanks

@@ -21,7 +21,7 @@ QString WithExtension(const QString& fileName, const QString& extension) {
 }
 
 [[noreturn]] void Fail(const QFileDevice& file) {
-    throw EInOutError(u"Файл %1: %2"_s.arg(file.fileName(), file.errorString()));
+    throw EInOutError(Format(u"Файл %s: %s", file.fileName(), file.errorString()));
 }
 
 // A second name for the file, or a copy where the file system has no links: the file keeps its own name meanwhile.

@@ -2,7 +2,8 @@
 
 #include <QFileInfo>
 
+#include "base/format.h"
+
 EAssert::EAssert(const QString& text, std::source_location place)
-    : EError(QStringLiteral("%1 (%2, line %3)")
-                 .arg(text.isEmpty() ? QStringLiteral("Assertion failure") : text,
-                      QFileInfo(QString::fromUtf8(place.file_name())).fileName(), QString::number(place.line()))) {}
+    : EError(Format(u"%s (%s, line %d)", text.isEmpty() ? QStringLiteral("Assertion failure") : text,
+                    QFileInfo(QString::fromUtf8(place.file_name())).fileName(), place.line())) {}

@@ -1,4 +1,4 @@
-// What can go wrong, as exceptions: thrown where it happens, caught at the boundary that can go on without the failed
+// The exceptions of the system: thrown where a fault happens, caught at the boundary that can go on without the failed
 // part (one function block, one screen element, one package). Messages are ready to be shown to an operator.
 #pragma once
 

@@ -28,7 +28,7 @@ QString TakeOption(QStringList& arguments, const QString& name) {
             value = argument.mid(name.size() + 1);
         else
             value = i < arguments.size() ? arguments.takeAt(i) : QString();
-        if (value.isEmpty()) throw EError(u"После %1 нужна папка."_s.arg(name));
+        if (value.isEmpty()) throw EError(Format(u"После %s нужна папка.", name));
     }
     return value;
 }

@@ -1,4 +1,4 @@
-// Where a program finds its things. Every program takes "--settings DIR" and "--data DIR"; without them the settings
+// The folders of a program. Every program takes "--settings DIR" and "--data DIR"; without them the settings
 // stand where the desktop keeps them and the data (Lib, Kadrs, Sound, Plugins, Gen.Ini) beside the programs.
 //
 // Frames, projects and settings name files as the plant's old machines did, "Kadrs\Mill.DK" or "\\SRV\QMV\", in any
@@ -9,7 +9,7 @@
 
 #include <QStringList>
 
-void TakeFolderOptions(QStringList& arguments);  // takes both out of the arguments; one without its folder throws
+void TakeFolderOptions(QStringList& arguments);  // removes both options; throws when one lacks its folder
 
 QString SettingsFolder();
 void SetSettingsFolder(const QString& folder);

@@ -8,23 +8,23 @@
 
 enum TLogLevel : quint8 { llDebug = 0, llTrace = 1, llInfo = 2, llWarning = 3, llError = 4, llFatal = 5 };
 
-// To the error output and the system's log. Never throws, since a report of trouble must not become one.
+// Writes to the error output and the system's log. Never throws.
 void LogMessage(const QString& text, quint8 level = llInfo);
 template <class... T>
 void LogMessageFmt(quint8 level, QStringView pattern, const T&... args) {
     LogMessage(Format(pattern, args...), level);
 }
 
-// Takes the log's lines instead, for checks that wait for one.
+// A sink receives the log's lines in their place; tests use it.
 using TLogSink = std::function<void(const QString&, quint8 level)>;
 TLogSink SetLogSink(TLogSink sink);
 using TLogScope = TInstalled<SetLogSink>;
 
-// Called inside a catch block: logs what was caught under the name of the operation, then ends that with EAbort. One
-// that was EAbort already has been told.
+// Called inside a catch block: logs what was caught under the name of the operation, then throws EAbort. A caught
+// EAbort is not logged: it has been reported already.
 void LogExceptionAndAbort(const QString& context);
 
-// A message that somebody should read. A window program installs a sink that shows a box (posted to the window thread,
+// Shows a message to the user. A window program installs a sink that shows a box (posted to the window thread,
 // never waited for), a check installs one that collects; without a sink the text goes to the error output. A message
 // raised inside the sink goes there too.
 using TMessageSink = std::function<void(const QString&)>;
@@ -43,7 +43,7 @@ private:
 };
 void ShowMessageUnmuted(const QString& text);
 
-// Takes the messages of the calling thread alone: work in the background tells them in its own way.
+// A message sink for the calling thread alone, so that background work can collect or log its messages.
 class TThreadMessages {
 public:
     explicit TThreadMessages(TMessageSink sink);

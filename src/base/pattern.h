@@ -7,7 +7,7 @@
 #include "base/datetime.h"
 #include "base/text.h"
 
-// How people here write. A plain TLocale{} is what projects, frames and SQL use.
+// The signs and orders in which numbers and dates are written. A plain TLocale{} is what projects, frames and SQL use.
 struct TLocale {
     QChar Decimal = u'.';
     QChar List = u',';

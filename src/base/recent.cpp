@@ -2,6 +2,7 @@
 
 #include <QDir>
 
+#include "base/format.h"
 #include "base/text.h"
 
 void AddRecent(QStringList& texts, const QString& text, int most) {
@@ -30,14 +31,15 @@ void TOrvMRUManager::Load(const TSettings& from) {
     texts.clear();
     data.clear();
     for (int i = Capacity - 1; i >= 0; --i)
-        if (const QString text = from.GetStr(u"Item_%1"_s.arg(i)); !text.isEmpty())
-            Add(text, from.GetInt(u"User_%1"_s.arg(i)));
+        if (const QString text = from.GetStr(Format(u"Item_%d", i)); !text.isEmpty())
+            Add(text, from.GetInt(Format(u"User_%d", i)));
 }
 
 void TOrvMRUManager::Save(TSettings& to) const {
     for (int i = 0; i < Capacity; ++i) {
         const QString text = texts.value(i);
-        to.SetStr(u"Item_%1"_s.arg(i), ForFileNames && !text.isEmpty() ? QDir::current().relativeFilePath(text) : text);
-        to.SetInt(u"User_%1"_s.arg(i), data.value(i));
+        to.SetStr(Format(u"Item_%d", i),
+                  ForFileNames && !text.isEmpty() ? QDir::current().relativeFilePath(text) : text);
+        to.SetInt(Format(u"User_%d", i), data.value(i));
     }
 }

@@ -1,4 +1,4 @@
-// What was typed or opened lately, newest first, for the lists that drop from search boxes, filters and dialogs.
+// Texts typed or files opened lately, newest first, for the lists that drop from search boxes, filters and dialogs.
 #pragma once
 
 #include <QStringList>

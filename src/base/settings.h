@@ -5,8 +5,8 @@
 //   TSettings project = MachineSettings(u"SOFTWARE\\Velkor\\QMV\\Demo");
 //   const int port = project.GetInt(u"PartnerPort", 19020);
 //
-// The file is read when its first TSettings is made. What was set is written once, when the last TSettings made from
-// that one goes; changes that other programs wrote meanwhile stay.
+// The file is read when its first TSettings is made. Changed values are written once, when the last TSettings made
+// from that one is destroyed; changes that other programs wrote meanwhile stay.
 #pragma once
 
 #include <memory>
@@ -44,7 +44,7 @@ public:
     bool Exists() const;                     // holds a value, or a key below that does
     void Erase();                            // with everything below
 
-    void Save();  // writes now; throws EInOutError where the last TSettings only logs
+    void Save();  // writes now and throws EInOutError; the destructor only logs a failure
 
     QString FileName() const;
 

@@ -11,6 +11,7 @@
 #include <thread>
 #include <unistd.h>
 
+#include "base/format.h"
 #include "base/text.h"
 
 namespace {
@@ -37,7 +38,7 @@ void Bind(const TSocket& socket, TNetAddress at) {
 }  // namespace
 
 ESocket::ESocket(const QString& action, int code)
-    : EError(u"%1: %2"_s.arg(action, QString::fromLocal8Bit(std::strerror(code)))), Code(code) {}
+    : EError(Format(u"%s: %s", action, QString::fromLocal8Bit(std::strerror(code)))), Code(code) {}
 
 void TSocket::Close() {
     if (fd >= 0) ::close(std::exchange(fd, -1));
@@ -58,7 +59,7 @@ sockaddr_in TNetAddress::Raw() const {
 }
 
 QString TNetAddress::IpText() const {
-    return u"%1.%2.%3.%4"_s.arg(Ip >> 24).arg(Ip >> 16 & 255).arg(Ip >> 8 & 255).arg(Ip & 255);
+    return Format(u"%d.%d.%d.%d", Ip >> 24, Ip >> 16 & 255, Ip >> 8 & 255, Ip & 255);
 }
 
 TSocket ListenTcp(TNetAddress at) {

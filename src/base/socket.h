@@ -79,10 +79,10 @@ private:
     TSocket event;
 };
 
-// Returns when one of the sockets has something to tell or the moment has come.
+// Waits until one of the sockets is ready or the moment has come.
 void WaitSockets(std::span<pollfd> sockets, TMoment until);
 
-// Throws ESocket when the machine refuses or the moment passes; without a socket when the waker ended the wait.
+// Throws ESocket when the connection is refused or times out; returns an empty socket when the waker ended the wait.
 TSocket ConnectTcp(TNetAddress to, TMoment until, TWaker& waker);
 
 // The address behind a host name. A name service that is away may take half a minute to say so, hence the limit.

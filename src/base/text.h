@@ -1,6 +1,6 @@
 // Text in memory is QString. Files, frames and compiled programs hold one byte per character in the Windows-1251 code
-// page, old controllers in OEM 866; this is the only door between the two. All 256 byte values survive the way there
-// and back, since some string fields carry raw protocol frames.
+// page, old controllers in OEM 866; only these functions convert between them. All 256 byte values survive the way
+// there and back, since some string fields carry raw protocol frames.
 #pragma once
 
 #include <QByteArray>

@@ -67,9 +67,10 @@ protected:
     TRefInfo LinkedRefInfo(int n, bool written) const;  // of the reference that stands behind field n
     // A workstation doesn't know the kinds of linked fields before the references are bound: there any field will do.
     virtual bool KnowsLinkedKinds() const { return NodeRole() != nrClient; }
-    virtual QString FieldText(int n) const;  // a line of the list that people read
+    virtual QString FieldText(int n) const;  // the field's line in GetExtraText
 
-    // What heirs keep for each field besides: told before the count changes, stored with the definitions.
+    // For heirs that keep extra data for each field: a notice before the count changes, and storage with the
+    // definitions.
     virtual void FieldCountChanging(int) {}
     virtual void SaveFieldExtra(TByteWriter&, int) {}
     virtual void LoadFieldExtra(TByteReader&, int) {}
@@ -93,8 +94,8 @@ private:
     template <class T, class Fn>
     T Forward(int n, Fn&& ask) const;
 
-    // Never shorter than it once was: whoever still holds the address of a removed field reads an old value, not
-    // foreign memory.
+    // The list never shrinks, so a reference that is still bound to a removed field reads an old value, not freed
+    // memory.
     std::deque<TUserField> fields;
     std::vector<TTracked> tracked;
     bool trackingReady = false, inVectorList = false;

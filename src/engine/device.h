@@ -64,7 +64,7 @@ public:
     void SetAgr(int n, TFBOwner<TAgr> agr);
     std::vector<TFBData*> VectorList;           // containers whose field names are known in the whole controller
     std::vector<TFBVect*> Extenders();          // vectors that graft fields onto other blocks
-    bool SUChanged = false, NUChanged = false;  // marks of the two project files
+    bool SUChanged = false, NUChanged = false;  // the upper and the lower level's project file need saving
 
     // ── Addresses and names
     TFB* FBByAddr(TFBAddr a) const;

@@ -96,7 +96,7 @@ public:
     quint16 DevNo() const { return devNo; }
     void SetGlobalId(quint16 id);
     TFBKey Key() const { return {Kind, Type, Version}; }
-    TFBAddr AddrAs(TFBAddr form, int field) const;  // as an address of the same kind, in or across controllers
+    TFBAddr AddrAs(TFBAddr form, int field) const;  // local, or by GlobalId when form is such an address
     bool HasFlag(int flag) const { return Flags & flag; }
     TDevice* Device() const { return dev; }  // nil only for a block outside any project
     TProject* Project() const;
@@ -313,7 +313,7 @@ public:
     const TFieldInfo* CommandFieldInfo() const override { return FldInfoByIndex(FieldNo<&TFBObj::Command>()); }
 };
 
-// Readers of a value by its storage kind, for texts and comparisons.
+// Read a value by its storage kind, for texts and comparisons.
 qint64 IntegerValue(const void* value, TStorage storage);
 double NumberValue(const void* value, TStorage storage);
 QString ValueToText(const void* value, TStorage storage);
@@ -321,7 +321,7 @@ bool FieldValuesEqual(const void* a, const void* b, TStorage storage);
 void CopyFieldValue(const void* source, void* target, TStorage storage);
 qint32 ClampToStorageKind(qint32 value, TStorage storage);
 
-// Changes of texts and levels that one modifier block may install over those of the types.
+// Through these hooks the alarm modifier blocks replace the value texts and alarm levels that the types give.
 struct TDisplayHooks {
     void (*ValueName)(const TFB&, int n, const void* value, QString& text) = nullptr;
     void (*ValueIdent)(const TFB&, int n, const void* value, QString& text) = nullptr;

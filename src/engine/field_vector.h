@@ -22,8 +22,8 @@ struct TVectorElement {
     virtual void Bind(const TTarget& source) = 0;
 
     TFB* Host = nullptr;              // the block that shows the element's fields
-    quint32 Key = 0;                  // marks them there
-    std::vector<TFieldState> States;  // what the fields had on their last host or in the file
+    quint32 Key = 0;                  // marks those fields on the host
+    std::vector<TFieldState> States;  // the fields' states on their last host or in the file
 };
 
 template <class T>
@@ -68,7 +68,7 @@ public:
     int FieldsPerElement() const { return int(VectorInfo().Fields.size()); }
     int ElementOfField(int n) const { return (n - 1) / FieldsPerElement() + 1; }
     int FirstFieldOfElement(int e) const { return (e - 1) * FieldsPerElement() + 1; }
-    void AddElement(TFB& host, int field);  // what it throws is meant for people
+    void AddElement(TFB& host, int field);  // throws a message for the user
     // Grafted fields behind the removed ones change their numbers; the references of the whole project follow.
     void RemoveElement(quint32 key);
     void RemoveHostElements(const TFB& host);
@@ -93,7 +93,7 @@ protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
     void* OwnFieldAddr(int n) override;
     virtual QString ElementText(int e, int row, const void* value) const;  // of field "row" (from 1) of element e
-    // A value as the input's own block would name it.
+    // The name that the block of the element's input gives to the value.
     QString ElementValueName(int e, const void* value) const;
 
     std::vector<std::unique_ptr<TVectorElement>> Elements;

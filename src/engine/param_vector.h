@@ -12,7 +12,7 @@ public:
 
     TStorage ElemType() const { return elemType; }
     void SetElemType(TStorage type);  // another kind empties every element
-    // Where element n (from 1) stands. The place holds as long as the block lives, whatever becomes of the count.
+    // The address of element n (from 1). It stays valid as long as the block lives, even when the count changes.
     void* Element(int n);
     template <class T>
     T& At(int n) {

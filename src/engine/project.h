@@ -52,7 +52,7 @@ public:
     // After loading: references to a vector's fields become references to the fields on the hosts. False when there was
     // nothing to turn.
     bool FixVectorRefs();
-    // Fields of one block are now fields of another; those behind them have moved up.
+    // Redirects references after count fields moved to another block; references to later fields of "from" move down.
     void MoveFieldRefs(const TFB& from, int first, int count, const TFB& to, int toFirst);
     // Fields of fb were deleted (m = 0), inserted (n = 0), moved from n to m, or exchanged: everybody's references
     // follow.
@@ -92,9 +92,9 @@ public:
     quint8 SettingsMode = 0;  // 1 the settings file is ignored, 2 its age is not tested
 
     int ExtensionCount = 0;     // keys given to grafted elements; 0: nothing is grafted
-    quint32 NameChanges = 0;    // names made of other names look here whether they still hold
+    quint32 NameChanges = 0;    // counts renamings, so that names derived from others know when they are stale
     quint32 LayoutChanges = 0;  // grows whenever fields may have come, gone or moved in memory
-    bool Loading = false;       // an image is being read, and what it refers to has the names of the file
+    bool Loading = false;       // an image is being read: grafted fields still have the names stored in it
 
 private:
     friend class TFB;

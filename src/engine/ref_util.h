@@ -1,6 +1,6 @@
-// What a name means where somebody writes it: a property form or a program says "Level" or "Mill.M1.State" in the
-// context of one block, and finds that block's own fields first, then the containers that it can see, then the rest of
-// the plant. And which names would hide each other there.
+// Resolves names in the context of a block: a property form or a program says "Level" or "Mill.M1.State"
+// and finds that block's own fields first, then the containers that it can see, then the rest of
+// the plant. Also finds names that would hide each other there.
 #pragma once
 
 #include "engine/device.h"
@@ -9,7 +9,8 @@
 // address leads on to the field behind it.
 TFBAddr FindFieldInVectors(const TFB& fb, QStringView name, QString* text = nullptr);
 
-// What fb means by a typed text; 0 when nothing is called so. "resolved" takes the full form of what was tried last.
+// The address that a typed text has for fb; 0 when there is none. "resolved" takes the full form of what was tried
+// last.
 TFBAddr ResolveFieldRefText(const TFB& fb, const QString& text, QString* resolved = nullptr);
 TFBAddr ResolveFBRefText(const TFB& fb, const QString& text, QString* resolved = nullptr);
 

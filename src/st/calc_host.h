@@ -8,7 +8,7 @@
 struct TStProgram {
     TCalc* Calc = nullptr;
     TSTType Kind = stFB;
-    QString Fault = {};  // what comes before an error of this program
+    QString Fault = {};  // the prefix of this program's error messages
     bool MayBeEmpty = false;
 };
 
@@ -17,7 +17,7 @@ public:
     virtual ~TCalcHost() = default;
 
     virtual std::vector<TStProgram> Programs() = 0;
-    // What parameter 0, the result, is to a program; stFB when there is none.
+    // The type of parameter 0, the result; stFB when there is none.
     virtual TSTType ResultType() const = 0;
     // The first parameters, which the block itself fixes, from the result on; 0 for an empty one. Those that the
     // programs name follow them.

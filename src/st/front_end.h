@@ -6,8 +6,8 @@
 #include "st/generator.h"
 #include "st/procedures.h"
 
-// What the parameters of a program are. This base knows them by number only and takes each one for what its place asks
-// for, which is enough for expressions.
+// Describes the parameters of a program. This base knows them by number only and gives each the type that its place
+// asks for, which is enough for expressions.
 class TStParamList {
 public:
     virtual ~TStParamList() = default;
@@ -16,7 +16,7 @@ public:
     virtual bool OnlyNumbers() const { return true; }
     // "why" may tell what is wrong with a name; left empty, the name is reported as unknown.
     virtual bool Find(QStringView /*name*/, bool /*wantFB*/, int& /*number*/, QString& /*why*/) { return false; }
-    virtual QString Text(int /*number*/) { return {}; }  // how messages call it
+    virtual QString Text(int /*number*/) { return {}; }  // its name in messages
     virtual TSTType Type(int /*number*/, TSTType wanted) { return wanted; }
     virtual bool CanWrite(int /*number*/, QString& /*why*/) { return true; }
     virtual std::optional<double> Constant(int /*number*/) { return {}; }  // a value compiled in

@@ -7,7 +7,7 @@
 
 #include "base/bytes.h"
 
-// What a parameter or a value is in a program, and what a whole program yields. The numbers stand in stored
+// The type of a parameter, of a value, or of a whole program's result. The numbers stand in stored
 // calculators.
 enum TSTType : quint8 {
     stNone,
@@ -35,7 +35,7 @@ enum TSTType : quint8 {
     stStringChar,
 };
 
-// What stands behind an opcode.
+// The operand that follows an opcode.
 enum TICOperand : quint8 {
     ioNone,
     ioParam,   // u8: parameter number, 0 the result

@@ -11,7 +11,7 @@ bool IsSTNameChar(QChar c);
 // A text with one of these is an expression, never a name.
 bool IsSTOperatorChar(QChar c);
 
-// Without the blanks that mean nothing: one stays where two words would grow together. String literals are kept.
+// Removes needless blanks: one stays where two words would otherwise join. String literals are kept.
 QString CompressSTText(QStringView text);
 // For captions, where a single "&" marks a shortcut.
 QString DoubleAmpersands(QString text);
@@ -36,8 +36,8 @@ qsizetype FindSTWord(QStringView text, QStringView word, bool outside = false);
 std::optional<qint32> ParseSTInt(QStringView text);   // 12, $1F, 0x1F
 std::optional<float> ParseSTFloat(QStringView text);  // -12.5e3
 
-// Where "hit" first answers true among the characters outside string literals and brackets; -1 for nowhere. Backwards
-// the search ends before the first character, which is never an operator.
+// The first position at which "hit" answers true, among the characters outside string literals and brackets; -1 for
+// nowhere. Backwards the search ends before the first character, which is never an operator.
 template <class F>
 qsizetype FindSTSign(QStringView text, F&& hit, bool back = false) {
     const auto is = [](QChar c, const char16_t* brackets) { return c == brackets[0] || c == brackets[1]; };

@@ -1,5 +1,6 @@
 #include <QScopeGuard>
 
+#include "base/format.h"
 #include "st/parser.h"
 
 struct TSTOperator {

@@ -1,3 +1,4 @@
+#include "base/format.h"
 #include "st/parser.h"
 
 namespace {

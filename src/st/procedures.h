@@ -24,7 +24,7 @@ enum TStMode : quint8 {
     pmFloatReg,  // a float expression left on the float stack, upper level only
 };
 
-// What the checks of one call share: those of later arguments compare with what the first one saw.
+// The state that the argument checks of one call share: later arguments are compared with the first.
 struct TStCheck {
     const TStRow& Row;
     TDevice* Device = nullptr;  // the controller whose program is being compiled
@@ -58,7 +58,7 @@ struct TStRow {
     bool OnLower() const;
 };
 
-// What ends the run of a program: a fault of its own or of a procedure that it called.
+// Ends the run of a program: a fault of its own or of a procedure that it called.
 class EStFault : public EError {
     using EError::EError;
 };
@@ -103,7 +103,7 @@ public:
     virtual void Ret(qint32 v) = 0;  // rkInt, rkBool
     virtual void RetFloat(double v) = 0;
     virtual void RetStr(const QString& v) = 0;
-    virtual void RetFB(const TTarget& what) = 0;  // of a field programs only learn whether it is the same
+    virtual void RetFB(const TTarget& what) = 0;  // a returned field can only be compared by the program
 };
 
 // Several rows may share a slot and then share its function. A faulty row is a programming error and asserts.

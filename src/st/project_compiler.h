@@ -13,7 +13,7 @@ struct TCompileResult {
 
 // The block's references follow its programs even when they have errors. An exception is reported and swallowed.
 TCompileResult CompileFB(TFB& fb);
-// One text as a program of the block, for whoever is writing it. Changes nothing.
+// Compiles one text as a program of the block, for the editor. Changes nothing.
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);
 // Changes nothing in the block: a line for the check of the configuration, or "".
 QString CheckProgramsOf(TFB& fb);

@@ -12,18 +12,22 @@
 #include "exchange/data_cache.h"
 #include "support/paths.h"
 
+// A base port that is free, with the one above it for the search.
+inline int FreePlantPort() {
+    for (int port = 32001 - getpid() % 5000 * 2;; port -= 2) try {
+            ListenTcp({LoopbackIp, quint16(port)});
+            OpenUdp({LoopbackIp, quint16(port + 1)});
+            return port;
+        } catch (const ESocket&) {
+        }
+}
+
 class TServedPlant {
 public:
     explicit TServedPlant(const char* text) {
         QFile file(Folder.filePath(u"Motor.plant"_s));
         EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
         file.close();
-        for (port = 32001 - getpid() % 5000 * 2;; port -= 2) try {
-                ListenTcp({LoopbackIp, quint16(port)});
-                OpenUdp({LoopbackIp, quint16(port + 1)});
-                break;
-            } catch (const ESocket&) {
-            }
         Server.start(ProgramPath(u"plant"_s), {u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)});
         EXPECT_TRUE(Server.waitForReadyRead(20'000));
     }
@@ -37,7 +41,7 @@ public:
     QProcess Server;
 
 private:
-    int port = 0;
+    const int port = FreePlantPort();
 };
 
 template <class Fn>
