@@ -6,8 +6,9 @@
 
 // The order of the rows is that of the help list.
 void RegisterStLibrary() {
-    for (auto* part : {UnitProcedures, TimerProcedures, TextProcedures, BlockProcedures, FloatVectorProcedures,
-                       VectorProcedures, NumberProcedures, TemplateProcedures, ReferenceProcedures})
+    for (auto* part :
+         {UnitProcedures, TimerProcedures, TextProcedures, BlockProcedures, PortProcedures, FloatVectorProcedures,
+          VectorProcedures, NumberProcedures, TemplateProcedures, ReferenceProcedures})
         RegisterSt(part());
 }
 

@@ -14,6 +14,7 @@ TStRows UnitProcedures();
 TStRows TimerProcedures();
 TStRows TextProcedures();
 TStRows BlockProcedures();
+TStRows PortProcedures();
 TStRows ReferenceProcedures();
 TStRows NumberProcedures();
 TStRows FloatVectorProcedures();
