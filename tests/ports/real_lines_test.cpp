@@ -1,0 +1,389 @@
+// Ports on real terminals, sockets, memory and files, with socat and libmodbus at the far end.
+#include <asm/termbits.h>
+#include <gtest/gtest.h>
+#include <modbus/modbus.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <QProcess>
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+
+#include "base/disk_file.h"
+#include "base/folders.h"
+#include "ports/file_port.h"
+#include "ports/ipx_port.h"
+#include "ports/line_plant.h"
+#include "ports/memory_port.h"
+#include "ports/modbus_request.h"
+#include "ports/null_modem.h"
+#include "ports/port_settings.h"
+#include "ports/port_simulator.h"
+#include "ports/port_users.h"
+#include "ports/serial_port.h"
+#include "ports/tcp_port.h"
+#include "ports/udp_port.h"
+#include "support/hex.h"
+
+namespace {
+
+class TSocat {
+public:
+    TSocat(const QString& one, const QString& other) {
+        process.start(u"socat"_s, {one, other});
+        EXPECT_TRUE(process.waitForStarted());
+    }
+    ~TSocat() {
+        process.terminate();
+        process.waitForFinished();
+    }
+
+private:
+    QProcess process;
+};
+
+class RealLines : public testing::Test {
+protected:
+    RealLines() {
+        SetSettingsFolder(folder.path());
+        PortSettings().SetStr(u"COM5", terminal);
+        PortSettings().SetStr(u"MemoryPrefix", Format(u"test%d-", getpid()));
+    }
+    ~RealLines() override { SetSettingsFolder(settingsBefore); }
+
+    // A part of the loopback network that this test has to itself, so that fixed port numbers are free.
+    QString Host(int n) const { return Format(u"127.%d.%d.%d", 1 + network / 256, network % 256, n); }
+    TNetAddress At(int host, int port) const { return *TNetAddress::Parse(Host(host), port); }
+    static QString Pty(const QString& link) { return u"pty,raw,echo=0,link="_s + link; }
+
+    const QString settingsBefore = SettingsFolder();
+    const QTemporaryDir folder;
+    const QString terminal = folder.filePath(u"COM5"_s);
+    const int network = QRandomGenerator::global()->bounded(60000);
+};
+
+const QString echoTest = u"\n    Test : PFBEchoTest\n      >Port = A.Port"_s;
+
+// The clock stands while packets are under way, so a slow machine makes no error.
+void ExpectEchoes(TLinePlant& plant, int ticksToSync = 500) {
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    auto& test = plant.Block<TFBEchoTest>(u"Test"_s);
+    ASSERT_TRUE(plant.Until([&] { return port.Connected == psConnected; }, 10));
+    const quint32 before = test.Count;
+    plant.Step(ticksToSync);
+    EXPECT_TRUE(plant.Until([&] { return test.Count >= before + 30; }));
+    EXPECT_EQ(test.Errors + test.ErrorsAll, 0u);
+}
+
+QByteArray Heard(TLinePlant& plant, TFBPort& port, int count) {
+    QByteArray bytes;
+    plant.Until([&] { return (bytes += port.Read(count - int(bytes.size()))).size() == count; });
+    return bytes;
+}
+
+QByteArray Heard(TLinePlant& plant, const TSocket& socket, int count) {
+    QByteArray bytes(count, 0);
+    plant.Until([&] { return recv(socket.Fd(), bytes.data(), size_t(count), MSG_PEEK) == count; });
+    recv(socket.Fd(), bytes.data(), size_t(count), 0);
+    return bytes;
+}
+
+void Say(const TSocket& socket, QByteArrayView bytes) {
+    EXPECT_EQ(send(socket.Fd(), bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL), bytes.size());
+}
+
+TSocket Accepted(TLinePlant& plant, const TSocket& listener, int ticks) {
+    std::optional<std::pair<TSocket, TNetAddress>> peer;
+    EXPECT_TRUE(plant.Until([&] { return (peer = AcceptTcp(listener)).has_value(); }, ticks));
+    return peer ? std::move(peer->first) : TSocket();
+}
+
+}  // namespace
+
+TEST_F(RealLines, SerialPortEchoesAndReturnsAfterItsAdapterWasPulled) {
+    TLinePlant plant(u"\n    Port : PComPort\n      .COMPort = 5\n    Rival : PComPort\n      .COMPort = 5"_s +
+                     echoTest);
+    auto &port = plant.Block<TCOMPort>(u"Port"_s), &rival = plant.Block<TCOMPort>(u"Rival"_s);
+    for (int round = 0; round < 2; ++round) {
+        {
+            const TSocat echo(Pty(terminal), u"PIPE"_s);
+            ExpectEchoes(plant);
+            EXPECT_FALSE(rival.EnsureConnected());
+            port.Speed = 250000 + round;
+            port.Open();
+            EXPECT_EQ(port.Connected, psConnected);
+        }
+        EXPECT_TRUE(plant.Until([&] { return port.Connected == psTimeout; }));
+    }
+}
+
+TEST_F(RealLines, SerialPortThatNobodyReadsTakesLessAndNeverWaits) {
+    const TSocat deaf(Pty(terminal), Pty(folder.filePath(u"far"_s)));
+    TLinePlant plant(u"\n    Port : PCom1Port\n      .COMPort = 5"_s);
+    auto& port = plant.Block<TCOMPort>(u"Port"_s);
+    ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
+    EXPECT_TRUE(plant.Until([&] { return port.Write(QByteArray(4000, 'x')) == 0; }));
+    EXPECT_EQ(port.Connected, psConnected);
+    port.Speed = 0;
+    port.Open();
+    EXPECT_EQ(port.Connected, psTimeout);
+
+    port.Speed = 9600;
+    plant.Project.SimulateOnSU = false;  // now the line is the controller's
+    EXPECT_FALSE(port.EnsureConnected());
+    EXPECT_EQ(port.Connected, psClosed);
+}
+
+TEST(SerialLine, TakesItsSettingsFromTheControlText) {
+    TCOMPort port;
+    port.Speed = 14400, port.Format = u"7E2"_s, port.InitStr = u",xon=on dtr=off"_s;
+    EXPECT_EQ(port.ControlText(), u"Baud=14400 Parity=E Data=7 Stop=2,xon=on dtr=off"_s);
+    termios2 line{};
+    int raised = 0, lowered = 0;
+    ASSERT_TRUE(ApplyControlText(line, port.ControlText(), raised, lowered));
+    EXPECT_EQ(line.c_cflag, tcflag_t(BOTHER | CS7 | PARENB | CSTOPB | CREAD | CLOCAL));
+    EXPECT_EQ(line.c_ospeed, 14400u);
+    EXPECT_TRUE(line.c_iflag & IXON);
+    EXPECT_EQ(lowered, TIOCM_DTR);
+    for (const QString& wrong : {u"Baud=0"_s, u"Data=9"_s, u"Parity=X"_s, u"fast=on"_s})
+        EXPECT_FALSE(ApplyControlText(line, wrong, raised, lowered));
+    port.Format = u"8N"_s;
+    EXPECT_THROW(port.ControlText(), ERangeError);
+}
+
+TEST_F(RealLines, TcpClientEchoesAndNoticesThatItsPeerHasEnded) {
+    TLinePlant plant(
+        Format(u"\n    Port : PTCPPort\n      .IPAddr = \"%s %s\"\n      .ConPause = 10", Host(1), Host(2)) + echoTest);
+    {
+        const TSocat echo(Format(u"TCP4-LISTEN:21090,bind=%s,range=%s/32,reuseaddr", Host(1), Host(2)), u"PIPE"_s);
+        ExpectEchoes(plant);
+    }
+    EXPECT_TRUE(plant.Until([&] { return plant.Block<TFBPort>(u"Port"_s).Connected == psClosed; }));
+}
+
+TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
+    const TSocket listener = ListenTcp({LoopbackIp});
+    TLinePlant plant(
+        Format(u"\n    Port : PTCPPort\n      .IPAddr = \"localhost\"\n      .COMPort = %d", LocalPort(listener)));
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
+    Accepted(plant, listener, 0).Close();
+    ASSERT_TRUE(plant.Until([&] { return port.Read(1).isEmpty() && port.Connected == psClosed; }));
+    for (const auto& [ticks, state] : {std::pair{999, psClosed}, {1, psConnecting}}) {
+        plant.Step(ticks);
+        port.EnsureConnected();
+        EXPECT_EQ(port.Connected, state);
+    }
+}
+
+TEST_F(RealLines, TcpServerServesThePeersThatRemain) {
+    TLinePlant plant(Format(u"\n    Port : PTCPServerPort\n      .IPAddr = \"%s\"", Host(1)));
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    EXPECT_FALSE(port.EnsureConnected());
+    ASSERT_EQ(port.Connected, psConnecting);
+    TWaker never;
+    std::vector<TSocket> peers;
+    for (int i = 0; i < 3; ++i) {
+        peers.push_back(ConnectTcp(At(1, 21090), Never, never));
+        Say(peers.back(), "hi");
+        EXPECT_EQ(Heard(plant, port, 2), "hi");
+    }
+    EXPECT_EQ(port.Write("all"), 3);
+    for (const TSocket& peer : peers) EXPECT_EQ(Heard(plant, peer, 3), "all");
+
+    // One leaves, one stops reading: far more than its buffers hold still reaches the third.
+    peers[0].Close();
+    const QByteArray piece(16384, 'x');
+    for (int i = 0; i < 1000; ++i) {
+        ASSERT_EQ(port.Write(piece), piece.size());
+        ASSERT_EQ(Heard(plant, peers[2], int(piece.size())), piece);
+    }
+    peers[2].Close();
+    EXPECT_TRUE(plant.Until([&] { return port.Connected == psConnecting; }));
+}
+
+TEST_F(RealLines, GatewayIsConfiguredBeforeItsLineIsUsed) {
+    const TSocket commands = ListenTcp(At(1, 10000)), line = ListenTcp(At(1, 10012));
+    TLinePlant plant(Format(
+        u"\n    Port : PTCP7188Port\n      .IPAddr = \"%s\"\n      .COMPort = 12\n      .Speed = 9600", Host(1)));
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    for (const bool agrees : {false, true}) {
+        plant.Step(1000);
+        port.EnsureConnected();
+        const TSocket dialogue = Accepted(plant, commands, 0);
+        EXPECT_EQ(Heard(plant, dialogue, 9), "06129600\r");
+        Say(dialogue, "OK\r");
+        plant.Step(5);
+        EXPECT_EQ(Heard(plant, dialogue, 8), "07128N1\r");
+        Say(dialogue, agrees ? "OK\r" : "ERROR\r");
+        plant.Step(5);
+        EXPECT_TRUE(plant.Until([&] { return port.Connected == (agrees ? psConnected : psTimeout); }));
+        char byte;
+        EXPECT_TRUE(plant.Until([&] { return recv(dialogue.Fd(), &byte, 1, 0) == 0; }));
+    }
+    port.Write("$012\r");
+    EXPECT_EQ(Heard(plant, Accepted(plant, line, 0), 5), "$012\r");
+}
+
+TEST_F(RealLines, UdpPortEchoes) {
+    const TSocat echo(Format(u"UDP4-LISTEN:21090,bind=%s", Host(20)), u"PIPE"_s);
+    TLinePlant plant(Format(u"\n    Port : PUDPPort\n      .IPAddr = \"%s %s\"", Host(20), Host(10)) + echoTest);
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    ASSERT_TRUE(port.EnsureConnected());
+    // Nothing tells that socat listens but an answer; the last word shows that no earlier one is still under way.
+    const auto waitFor = [](const std::function<bool()>& holds) {
+        for (int i = 0; i < 3000 && !holds(); ++i) std::this_thread::sleep_for(TMsec(10));
+    };
+    waitFor([&] { return port.Write("?") && !port.Read(99).isEmpty(); });
+    port.Write("!");
+    waitFor([&] { return port.Read(9999).endsWith('!'); });
+    ExpectEchoes(plant, 0);
+}
+
+TEST_F(RealLines, BroadcastIsHeardByTheOtherPortAlone) {
+    const TSocket reserved = OpenUdp({LoopbackIp});
+    const QString text = u"\n    %s : PUDPPort\n      .IPAddr = \"127.255.255.255 %s\"\n      .COMPort = %d"_s;
+    TLinePlant plant(Format(text, u"One", Host(10), LocalPort(reserved)) +
+                     Format(text, u"Two", Host(20), LocalPort(reserved)));
+    auto &one = plant.Block<TFBPort>(u"One"_s), &two = plant.Block<TFBPort>(u"Two"_s);
+    ASSERT_TRUE(one.EnsureConnected() && two.EnsureConnected());
+    one.Write("1");
+    two.Write("2");
+    EXPECT_EQ(Heard(plant, one, 1), "2");
+    EXPECT_EQ(Heard(plant, two, 1), "1");
+    EXPECT_EQ(one.Read(9) + two.Read(9), "");
+}
+
+TEST(Addresses, AreChosenAndParsed) {
+    const auto chosen = [](const QString& texts, bool useLargest) {
+        std::vector<quint32> ips;
+        for (const QString& text : texts.split(u' ')) ips.push_back(TNetAddress::Parse(text, 0)->Ip);
+        return FindAutoAddress(ips, useLargest);
+    };
+    EXPECT_EQ(chosen(u"192.168.1.20 10.0.0.5 192.168.1.10"_s, true), u"192.168.1.255 192.168.1.20"_s);
+    EXPECT_EQ(chosen(u"192.168.1.20 10.0.0.5 192.168.1.10"_s, false), u"192.168.1.255 192.168.1.10"_s);
+    EXPECT_EQ(chosen(u"192.168.0.1 10.0.0.1"_s, false), u"10.255.255.255 10.0.0.1"_s);
+    EXPECT_EQ(chosen(u"10.0.0.1 172.16.3.4"_s, false), u"172.16.255.255 172.16.3.4"_s);
+    EXPECT_EQ(chosen(u"127.0.0.1 172.32.0.1"_s, false), QString());
+
+    EXPECT_EQ(ParseIPXAddrPair(u"0:5/8001,A:6"_s, false, 7), (TIPXAddressPair{{0, 5, 0x8001}, {10, 6, 7}}));
+    EXPECT_EQ(ParseIPXAddrPair(u"3:/$9"_s, false, 7), (TIPXAddressPair{{3, 0, 9}, {3, 0xFFFF'FFFF'FFFF, 9}}));
+    EXPECT_THROW(ParseIPXAddr(u"0:5G"_s, 7), EAssert);
+}
+
+TEST_F(RealLines, BusRequestReadsAndWritesTheRegistersOfASlave) {
+    const QString far = folder.filePath(u"far"_s);
+    const TSocat cable(Pty(terminal), Pty(far));
+    TLinePlant plant(
+        uR"(
+    Port : PComPort
+      .COMPort = 5
+    Ask : PFBUniVector
+      @elements Word 3
+    Got : PFBUniVector
+      @elements Byte 30
+    Set : PFBData
+      @field Adr Int Уставка
+      @field N Byte Уставка
+      .Adr = 1
+      .N = 3
+    Bus : PNolBus
+      >Port = A.Port
+      >Send = A.Ask
+      >Got = A.Got
+      >Adr = A.Set.Adr
+      >N = A.Set.N
+      .Forming = True)"_s);
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    auto& bus = plant.Block<TNolBus>(u"Bus"_s);
+    ASSERT_TRUE(plant.Until([&] { return bus.Ok && QFile::exists(far) && port.EnsureConnected(); }));
+
+    const std::shared_ptr<modbus_t> slave(modbus_new_rtu(far.toUtf8().constData(), 115200, 'N', 8, 1), modbus_free);
+    const std::shared_ptr<modbus_mapping_t> map(modbus_mapping_new(0, 0, 32, 0), modbus_mapping_free);
+    for (int i = 0; i < 32; ++i) map->tab_registers[i] = quint16(100 + i);
+    modbus_set_slave(slave.get(), 1);
+    modbus_set_indication_timeout(slave.get(), 30, 0);
+    ASSERT_EQ(modbus_connect(slave.get()), 0);
+    const auto ask = [&](std::array<quint16, 3> words) {
+        for (int n = 1; n <= 3; ++n) bus.SendVec->At<quint16>(n) = words[size_t(n - 1)];
+        const qint32 send = TNolBus::bcSend;
+        bus.SetFieldValue(FieldNo<&TFBObj::Command>(), &send);
+        quint8 request[MODBUS_RTU_MAX_ADU_LENGTH];
+        const int length = modbus_receive(slave.get(), request);
+        if (length > 0) modbus_reply(slave.get(), request, length, map.get());
+        plant.Until([&] { return bus.Message != TNolBus::bmSent; });
+        EXPECT_EQ(bus.Message, TNolBus::bmReceived);
+        return QByteArray(static_cast<const char*>(bus.GotVec->Element(1)), bus.N);
+    };
+    EXPECT_EQ(ask({6, 1, 0xBEEF}), Hex("01 06 00 01 BE EF"));
+    EXPECT_EQ(map->tab_registers[1], 0xBEEF);
+    EXPECT_EQ(ask({3, 0, 3}), Hex("01 03 06 00 64 BE EF 00 66"));
+    EXPECT_EQ(ask({3, 64, 1}), Hex("01 83 02"));
+    modbus_close(slave.get());
+}
+
+TEST_F(RealLines, MailboxKeepsTheOrderOfWritingAndForgetsAKilledProgram) {
+    TLinePlant plant(u"\n    One : PTesselPort\n    Two : PTesselPort\n      .Format = \"WR\""_s);
+    auto &writer = plant.Block<TFBPort>(u"One"_s), &reader = plant.Block<TFBPort>(u"Two"_s);
+    if (const pid_t child = fork())
+        waitpid(child, nullptr, 0);
+    else
+        _exit(writer.EnsureConnected() && writer.Write("stale"));
+    const auto readAll = [&] {
+        QByteArray all;
+        for (int i = 0; i < 6; ++i) all += reader.Read(9);
+        return all;
+    };
+    ASSERT_TRUE(reader.EnsureConnected());
+    EXPECT_EQ(readAll(), "");
+    ASSERT_TRUE(writer.EnsureConnected());
+    for (const char* text : {"1", "2", "3", "4", "5"}) EXPECT_EQ(writer.Write(text), 1);
+    EXPECT_EQ(writer.Write("6"), 0);
+    EXPECT_EQ(reader.Read(9), "1");
+    EXPECT_EQ(writer.Write("6"), 1);
+    EXPECT_EQ(reader.Read(9), "2");
+    reader.Close();
+    ASSERT_TRUE(reader.EnsureConnected());
+    EXPECT_EQ(readAll(), "3456");
+    EXPECT_EQ(writer.Write(QByteArray(2000, 'x')), 1500);
+    EXPECT_EQ(readAll(), "xxxxxxxxx");
+
+    writer.Close();
+    reader.Close();
+    EXPECT_EQ(QDir(u"/dev/shm"_s).entryList({Format(u"*-test%d-*", getpid())}), QStringList());
+}
+
+TEST_F(RealLines, FilePortPlaysItsFilesInOrderAndOnlyOnce) {
+    for (const auto& [name, text] : {std::pair{u"B.DAT"_s, "second"}, {u"a.dat"_s, "first"}, {u"c.txt"_s, "no"}})
+        WriteWholeFile(folder.filePath(name), text);
+    TLinePlant plant(
+        Format(
+            u"\n    Port : PFilePort\n      .InputFiles = \"%s\"\n      .OutputFile = \"%s\"\n      .FilePause = 100",
+            folder.filePath(u"*.Dat"_s), folder.filePath(u"out"_s)) +
+        u"\n    Echo : PFBEcho\n      >Port = A.Port"_s);
+    const auto after = [&](int ticks) {
+        for (const int step : {ticks, 0, 0}) plant.Step(step);
+        return ReadWholeFile(folder.filePath(u"out"_s));
+    };
+    EXPECT_EQ(after(0), "first");
+    EXPECT_EQ(after(100), "first");
+    EXPECT_EQ(after(1), "firstsecond");
+    plant.Block<TFBPort>(u"Port"_s).Close();
+    EXPECT_EQ(after(500), "firstsecond");
+}
+
+TEST_F(RealLines, SimulatorAnswersByItsScriptAlsoAfterAWrongRequest) {
+    WriteWholeFile(folder.filePath(u"script"_s), "{>01 02>03 04}{>1A-FF}\r\n{>05 06}");
+    TLinePlant plant(
+        Format(u"\n    Line : PCrossPort\n    Sim : PPortSimulator\n      >Port = A.Line\n      .FileName = \"%s\"",
+               folder.filePath(u"script"_s)));
+    TFarEnd& peer = plant.Block<TCrossPort>(u"Line"_s).FarEnd.emplace();
+    peer.Incoming = {Hex("01 03  64  05  1A  01 07  01 03")};
+    for (int i = 0; i < 12; ++i) plant.Step();
+    EXPECT_EQ(QByteArrayList(peer.Sent.begin(), peer.Sent.end()).join(), Hex("02 04 FF 02 02 04"));
+    ASSERT_EQ(plant.Messages.size(), 2);
+    EXPECT_TRUE(plant.Messages[0].contains(u"Неизвестная команда"));
+    EXPECT_TRUE(plant.Messages[1].contains(u"Несоответствие ожидаемых и полученных данных"));
+}
