@@ -111,7 +111,8 @@ struct TArrivedValue {
     void Store() {
         if (Storage == fdtFB)
             std::memcpy(Field, Plain, sizeof Plain);
-        else if (Storage != fdtFloat || std::isfinite(NumberValue(Plain, fdtFloat))) CopyFieldValue(Value(), Field, Storage);
+        else if (Storage != fdtFloat || std::isfinite(NumberValue(Plain, fdtFloat)))
+            CopyFieldValue(Value(), Field, Storage);
     }
 };
 
