@@ -88,18 +88,16 @@ void TProto_RunTime::resizeEvent(QResizeEvent* e) {
 // ── Start and stop ──────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TProto_RunTime::StartWork() {
-    Assert(!cache);
+    Assert(!link);
     if (!InitTopLevelSettings()) return;                  // an empty strip: nothing else can be started
     if (!ConfirmMenuFile()) return QApplication::exit();  // quit would close this window, which asks once more
     QStringList problems;
     TryToLoad([this] { LoadMenu(); }, problems);
-    cache = std::make_unique<TClientDataCache>(TClientOptions::FromSettings());
-    source = std::make_unique<TPlantSource>(*cache);
-    SetDataSource(source.get());
-    CreateAlerter(*cache);
+    link = std::make_unique<TPlantLink>();
+    CreateAlerter(link->Cache);
     ShowAlerter();
     TryToLoad([this] { OpenMainFrame(); }, problems);
-    cache->Start();
+    link->Cache.Start();
     timer.start();
     UpdateCaption();
     // The boxes come last: the link and the alarms must not wait until somebody answers them.
@@ -109,13 +107,7 @@ void TProto_RunTime::StartWork() {
 void TProto_RunTime::StopWork() {
     timer.stop();
     FreeAlerter();
-    if (cache) {
-        cache->Stop();
-        NotifyTags(false);
-    }
-    SetDataSource(nullptr);
-    source.reset();
-    cache.reset();
+    link.reset();
     ClearMenu();
     bar->ShowLinkLost(linkLost = false);
 }
@@ -231,21 +223,21 @@ void TProto_RunTime::OpenMainFrame() {
 
 void TProto_RunTime::UpdateCaption() {
     const QString state =
-        cache && cache->Session() ? QString::fromUtf16(accessLevelNames[OperatorLevel()]) : NoLinkText.toString();
+        link && link->Cache.Session() ? QString::fromUtf16(accessLevelNames[OperatorLevel()]) : NoLinkText.toString();
     setWindowTitle(Format(u"Система управления - %s [%s]%s%s", PlantSettings.Project,
                           FormatDateTime(u"dd.mm.yyyy hh:nn:ss", Now()), QString(10, u' '), state));
 }
 
 // Frames keep their last values, so this sign alone tells that they are old: the strip does not stay hidden meanwhile.
 void TProto_RunTime::ShowLinkState() {
-    const bool wasLost = std::exchange(linkLost, !cache->Session());
+    const bool wasLost = std::exchange(linkLost, !link->Cache.Session());
     bar->ShowLinkLost(linkLost);
     if (!linkLost) return;
     if (isMinimized() || !wasLost || QApplication::activeWindow()) ShowWithoutKeyboard(*this);
 }
 
 void TProto_RunTime::AskForEmployee() {
-    const TClientDataCache::TSessionPtr session = cache ? cache->Session() : nullptr;
+    const TClientDataCache::TSessionPtr session = link ? link->Cache.Session() : nullptr;
     const TShiftList* shifts = session ? session->Project().Shifts : nullptr;
     if (!session || asking) return;  // the employee is still on shift when the link comes back
     if (!shifts || shifts->Count() == 0) return bar->ShowEmployee({});

@@ -8,9 +8,8 @@
 #include <QTimer>
 #include <QWidget>
 
-#include "exchange/data_cache.h"
-#include "frames/plant_source.h"
 #include "frames/window/menu_file.h"
+#include "startup/plant_link.h"
 
 class TStripBar;
 
@@ -24,7 +23,7 @@ public:
     void StopWork();
     void RestartSoon();  // stops and starts the work once the current event is done
     void MenuCommand(TStoredItem& item);
-    TClientDataCache* Cache() const { return cache.get(); }  // null while the work is not started
+    TClientDataCache* Cache() const { return link ? &link->Cache : nullptr; }  // null while the work is not started
 
 protected:
     void showEvent(QShowEvent* e) override;
@@ -45,8 +44,7 @@ private:
     void AskForEmployee();
 
     std::unique_ptr<TFileMainMenu> menu;
-    std::unique_ptr<TClientDataCache> cache;
-    std::unique_ptr<TPlantSource> source;
+    std::unique_ptr<TPlantLink> link;
     std::unique_ptr<QObject> holder;  // of the menus' actions
     TStripBar* const bar;
     QTimer starter, timer;

@@ -76,6 +76,11 @@ bool TComponent::Set(QStringView path, const TValue& v) {
     if (reading) return SetValue(*this, Class(), path, v);
     bool isKnown = false;
     Edit([&] { isKnown = SetValue(*this, Class(), path, v); });
+    const TPlace set = FindPlace(*this, Class(), path);
+    std::erase_if(Refused, [&](const TRefused& r) {
+        const TPlace refused = FindPlace(*this, Class(), r.Read.Name);
+        return refused.Prop == set.Prop && refused.Object == set.Object;
+    });
     return isKnown;
 }
 

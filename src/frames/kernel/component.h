@@ -78,8 +78,13 @@ public:
     virtual void CheckDesign(QStringList& /*problems*/) {}
     virtual bool IsStored() const { return true; }  // stands in the frame file
 
-    // Properties that this component has not: written back as they were read.
-    TNodeProps Carried;
+    // A value of the file that the designer could not take. It is written back in place of what the property would
+    // store, until the engineer sets or changes that property.
+    struct TRefused {
+        TNodeProp Read;
+        TValue Instead;  // what the property stored after the reading
+    };
+    std::vector<TRefused> Refused;
 
 protected:
     virtual void ApplyEdit(const std::function<void()>& change) { change(); }

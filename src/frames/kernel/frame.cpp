@@ -8,6 +8,12 @@ TFrame::TFrame() {
 
 void TFrame::Paint(QPainter& p) {
     if (!BGPicture.IsEmpty()) p.drawPixmap(0, 0, BGPicture.Image);
+    if (!IsDesigning()) return;
+    constexpr int step = 10;  // of the dots that guide the engineer's eye
+    QImage dot(step, step, QImage::Format_ARGB32_Premultiplied);
+    dot.fill(Qt::transparent);
+    dot.setPixelColor(0, 0, Qt::black);
+    p.fillRect(ClientRect(), dot);
 }
 
 // Elements anchored to the right or bottom edge adapt to the window; only the others can make it scroll.

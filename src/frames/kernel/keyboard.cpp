@@ -1,7 +1,5 @@
 #include "frames/kernel/keyboard.h"
 
-#include <algorithm>
-
 #include <QEvent>
 
 #include "frames/kernel/canvas.h"
@@ -33,13 +31,10 @@ private:
     TWindowElem& element;
 };
 
-// Elements without a TabOrder come last, in file order; those on a panel stand at the panel's place.
+// The elements on a panel stand at the panel's place.
 void CollectTabStops(const TComponent& parent, std::vector<QWidget*>& stops) {
-    std::vector<TWindowElem*> row;
-    for (const auto& c : parent.Children())
-        if (auto* w = As<TWindowElem>(c.get()); w && w->Widget()) row.push_back(w);
-    std::ranges::stable_sort(row, {}, [](const TWindowElem* w) { return quint32(w->TabOrder); });
-    for (TWindowElem* w : row) {
+    for (TWindowElem* w : TabRow(parent)) {
+        if (!w->Widget()) continue;
         if (w->TabStop) stops.push_back(w->Widget());
         CollectTabStops(*w, stops);
     }

@@ -69,7 +69,10 @@ struct TTypeOf<T, TWhen<std::derived_from<T, TStoredName>>> {
         static const TType type{tkText, std::same_as<T, TFbName> ? "TFbName" : "TFieldName"};
         return type;
     }
-    static TValue Put(const T& v) { return IsStoringFile() ? v.Stored() : v.Name; }
+    static TValue Put(const T& v) {
+        const TNameForm form = StoredNameForm();
+        return form == sfNumbered ? v.Stored() : form == sfGiven ? v.GivenName() : v.Name;
+    }
     static void Take(T& to, const TValue& v) { to.Read(v.Text()); }
 };
 

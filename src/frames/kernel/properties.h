@@ -21,7 +21,9 @@ class TClassInfo;
 class TComponent;
 
 // Whatever has published properties.
-struct TObj {};
+struct TObj {
+    TNodeProps Carried = {};  // of a component or an item: properties that it has not, written back as they were read
+};
 
 enum TTypeKind : quint8 { tkInt, tkFloat, tkText, tkEnum, tkSet, tkObject, tkRef, tkTexts, tkBytes, tkItems, tkOther };
 

@@ -2,18 +2,17 @@
 
 #include <algorithm>
 
-#include <QScopedValueRollback>
-
 #include "base/log.h"
 #include "base/scoped.h"
 #include "frames/kernel/binding.h"
 #include "frames/kernel/layout.h"
 #include "frames/kernel/registry.h"
+#include "frames/kernel/unknown_elem.h"
 #include "frames/kernel/window_elem.h"
 
 namespace {
 
-bool storingFile = false;
+TNameForm storedNameForm = sfPresent;
 
 // Properties of the old component library that have no counterpart here. They are kept and written back without a word.
 bool IsWithoutEffect(QStringView name) {
@@ -40,6 +39,27 @@ bool IsWithoutEffect(QStringView name) {
     return std::any_of(std::begin(names), std::end(names), [&](QStringView n) { return SameText(n, name); });
 }
 
+TNodeProps::iterator FindNodeProp(TNodeProps& props, const QString& name) {
+    return std::ranges::find_if(props, [&](const TNodeProp& p) { return SameText(p.Name, name); });
+}
+
+TValue PresentlyStored(const TComponent& c, const QString& name) {
+    const TScoped form(storedNameForm, sfGiven);
+    TNodeProps props = c.StoredProps();
+    const auto stored = FindNodeProp(props, name);
+    return stored == props.end() ? TValue() : stored->Value;
+}
+
+void PutRefusedBack(const TComponent& c, TNodeProps& props) {
+    for (const TComponent::TRefused& refused : c.Refused) {
+        if (PresentlyStored(c, refused.Read.Name) != refused.Instead) continue;
+        if (const auto stored = FindNodeProp(props, refused.Read.Name); stored != props.end())
+            *stored = refused.Read;
+        else
+            props.push_back(refused.Read);
+    }
+}
+
 class TTreeReader {
 public:
     explicit TTreeReader(const TReading& how) : how(how) {}
@@ -54,7 +74,7 @@ public:
             const QString problem = Format(u"Класс %s (%s) не найден", node.Class, node.Name);
             if (!how.Problem) throw EUnknownClass(problem);
             how.Problem(problem);
-            return nullptr;
+            return IsKeeping() ? &TUnknownElem::StandIn(parent, node) : nullptr;
         }
         TComponent& made = parent.Add(info->New());
         made.Name = node.Name;
@@ -80,18 +100,42 @@ public:
         TLayout::KeepAll(top);
         for (const auto& [c, node] : read)
             if (c) Guarded(*c, {}, [&c = c] { c->Loaded(); });
+        for (const auto& [c, node] : read)
+            if (c)
+                for (TComponent::TRefused& r : c->Refused) r.Instead = PresentlyStored(*c, r.Read.Name);
     }
 
 private:
+    bool IsKeeping() const { return how.IsDesigning && how.Problem; }
+
     void Set(TComponent& c, const TNodeProp& p) {
         if (SameText(p.Name, u"ShadowData")) return;  // the way to the plant that old frames took
+        const TComponentPtr alive(&c);
+        bool isDamaged = false, isTaken = false;
         Guarded(c, p.Name, [&] {
-            const TScoped damage(DamageSink, [&](const QString& what) { Tell(c, p.Name, what); });
-            if (c.Set(p.Name, p.Value)) return;
+            const TScoped damage(DamageSink, [&](const QString& what) {
+                isDamaged = true;
+                Tell(c, p.Name, what);
+            });
+            const bool isKnown = c.Set(p.Name, p.Value);
+            isTaken = true;
+            if (isKnown) return;
             c.Carried.push_back(p);
             if (!IsWithoutEffect(p.Name))
                 Tell(Format(u"%s (%s): нет свойства %s", c.Name, QString::fromLatin1(c.Class().Name), p.Name));
         });
+        if (alive && IsKeeping() && (!isTaken || isDamaged || LeadsNowhere(c, p))) c.Refused.push_back({p, {}});
+    }
+
+    // A reference to an object of an unknown class is no news: that object has been told.
+    bool LeadsNowhere(TComponent& c, const TNodeProp& p) {
+        const auto* word = p.Value.If<TIdent>();
+        if (!word || SameText(word->Name, u"nil")) return false;
+        const TPlace place = FindPlace(c, c.Class(), p.Name);
+        if (!place.Prop || place.Prop->Type().Kind != tkRef || !c.Get(p.Name).IsNull()) return false;
+        if (!As<TUnknownElem>(c.Root().Find(word->Name)))
+            Tell(c, p.Name, Format(u"на кадре нет подходящего компонента %s", word->Name));
+        return true;
     }
 
     template <class F>
@@ -150,17 +194,24 @@ TNode StoreTree(const TComponent& root) {
     node.Class = QString::fromLatin1(root.Class().Name);
     node.Name = root.Name;
     node.Props = root.StoredProps();
+    PutRefusedBack(root, node.Props);
     node.Props.insert(node.Props.end(), root.Carried.begin(), root.Carried.end());
+    if (root.Class().Is(TUnknownElem::Info)) node = static_cast<const TUnknownElem&>(root).Stored();
     for (const auto& child : root.Children())
         if (child->IsStored()) node.Kids.push_back(StoreTree(*child));
     return node;
 }
 
 TNode StoreFile(const TComponent& root) {
-    const QScopedValueRollback mode(storingFile, true);
+    const TScoped form(storedNameForm, sfNumbered);
     return StoreTree(root);
 }
 
-bool IsStoringFile() {
-    return storingFile;
+TNode StoreGiven(const TComponent& root) {
+    const TScoped form(storedNameForm, sfGiven);
+    return StoreTree(root);
+}
+
+TNameForm StoredNameForm() {
+    return storedNameForm;
 }

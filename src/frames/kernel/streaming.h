@@ -6,8 +6,9 @@
 
 struct TReading {
     bool IsDesigning = false;
-    // The designer collects problems, shows them and goes on, leaving out components of unknown classes. Without this,
-    // a bad property is logged and keeps its default, and an unknown class refuses the whole frame.
+    // The designer collects problems, shows them and goes on, and keeps what it could not take for the next save:
+    // objects of unknown classes (unknown_elem.h), refused values and references that lead nowhere. Without this, a bad
+    // property is logged and keeps its default, and an unknown class refuses the whole frame.
     std::function<void(const QString&)> Problem = {};
 };
 
@@ -22,5 +23,8 @@ void ReadTree(TComponent& root, const TNode& tree, const TReading& how = {});
 TComponent& ReadInto(TComponent& parent, const TNode& tree, const TReading& how = {});
 
 TNode StoreTree(const TComponent& root);
-TNode StoreFile(const TComponent& root);  // names of function blocks carry their numbers (names.h)
-bool IsStoringFile();
+TNode StoreFile(const TComponent& root);   // names of function blocks carry their numbers (names.h)
+TNode StoreGiven(const TComponent& root);  // names as the engineer gave them: the same whatever the plant does
+
+enum TNameForm : quint8 { sfPresent, sfNumbered, sfGiven };
+TNameForm StoredNameForm();  // which of these three is at work

@@ -216,7 +216,11 @@ struct TTypeOf<std::vector<T>, TWhen<std::derived_from<T, TObj>>> {
     static TValue Put(const std::vector<T>& v) {
         static const T fresh;
         TItems items;
-        for (const T& item : v) StoreProps(item, fresh, T::Info, items.Items.emplace_back().Props);
+        for (const T& item : v) {
+            TNodeProps& props = items.Items.emplace_back().Props;
+            StoreProps(item, fresh, T::Info, props);
+            props.insert(props.end(), item.Carried.begin(), item.Carried.end());
+        }
         return items;
     }
     static void Take(std::vector<T>& to, const TValue& v) {
@@ -225,7 +229,9 @@ struct TTypeOf<std::vector<T>, TWhen<std::derived_from<T, TObj>>> {
         std::vector<T> read(items->Items.size());
         for (size_t i = 0; i < read.size(); ++i)
             for (const TNodeProp& p : items->Items[i].Props) try {
-                    SetValue(read[i], T::Info, p.Name, p.Value);
+                    if (SetValue(read[i], T::Info, p.Name, p.Value)) continue;
+                    read[i].Carried.push_back(p);
+                    if (DamageSink) TellDamage(Format(u"[%d]: нет свойства %s", i, p.Name));
                 } catch (const EError& e) {
                     TellDamage(Format(u"%s [%d]: %s", p.Name, i, e.Message));
                 }

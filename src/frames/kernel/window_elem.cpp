@@ -37,7 +37,25 @@ TWindowElem& TWindowElem::TopWindow() {
 void TWindowElem::ApplyEdit(const std::function<void()>& change) {
     const std::pair tab(TabOrder, TabStop);
     TControl::ApplyEdit(change);
+    if (IsDesigning() && TabOrder != tab.first && TabOrder >= 0) RenumberTabs();
     if (tab != std::pair(TabOrder, TabStop)) ApplyTabOrder(TopWindow());
+}
+
+std::vector<TWindowElem*> TabRow(const TComponent& parent) {
+    std::vector<TWindowElem*> row;
+    for (const auto& c : parent.Children())
+        if (auto* w = As<TWindowElem>(c.get())) row.push_back(w);
+    std::ranges::stable_sort(row, {}, [](const TWindowElem* w) { return quint32(w->TabOrder); });
+    return row;
+}
+
+// It takes the place that the engineer has given it, and its siblings close up around it.
+void TWindowElem::RenumberTabs() {
+    if (!Parent()) return;
+    std::vector<TWindowElem*> row = TabRow(*Parent());
+    std::erase(row, this);
+    row.insert(row.begin() + std::min(TabOrder, qint32(row.size())), this);
+    for (qint32 place = 0; TWindowElem * w : row) w->TabOrder = place++;
 }
 
 void TWindowElem::OpenWidgets(QWidget* parent) {
@@ -60,9 +78,11 @@ QWidget* TWindowElem::MakeWidget(QWidget* parent) {
 void TWindowElem::ShowState() {
     // A frame is shown by its window, whatever its file says.
     const bool isShown = Visible || IsDesigning() || Class().Is(TFrame::Info);
+    // The frame's own lock and cursor are meant for the operator, not for the engineer who draws it.
+    const bool isDesk = IsDesigning() && Class().Is(TFrame::Info);
     if (!Enabled || !isShown) ReleaseKeyboard(*widget);
     widget->setGeometry(WidgetRect());
-    widget->setEnabled(Enabled);
+    widget->setEnabled(Enabled || isDesk);
     widget->setFont(Font.Q());
     QPalette colors = widget->palette();
     colors.setColor(widget->backgroundRole(), Color);
@@ -70,7 +90,7 @@ void TWindowElem::ShowState() {
     colors.setColor(QPalette::Disabled, widget->foregroundRole(), clGrayText);
     widget->setPalette(colors);
     widget->setToolTip(ShowHint ? Hint : QString());
-    widget->setCursor(Cursor.Q());
+    widget->setCursor(isDesk ? QCursor() : Cursor.Q());
     widget->setFocusPolicy(IsDesigning() ? Qt::NoFocus : TabStop ? Qt::StrongFocus : Qt::ClickFocus);
     if (widget->parentWidget()) widget->setVisible(isShown);
 }

@@ -38,8 +38,12 @@ protected:
 
 private:
     void OpenWidgets(QWidget* parent);
+    void RenumberTabs();
     TWindowElem& TopWindow();
 
     QPointer<QWidget> widget;
     mutable int toPaint = 0;  // parts asked for since it was last painted
 };
+
+// The windowed elements directly on this one, as Tab visits them: those without a TabOrder come last, in file order.
+std::vector<TWindowElem*> TabRow(const TComponent& parent);

@@ -124,7 +124,7 @@ TEST(Streaming, ProblemsAreToldByName) {
 
     const TNode stored = StoreTree(*frame);
     EXPECT_TRUE(stored.Kids[0].Find(u"Colour"));  // without effect here, and still there after saving
-    EXPECT_FALSE(stored.Kids[1].Find(u"ShadowData"));
+    EXPECT_FALSE(stored.Kids[2].Find(u"ShadowData"));
 }
 
 TEST(Streaming, AReferenceMayPointForwardAndEmptiesItself) {

@@ -39,6 +39,11 @@ void TLabel::Loaded() {
     if (!IsDesigning()) FitText();
 }
 
+// A size that the engineer drags out would be gone when the operator opens the frame.
+void TLabel::Resized() {
+    if (IsDesigning()) FitText();
+}
+
 void TLabel::Paint(QPainter& p) {
     PaintText(p, Caption, Color);
 }

@@ -24,6 +24,7 @@ public:
     void Paint(QPainter& p) override;
     void PaintBlank(QPainter& p) override { PaintText(p, NoValueText, Color); }
     void Loaded() override;
+    void Resized() override;
     void FontChanged() override { FitText(); }
 
 protected:

@@ -1,0 +1,17 @@
+// A program's way to the master server of its default project. While one exists, it is the data source of all frames.
+#pragma once
+
+#include "exchange/data_cache.h"
+#include "frames/plant_source.h"
+
+class TPlantLink {
+public:
+    TPlantLink();  // by PlantSettings; Cache.Start() begins to look for the server
+    ~TPlantLink();
+
+    TClientDataCache Cache;
+
+private:
+    TPlantSource source;
+    TDataSourceScope installed;
+};

@@ -1,0 +1,60 @@
+#include "startup/program.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include <QApplication>
+
+#include "base/folders.h"
+#include "base/format.h"
+#include "blocks/register.h"
+#include "engine/packages.h"
+#include "frames/kernel/float_format.h"
+#include "trends/register.h"
+#include "widgets/message_box.h"
+
+namespace {
+
+constexpr QStringView optionLines =
+    u"  --settings ПАПКА  настройки: machine.conf и user.conf (по умолчанию ~/.config/velkor)\n"
+    u"  --data ПАПКА      данные проекта: меню, кадры, рисунки, звуки\n"
+    u"  --help            эта справка\n";
+
+}  // namespace
+
+TCommandLine::TCommandLine(int argc, char** argv, const QString& program, const QString& usage, int maxFiles) {
+    for (int i = 1; i < argc; ++i) Files += QString::fromLocal8Bit(argv[i]);
+    if (Files.contains(u"--help") || Files.contains(u"-h")) {
+        std::fputs((usage + optionLines.toString()).toUtf8().constData(), stdout);
+        ExitCode = 0;
+        return;
+    }
+    try {
+        TakeFolderOptions(Files);
+        for (int i = 0; i < Files.size(); ++i)
+            if (i >= maxFiles || Files[i].startsWith(u'-'))
+                throw EError(Format(u"Неизвестный параметр: %s. Справка: %s --help", Files[i], program));
+        // Qt would abort with a page of advice about its plug-ins.
+        if (std::ranges::all_of(std::array{"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"},
+                                qEnvironmentVariableIsEmpty))
+            throw EError(u"Нет экрана: переменная DISPLAY не задана."_s);
+    } catch (const EError& e) {
+        std::fprintf(stderr, "%s\n", e.Message.toUtf8().constData());
+        ExitCode = 2;
+    }
+}
+
+void RegisterStandardClasses() {
+    static bool isDone = false;
+    if (std::exchange(isDone, true)) return;
+    RegisterBlocks();
+    RegisterTrends();
+}
+
+void PrepareProgram() {
+    QApplication::setQuitOnLastWindowClosed(false);  // the main window decides when the work is over
+    InstallMessageBoxes();
+    RegisterStandardClasses();
+    LoadPackagesFromFolder();
+    ScreenLocale = TLocale::System();
+}
