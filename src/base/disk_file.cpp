@@ -26,9 +26,9 @@ QString WithExtension(const QString& fileName, const QString& extension) {
 
 // A second name for the file, or a copy where the file system has no links: the file keeps its own name meanwhile.
 void KeepBackup(const QString& fileName, const QString& backup) {
-    if (QFile::exists(backup) && !QFile::remove(backup)) throw EInOutError(Format(u"Файл %s не удаляется", backup));
+    if (QFile::exists(backup) && !QFile::remove(backup)) throw EBackup(Format(u"Файл %s не удаляется", backup));
     if (link(QFile::encodeName(fileName).constData(), QFile::encodeName(backup).constData()) == 0) return;
-    if (QFile file(fileName); !file.copy(backup)) Fail(file);
+    if (QFile file(fileName); !file.copy(backup)) throw EBackup(Format(u"Файл %s: %s", backup, file.errorString()));
 }
 
 }  // namespace

@@ -6,6 +6,14 @@
 #include <QByteArray>
 #include <QString>
 
+#include "base/errors.h"
+
+// The new bytes could be written, but the old ones could not be kept.
+class EBackup : public EInOutError {
+public:
+    explicit EBackup(const QString& message) : EInOutError(message) {}
+};
+
 // Throws EInOutError with the file's name. The backup's name has the extension given, in place of the file's own.
 void WriteDiskFile(const QString& fileName, QByteArrayView bytes, const QString& backup = QStringLiteral(".BAK"));
 

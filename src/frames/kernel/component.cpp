@@ -54,6 +54,11 @@ void TComponent::Rename(const QString& name) {
     Name = name;
 }
 
+QString FreeName(QStringView className, const std::function<bool(const QString&)>& isTaken) {
+    for (int n = 1;; ++n)
+        if (const QString name = Format(u"%s%d", className.mid(1), n); !isTaken(name)) return name;
+}
+
 TComponent& TComponent::Add(std::unique_ptr<TComponent> child, int at) {
     child->parent = this;
     child->ForEach([this](TComponent& c) { c.designing = designing; });

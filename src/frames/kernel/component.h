@@ -134,6 +134,9 @@ T* As(TComponent* c) {
     return c && c->Class().Is(T::Info) ? static_cast<T*>(c) : nullptr;
 }
 
+// The name for a new component: that of its class without the first letter, and the smallest number that is free.
+QString FreeName(QStringView className, const std::function<bool(const QString&)>& isTaken);
+
 // A property that names another component of the frame. It empties itself when that one goes, and tells its owner.
 class TRefBase {
 public:
