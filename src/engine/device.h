@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "engine/aggregate.h"
+#include "engine/companion.h"
 
 constexpr int MaxControllers = 15;
 
@@ -56,6 +57,7 @@ public:
     void ClearChangeFlags();
     void ResetTEPs() override;
     bool LinkBusy = false;
+    std::unique_ptr<TCompanion> Companion;  // only under external simulation
 
     // ── What it owns. The lists are in project order.
     int ChildCount() const override;
