@@ -1,4 +1,7 @@
 #include "blocks/families.h"
+#include "blocks/opc/opc_blocks.h"
 #include "engine/registry.h"
 
-void RegisterOpcTypes() {}
+void RegisterOpcTypes() {
+    RegisterFBTypes<TFBOPCParam, TFBOPCRead, TFBOPCGroup, TFBOPCRefGroup>();
+}
