@@ -1,0 +1,47 @@
+// The frames of one workstation, and the one among them that opens by itself: a ".kpr" file. Paths are full ones here;
+// the file holds them relative to its own folder.
+#pragma once
+
+#include <functional>
+
+#include <QStringList>
+
+class TKadrsProject {
+public:
+    // A file that is missing reads as an empty project; one that exists and can't be read as a project throws.
+    TKadrsProject(const QString& fileName, bool isNew);
+
+    const QString& FileName() const { return fileName; }
+    QString Folder() const;
+    const QString& Name() const { return name; }
+    const QStringList& Frames() const { return frames; }
+    const QString& AutoCreatedForm() const { return autoForm; }
+    bool HasFrame(const QString& path) const;
+    bool Modified() const { return isModified; }
+    bool IsNew() const { return isNew; }  // it has never been saved: a file of its name is another project's
+
+    std::function<void()> OnChange;  // of the frames or of the auto-created one
+
+    void SetModified() { isModified = true; }
+    void SetName(const QString& to);
+    void SetAutoForm(const QString& path);
+    void AddFrame(const QString& path);  // unless it is there
+    void RemoveFrame(const QString& path);
+    void FrameSaved(const QString& oldPath, const QString& path);
+    QString NewFrameName() const;
+
+    void SaveAs(const QString& file);  // leaves out frames that have no file yet; throws, and is then as it was
+
+private:
+    void LoadFromFile();
+    qsizetype IndexOfFrame(const QString& path) const;
+    void Changed();
+
+    QString fileName, name, autoForm;
+    QStringList frames;
+    QStringList skipped;  // by the last save
+    bool isModified = false, isNew;
+};
+
+inline constexpr QStringView NewProjectName = u"Новый проект";
+bool FrameFileExists(const QString& path);  // in whatever letter case

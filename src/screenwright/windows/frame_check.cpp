@@ -1,0 +1,67 @@
+#include "screenwright/windows/frame_check.h"
+
+#include <QAction>
+#include <QBoxLayout>
+#include <QListWidget>
+#include <QPushButton>
+
+TFrmCheckMessages::TFrmCheckMessages() : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint), list(new QListWidget) {
+    setWindowTitle(u"Проверка кадра"_s);
+    list->setObjectName(u"LBMessages"_s);
+    list->setContextMenuPolicy(Qt::ActionsContextMenu);
+    again = list->addAction(u"Проверить"_s, this, [this] { Check(*checked); });
+    again->setEnabled(false);
+    list->addAction(u"Закрыть"_s, this, &QWidget::close);
+    auto* button = new QPushButton(u"Закрыть"_s);
+    auto* column = new QVBoxLayout(this);
+    column->addWidget(list);
+    column->addWidget(button, 0, Qt::AlignRight);
+    resize(620, 240);
+
+    connect(button, &QPushButton::clicked, this, &QWidget::close);
+    connect(list, &QListWidget::itemDoubleClicked, this, [this](QListWidgetItem* line) {
+        if (const TComponentPtr c = lines[size_t(list->row(line))]) Designer::ShowOnFrame(*c);
+    });
+}
+
+void TFrmCheckMessages::Check(TComponent& frame) {
+    Designer::CommitTyping();
+    const TComponent* marked = list->currentRow() < 0 ? nullptr : lines[size_t(list->currentRow())].Get();
+    checked = &frame;
+    again->setEnabled(true);
+    list->clear();
+    lines.clear();
+
+    std::vector<TComponent*> all;
+    frame.ForEach([&](TComponent& c) { all.push_back(&c); });
+    std::reverse(all.begin() + 1, all.end());
+    for (TComponent* c : all) Collect(*c);
+    const auto line = std::ranges::find(lines, marked, &TComponentPtr::Get);
+    if (line != lines.end()) list->setCurrentRow(int(line - lines.begin()));
+}
+
+void TFrmCheckMessages::Collect(TComponent& c) {
+    QStringList problems;
+    try {
+        c.CheckDesign(problems);
+    } catch (const std::exception& e) {
+        problems += QString::fromUtf8(e.what());
+    }
+    QStringList path{c.Root().Name, c.Parent() ? c.Name : QString()};
+    path.removeAll(QString());
+    for (const QString& problem : std::as_const(problems)) {
+        list->addItem(Format(u"[%s]  %s", path.join(u'.'), problem));
+        lines.emplace_back(&c);
+    }
+}
+
+void TFrmCheckMessages::ComponentDeleted(TComponent& c) {
+    for (int i = list->count(); i-- > 0;) {
+        if (!IsWithin(lines[size_t(i)].Get(), c)) continue;
+        delete list->item(i);
+        lines.erase(lines.begin() + i);
+    }
+    if (&c != checked.Get()) return;
+    checked = nullptr;
+    again->setEnabled(false);
+}
