@@ -1,5 +1,6 @@
 // Screenwright, the screen designer.
 #include <QApplication>
+#include <QTimer>
 
 #include "base/ask.h"
 #include "frames/sound_player.h"
@@ -20,6 +21,7 @@ int main(int argc, char** argv) {
 
     TSoundPlayer sounds;
     TForm_MainGen window;
+    window.OnFinished = [] { QApplication::exit(); };
     QTimer::singleShot(0, &window, [&] { Guarded([&] { window.StartWork(line.Files.value(0)); }); });
     return app.exec();
 }

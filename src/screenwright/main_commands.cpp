@@ -7,7 +7,9 @@
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "grid/dialogs/dialogs.h"
+#include "screenwright/dialogs/menu_editor.h"
 #include "screenwright/main_window.h"
+#include "screenwright/questions.h"
 #include "screenwright/windows/align_panel.h"
 #include "screenwright/windows/frame_check.h"
 #include "screenwright/windows/plugin_dialog.h"
@@ -102,7 +104,7 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
         {u"Action_CheckProj", u"Проверить открытые кадры", ndFrame, checkFrame},
         {u"Action_ShowBindings", u"Показать привязки", ndNever},
         {u"Action_ChangeBindings", u"Изменить привязки по шаблону", ndNever},
-        {u"Action_EditMenu", u"Редактор меню", ndNever},
+        {u"Action_EditMenu", u"Редактор меню", ndNothing, [this] { EditWorkstationMenu(); }},
     };
 }
 
@@ -233,4 +235,9 @@ void TForm_MainGen::ChoosePlugins() {
     CloseAllFrames();
     workspace.DiscardAll();
     for (const QString& problem : LoadPlugins()) Ask(akError, problem);
+}
+
+void TForm_MainGen::EditWorkstationMenu() {
+    TFileMainMenu menu;
+    EditFileMenu(this, menu);
 }

@@ -100,7 +100,7 @@ void TForm_MainGen::closeEvent(QCloseEvent* e) {
     e->setAccepted(workspace.CloseFrames() && workspace.CloseProject());
     if (!e->isAccepted()) return;
     KeepPlacesOfTools();
-    QApplication::exit();
+    if (OnFinished) OnFinished();
 }
 
 // ── What it shows ───────────────────────────────────────────────────────────────────────────────────────────────────

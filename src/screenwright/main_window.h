@@ -22,6 +22,8 @@ public:
     // Shows the windows, starts the link to the plant, and opens the project if one is named.
     void StartWork(const QString& projectFile = {});
 
+    std::function<void()> OnFinished;  // the window has closed, and all is saved or given up
+
     TWorkspace& Workspace() { return workspace; }
     TComponentPalette& ComponentPalette() const { return *componentPalette; }
     QAction& Action(QStringView name) const;             // "Action_Save"
@@ -52,6 +54,7 @@ private:
     void AskToSaveFrameAs();
     void RunFrameTest();
     void ChoosePlugins();
+    void EditWorkstationMenu();
     QStringList LoadPlugins();
 
     void RootChanged(TFrame*) override { ShowState(); }

@@ -41,10 +41,16 @@ void* OpenPluginModule(const TPlugin& plugin) {
 void StartPlugin(TPlugin& plugin) {
     plugin.Module = OpenPluginModule(plugin);
     TClasses rows;
-    if (auto* autoexec = PluginEntry<void(TClasses&)>(plugin.Module, "GEN_AUTOEXEC")) autoexec(rows);
+    try {
+        if (auto* autoexec = PluginEntry<void(TClasses&)>(plugin.Module, "GEN_AUTOEXEC")) autoexec(rows);
+    } catch (const std::exception&) {
+        throw;
+    } catch (...) {  // foreign code may throw anything
+        throw EError(u"неизвестная ошибка"_s);
+    }
     for (const TClassRow& row : rows) {
-        if (FindClass(QString::fromLatin1(row.Info->Name)) == row.Info)
-            continue;  // the package's, and not ours to take away
+        const bool isOfPackage = FindClass(QString::fromLatin1(row.Info->Name)) == row.Info;
+        if (isOfPackage) continue;  // and so not ours to take away
         RegisterClass(row);
         plugin.Classes.push_back(row.Info);
     }

@@ -7,20 +7,7 @@
 #include "base/ask.h"
 #include "base/folders.h"
 #include "frames/window/frame_files.h"
-
-namespace {
-
-// False when the closing must stop: the engineer has cancelled it, or the save that he wanted has failed.
-bool OfferToSave(TAskKind kind, const QString& question, const std::function<bool()>& save) {
-    const TAnswer answer = Ask(kind, question, anYes | anNo | anCancel);
-    return answer == anYes ? save() : answer == anNo;
-}
-
-}  // namespace
-
-bool MayReplaceFile(const QString& file) {
-    return Ask(akWarning, Format(u"Файл %s уже существует.\nЗаменить его?", file), anYes | anNo) == anYes;
-}
+#include "screenwright/questions.h"
 
 void TWorkspace::DiscardAll() {
     for (TForm_ProtoTechKadr* window : std::exchange(windows, {})) delete window;

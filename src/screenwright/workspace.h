@@ -42,5 +42,3 @@ private:
     std::vector<TForm_ProtoTechKadr*> windows;          // the oldest first
     std::vector<QPointer<TForm_ProtoTechKadr>> closed;  // wait for the event loop to delete them
 };
-
-bool MayReplaceFile(const QString& file);  // asks

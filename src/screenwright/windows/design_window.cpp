@@ -67,7 +67,14 @@ void TForm_ProtoTechKadr::scrollContentsBy(int dx, int dy) {
 
 // A window that was moved a moment before the save is saved at its new place.
 void TForm_ProtoTechKadr::CommitTyping() {
-    if (quiet.isActive() && stand.Corner) FollowWindow();
+    if (quiet.isActive() && HasStood()) FollowWindow();
+}
+
+// An element that was chosen in a list may lie outside what the window shows.
+void TForm_ProtoTechKadr::ComponentShown(TComponent& c) {
+    if (!IsWithin(&c, Frame()) || !IsOnDesk(c) || !widget()) return;
+    const QRect place = DeskBounds(c);
+    if (!place.translated(widget()->pos()).intersects(viewport()->rect())) ensureVisible(place.left(), place.top());
 }
 
 void TForm_ProtoTechKadr::ComponentModified(TComponent& c) {

@@ -26,6 +26,7 @@ public:
 
     std::function<void()> OnCloseRequest;  // whoever owns the window asks about saving, and closes it
     void ToFront();
+    bool HasStood() const { return stand.Corner.has_value(); }  // from then on the frame follows the window
 
 protected:
     bool event(QEvent* e) override;
@@ -34,6 +35,7 @@ protected:
 
 private:
     void CommitTyping() override;
+    void ComponentShown(TComponent& c) override;
     void ComponentModified(TComponent& c) override;
     void ShowTitle();
     void Place();

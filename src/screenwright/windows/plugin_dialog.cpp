@@ -15,6 +15,7 @@ std::optional<std::vector<bool>> ShowPluginsDialog(QWidget* parent, const std::v
     memo->setObjectName(u"MemoDescription"_s);
     memo->setReadOnly(true);
     memo->setMaximumHeight(90);
+    list->setMinimumWidth(380);
     dialog.Body->addWidget(list);
     dialog.Body->addWidget(memo);
     for (const TPlugin& plugin : plugins)
@@ -23,7 +24,6 @@ std::optional<std::vector<bool>> ShowPluginsDialog(QWidget* parent, const std::v
         if (row >= 0 && plugins[size_t(row)].Module)
             Guarded([&] { memo->setPlainText(plugins[size_t(row)].Description()); });
     });
-    dialog.resize(400, 340);
     if (dialog.exec() != QDialog::Accepted) return {};
 
     std::vector<bool> ticked;

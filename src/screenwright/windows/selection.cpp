@@ -161,7 +161,11 @@ void TSelectionSheet::Press(const QMouseEvent& e) {
     TComponent& hit = ComponentAt(frame, at);
     if (!isLeft && &hit == &frame) return;
     if (const TClassInfo* armed = TakeArmedClass ? TakeArmedClass() : nullptr) {
-        PlaceComponent(hit, *armed, at);
+        try {
+            PlaceComponent(hit, *armed, at);
+        } catch (const std::exception& error) {
+            Ask(akWarning, QString::fromUtf8(error.what()));
+        }
         return;
     }
 
