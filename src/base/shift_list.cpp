@@ -62,15 +62,18 @@ int TShiftList::PreviousShiftIndex(TDateTime t) const {
     return latest;
 }
 
-// After midnight the shift of the night still belongs to the day on which it began.
 void TShiftList::UpdateCurrent() {
-    const TDateTime now = CachedNow();
-    current = IndexOfTime(now);
-    if (current < 0) current = NearestShift(now);
-    today = std::floor(now);
+    UpdateCurrent(CachedNow());
+}
+
+// After midnight the shift of the night still belongs to the day on which it began.
+void TShiftList::UpdateCurrent(TDateTime moment) {
+    current = IndexOfTime(moment);
+    if (current < 0) current = NearestShift(moment);
+    today = std::floor(moment);
     if (current < 0) return;
     const TBounds s(GetShift(current));
-    if (s.OverMidnight() && TimeOfDay(now) < s.Begin) today -= 1;
+    if (s.OverMidnight() && TimeOfDay(moment) < s.Begin) today -= 1;
 }
 
 TDateRange TShiftList::CurrentInterval() const {

@@ -26,6 +26,7 @@ public:
 
     int Current() const { return current; }  // -1 when there is none
     void UpdateCurrent();                    // to the shift of now, or the nearest
+    void UpdateCurrent(TDateTime moment);
     TDateRange CurrentInterval() const;
     void NextShift();
     void PrevShift();

@@ -145,6 +145,8 @@ int TColumnData::CompareItems(int item1, int item2) const {
     int order = 0;
     if (OnDataCompare) {
         order = OnDataCompare(item1, item2);
+    } else if (OnSortRank) {
+        order = CompareCells({OnSortRank(item1), cdtSignedInt}, {OnSortRank(item2), cdtSignedInt});
     } else if (OnGetCellData) {
         const TCellData a = GetCellData(item1), b = GetCellData(item2);
         if (a.DataType == cdtOwner && b.DataType == cdtOwner && !a.IsNull() && !b.IsNull()) ThrowNoCompare();

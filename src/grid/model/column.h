@@ -81,6 +81,7 @@ public:
     QString EditMask;
     TColumnAlignment Alignment = caDefault;
     TVertAlignment VertAlignment = vaCenter;
+    QColor Color;            // behind the cells; none: the usual one
     QString DateFormat;      // empty: the system's
     QStringList EnumValues;  // the text of value i stands at i
     bool Ascending = true;   // direction of the last sort
@@ -97,6 +98,7 @@ public:
     std::function<void(int item, int subRow, QPainter&, const QRect&, TDrawState)> OnDrawItem;
     std::function<QString(int item)> OnItemHint;
     std::function<int(int item1, int item2)> OnDataCompare;
+    std::function<int(int item)> OnSortRank;  // the same as a number for each item, which sorts much faster
     std::function<bool(int item)> OnFilterItem;
     std::function<QString(const TCellData&, const TLocale&)> OnDataToString;
     std::function<TCellData(const QString&, TCellDataType, const TLocale&)> OnStringToData;

@@ -94,7 +94,8 @@ void SortItems(std::vector<int>& items, const TColumnData& column) {
         std::array<TKeys, CellKinds> kinds;
         std::vector<quint64> words;
         for (int item : items) {
-            const TCellData cell = column.GetCellData(item);
+            const TCellData cell =
+                column.OnSortRank ? TCellData(column.OnSortRank(item), cdtSignedInt) : column.GetCellData(item);
             if (cell.DataType == cdtOwner && !cell.IsNull()) column.ThrowNoCompare();
             TKeys& keys = kinds[KindOf(cell)];
             if (keys.empty()) keys.reserve(items.size());

@@ -70,6 +70,7 @@ void TCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
     const QRect rect = option.rect.adjusted(0, 0, -1, -1);
     TDrawState state = grid.DrawState(index);
     TCellLook look{colors.Text, grid.IsFixed(index.column()) ? colors.Fixed : colors.Base, false, false};
+    if (column.Color.isValid()) look.Back = column.Color;
     if (index.row() == grid.CurrentRow()) look.Back = colors.CurrentRow;
     if (state.Selected) look.Text = colors.HighlightedText, look.Back = colors.Highlight;
 

@@ -11,6 +11,7 @@
 #include "base/recent.h"
 #include "base/text.h"
 #include "grid/dialogs/dialogs.h"
+#include "grid/export/table_export.h"
 #include "grid/view/cell_delegate.h"
 #include "grid/view/grid_header.h"
 #include "grid/view/indicator.h"
@@ -310,9 +311,7 @@ void TTabListGrid::CopyVisibleRows() {
 
 void TTabListGrid::SaveVisibleRows(const QString& fileName, TCsvKind kind) {
     const QString text = ExportLines(Items, ShownColumns(), kind, ScreenLocale).join(u"\r\n"_s) + u"\r\n"_s;
-    // Windows-1251 where it holds every character; else UTF-8 with the mark by which spreadsheets know it.
-    const QByteArray bytes = To1251(text);
-    WriteWholeFile(fileName, Equals1251(text, bytes) ? bytes : "\xEF\xBB\xBF" + text.toUtf8());
+    WriteWholeFile(fileName, TextFileBytes(text));
 }
 
 void TTabListGrid::ImportText(const QString& text, TCsvKind kind) {
