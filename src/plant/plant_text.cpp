@@ -10,6 +10,7 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "base/scoped.h"
+#include "blocks/modules/dispatcher.h"
 #include "engine/catalogue.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
@@ -52,6 +53,7 @@ public:
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
+        SetWiring();
         for (const TPlaced& d : definitions) Guard(d.Line, [&] { d.FB->Define(d.What, d.Text); });
         SetReferences();
         for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
@@ -206,6 +208,7 @@ private:
             fb->InitFieldStates();
         }
         current = fb;
+        heads.push_back({fb, int(at), {}, {}});
     }
 
     static TFBKey TypeByName(const QString& name) {
@@ -235,6 +238,42 @@ private:
         for (int i = 1; i <= fb.RefCount(); ++i)
             if (const TRefInfo* info = fb.RefInfo(i); info && SameText(info->Name, name)) return i;
         throw EError(Format(u"%s has no reference %s", DescribeFB(&fb), name));
+    }
+
+    // Carries out the lines of one block that can be carried out now, and takes them off their list.
+    template <class Fn>
+    void TakeLines(std::vector<TPlaced>& list, const TFB& fb, Fn&& carryOut) const {
+        std::erase_if(list, [&](const TPlaced& placed) {
+            bool done = false;
+            if (placed.FB == &fb) Guard(placed.Line, [&] { done = carryOut(placed); });
+            return done;
+        });
+    }
+
+    // Other blocks name the channels of modules, and what a module is depends on its dispatcher and on that one's port.
+    void SetWiring() {
+        for (const TFBKind kind : {fkPort, fkDispatcher, fkModule})
+            for (const TPlaced& head : heads)
+                if (head.FB->Kind == kind) Guard(head.Line, [&] { Wire(*head.FB); });
+    }
+
+    void Wire(TFB& fb) {
+        TakeLines(references, fb, [this](const TPlaced& r) { return r.FB->Kind != fkPort && SetReference(r); });
+        fb.InitRefs();
+        TakeLines(definitions, fb, [](const TPlaced& d) {
+            d.FB->Define(d.What, d.Text);
+            return true;
+        });
+        TakeLines(fields, fb, [](const TPlaced& f) {
+            const bool exists = f.FB->FieldNumberByName(f.What) != 0;  // a grafted field comes later
+            if (exists) SetField(f);
+            return exists;
+        });
+        auto* module = dynamic_cast<TFBIO*>(&fb);
+        if (!module || !module->Dispatcher) return;
+        const int channels = module->Dispatcher->NumberChannels(*module);
+        if (module->Channels == 0) module->SetChannels(channels);
+        module->Dispatcher->ModuleStarted(*module);
     }
 
     // A reference may name a field that exists only when others are bound: one that a vector grafts onto its host.
@@ -296,7 +335,7 @@ private:
     TDevice* dev = nullptr;
     TAgr* agr = nullptr;
     TFB* current = nullptr;
-    std::vector<TPlaced> definitions, references, fields;
+    std::vector<TPlaced> heads, definitions, references, fields;
 };
 
 }  // namespace
@@ -335,7 +374,9 @@ void SetFieldFromText(TFB& fb, int n, const QString& text) {
         fb.SetFieldValue(n, &value);
         return;
     }
-    const qint64 value = WholeNumber(text, storage, [&](qint32 v) { return fb.ValueIdent(n, &v); });
+    const bool shown = text.startsWith(u'"');
+    const qint64 value = WholeNumber(
+        text, storage, [&](qint32 v) { return shown ? Quoted(fb.ValueName(n, &v)) : fb.ValueIdent(n, &v); });
     fb.SetFieldValue(n, &value);
 }
 

@@ -12,13 +12,17 @@
 //           @field Sum Float               # what only this type understands (TFB::Define)
 //           @program                       # lines indented deeper belong to it, as they stand
 //             Sum := A + B;
+//         Out : PFBIOFltOut                # a module; other blocks name its channels: Mill.Out.AO1
+//           >Disp = Mill.Bus
+//           @model 7024                    # gives it the model's channels, unless .Channels says otherwise
+//           .Prop1 = "4-20 ma"             # a value as people read it
 //
 // Frames, trend sets and archives store the numbers of blocks. A block without a number in brackets gets the next one
 // above all that are written, which changes when a block is inserted: so a plant in use numbers every controller,
 // aggregate and block ("plant show" prints the numbers), and never gives the number of a removed block to another.
 //
 // Everything is set in the order in which it can be: definitions, references, then the fields as an editor sets them,
-// so that values which hang together follow each other and no command runs.
+// so that values which hang together follow each other and no command runs. Ports, dispatchers and modules go first.
 #pragma once
 
 #include <functional>

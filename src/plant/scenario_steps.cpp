@@ -52,6 +52,14 @@ QString WrittenValue(const TTarget& t) {
     return QString::number(IntegerValue(t.Value, t.Storage));
 }
 
+// A module's channel has no descriptor that would tell its number.
+int NumberOfField(const TTarget& t) {
+    if (t.Info) return t.Info->Number;
+    int n = 255;
+    while (n > 0 && t.FB->FieldAddr(n) != t.Value) --n;
+    return n;
+}
+
 TTarget BlockField(TScenarioRun& run, const TScenarioStep& step) {
     const TTarget target = run.Field(step);
     if (!target.FB) throw EError(u"not a field of a block: "_s + step.Path);
@@ -61,7 +69,7 @@ TTarget BlockField(TScenarioRun& run, const TScenarioStep& step) {
 void WriteStep(TScenarioRun& run, const TScenarioStep& step) {
     const TTarget target = run.Field(step);
     if (target.FB)
-        SetFieldFromText(*target.FB, target.Info->Number, step.Text);
+        SetFieldFromText(*target.FB, NumberOfField(target), step.Text);
     else
         *static_cast<quint8*>(target.Value) = quint8(WholeNumber(step.Text, target.Storage));
 }
@@ -73,7 +81,7 @@ void RefusesStep(TScenarioRun& run, const TScenarioStep& step) {
     try {
         // Plant text has no form for "nan" and "inf", but a peer can send them.
         if (const float number = step.Text.toFloat(); target.Storage == fdtFloat && !std::isfinite(number))
-            target.FB->SetFieldValue(target.Info->Number, &number);
+            target.FB->SetFieldValue(NumberOfField(target), &number);
         else
             WriteStep(run, step);
     } catch (const EZeroDivide&) {
@@ -111,26 +119,26 @@ void EqualsStep(TScenarioRun& run, const TScenarioStep& step) {
     if (t.Storage == fdtStr)
         run.Expect(step, WrittenValue(t) == step.Text, WrittenValue(t));
     else if (t.FB && !WantedNumber(step.Text))
-        run.Expect(step, SameText(t.FB->ValueIdent(t.Info->Number, t.Value), step.Text), WrittenValue(t));
+        run.Expect(step, SameText(t.FB->ValueIdent(NumberOfField(t), t.Value), step.Text), WrittenValue(t));
     else
         CompareStep<std::equal_to<>>(run, step);
 }
 
 void ShowsStep(TScenarioRun& run, const TScenarioStep& step) {
     const TTarget t = BlockField(run, step);
-    const QString found = Quoted(t.FB->FieldValueText(t.Info->Number));
+    const QString found = Quoted(t.FB->FieldValueText(NumberOfField(t)));
     run.Expect(step, found == step.Text, found);
 }
 
 void LevelStep(TScenarioRun& run, const TScenarioStep& step) {
     const TTarget t = BlockField(run, step);
-    const QString found = QString::number(t.FB->AlarmLevel(t.Info->Number));
+    const QString found = QString::number(t.FB->AlarmLevel(NumberOfField(t)));
     run.Expect(step, found == step.Text, found);
 }
 
 void EditableStep(TScenarioRun& run, const TScenarioStep& step) {
     const TTarget t = BlockField(run, step);
-    const QString found = t.FB->CanOperatorSetField(t.Info->Number) ? u"True"_s : u"False"_s;
+    const QString found = t.FB->CanOperatorSetField(NumberOfField(t)) ? u"True"_s : u"False"_s;
     run.Expect(step, found == step.Text, found);
 }
 

@@ -1,0 +1,261 @@
+// The bus as a block, and the states of its modules. What happens on the line is in dcon_exchange.cpp.
+#include "blocks/modules/dcon_bus.h"
+
+#include <algorithm>
+
+#include "base/format.h"
+#include "blocks/modules/dcon_models.h"
+#include "engine/device.h"
+#include "engine/naming.h"
+
+namespace {
+
+qint64 TicksOf(const TTickTimer& timer) {
+    return timer.Elapsed();
+}
+
+// How long a module may wait for the line. One that keeps failing must not hold up the others.
+qint32 AllowedWait(const TFBIO& module) {
+    return module.AL_SlowServ ? module.WathcDogTime : module.MaxNoServe;
+}
+
+// The ticks by which a module's next command is late.
+qint64 UrgencyOf(const TFBIO& module) {
+    if (module.PollState == plIdle) return TicksOf(module.WatchDogTimer) - module.WathcDogTime;
+    if (module.PollState == plReset && !module.AL_SlowServ) return TicksOf(module.StateTimer);
+    return TicksOf(module.StateTimer) - AllowedWait(module);
+}
+
+bool ExchangeHasFailed(const TFBIO& module) {
+    return module.Al_TimeOut || module.Al_Error || module.Al_Checksum;
+}
+
+}  // namespace
+
+TTypeDesc TFBDisp7188::Describe() {
+    using T = TFBDisp7188;
+    return {
+        {fkDispatcher, 1},
+        fbLink,
+        {F<&T::AveReady>(u"AveReady"_s, u"Среднее количество модулей УСО, готовых к обмену"_s, dtComputed),
+         F<&T::AveWait>(u"AveWait"_s, u"Среднее время ожидания обмена"_s, dtComputed),
+         F<&T::UseCheckSum>(u"UseCheckSum"_s, u"Использовать контрольную сумму"_s, dtEditor),
+         F<&T::HostOKPause>(u"HostOKPause"_s, u"Минимальная пауза между посылками команды Host OK"_s, dtTuning),
+         F<&T::Main8000>(u"Main8000"_s, u"Основная коризина на 8000"_s, dtEditor),
+         F<&T::IsAnotherMaster>(u"IsAnotherMaster"_s, u"Обнаружено присутствие другого мастера"_s, dtAlarm).Alarm(4),
+         F<&T::SendDebugStr>(u"SendDebugStr"_s, u"Команда для наладки УСО"_s, dtCommand),
+         F<&T::RecvDebugStr>(u"RecvDebugStr"_s, u"Ответ на команду для наладки УСО"_s, dtStatus),
+         F<&T::DebugTimeout>(u"DebugTimeout"_s, u"Таймаут команд для наладки УСО"_s, dtTuning),
+         F<&T::DebugParam>(u"DebugParam"_s, u"Скорость порта (или номер слота) для команд наладки УСО"_s, dtSetPoint)},
+        {PortRef<&T::Port>(), R<&T::Cond>(rkAny, u"Cond"_s, u"Флаг выполнения"_s, acOptional)}};
+}
+
+void TFBDisp7188::InitRefs() {
+    TFBDisp::InitRefs();
+    for (TFBIO* module : Modules()) LendSpeed(*module);  // those that stand before the bus in the project
+}
+
+void TFBDisp7188::Start() {
+    TFBDisp::Start();
+    NoServs = WatchDogs = NoDatas = ModuleCount();
+    IsAnotherMaster = false;
+    AveReady = AveWait = 0;
+    next.reset();
+    current.reset();
+    initBudget = waitSum = readySum = 0;
+    scanPos = 0;
+    polling = false;
+}
+
+void TFBDisp7188::PresServe() {
+    if (!Cond.Or(true)) {
+        Ok = true;
+        return;
+    }
+    if (!polling) BeginPolling();
+    if (RunsElsewhere()) {
+        Ok = true;
+        return TFB::PresServe();
+    }
+    constexpr int manyErrors = 3;
+    if (Errors > 0 && (Errors >= manyErrors || Errors >= ModuleCount() / 3)) IsAnotherMaster = true;
+
+    if (Port && Port->EnsureConnected()) return ServeLine();
+    if (current && Overdue()) GiveUp();
+    UpdateModules();
+    if (!Port) Ok = true;
+}
+
+void TFBDisp7188::ExecCommand(int n) {
+    if (!IsField<&TFBDisp7188::SendDebugStr>(n)) return;
+    RecvDebugStr.clear();
+    if (SendDebugStr.isEmpty() || ProjectState().RefEditMode) return;
+    SendDebugNow(SendDebugStr);
+    SendDebugStr.clear();
+}
+
+void TFBDisp7188::CommandToNU(int n) {
+    if (IsField<&TFBDisp7188::SendDebugStr>(n)) SendDebugStr.truncate(MaxDconLine);
+}
+
+QString TFBDisp7188::CheckConfig() {
+    QString text;
+    for (const TFBIO* module : Modules())
+        for (const TFBIO* other : LaterOnSamePlace(*module))
+            if (other->Speed != module->Speed)
+                AddLine(text, Format(u"%s и %s должны быть настроены на одинаковую скорость обмена", DescribeFB(module),
+                                     DescribeFB(other)));
+    if (Main8000 && UseCheckSum)
+        AddLine(text, Format(u"В %s нельзя одновременно устанавливать использование контрольной суммы и работу с "
+                             u"основной корзиной 8000",
+                             DescribeFB(this)));
+    return text;
+}
+
+// ── Modules come and go ─────────────────────────────────────────────────────────────────────────────────────────────
+
+void TFBDisp7188::AddModule(TFBIO& module) {
+    const bool newcomer = module.Dispatcher != this;
+    TFBDisp::AddModule(module);
+    LendSpeed(module);
+    if (!newcomer || !polling) return;
+    ModuleStarted(module);
+    Enlist(module);
+}
+
+void TFBDisp7188::RemoveModule(TFBIO& module) {
+    DropCommandsOf(module);
+    TFBDisp::RemoveModule(module);
+}
+
+void TFBDisp7188::LendSpeed(TFBIO& module) const {
+    if (module.Speed == 0 && Port) module.Speed = Port->Speed;
+}
+
+void TFBDisp7188::ModuleStarted(TFBIO& module) {
+    if (const auto* format = DconInputFormat(module)) static_cast<TFBIOFlt&>(module).SetRange(format->Range);
+    if (const auto* format = DconOutputFormat(module)) static_cast<TFBIOFlt&>(module).SetRange(format->Range);
+}
+
+TModuleChoices TFBDisp7188::UnitTypeList(const TFBIO* module) const {
+    return DconModelList(module);
+}
+TModuleChoices TFBDisp7188::Prop1Values(const TFBIO& module) const {
+    return DconProp1Values(module);
+}
+TModuleChoices TFBDisp7188::Prop2Values(const TFBIO& module) const {
+    return DconProp2Values(module);
+}
+int TFBDisp7188::MaxChannels(const TFBIO& module) const {
+    return DconChannels(module);
+}
+
+void TFBDisp7188::BeginPolling() {
+    for (TFBIO* module : Modules()) Enlist(*module);
+    initTimer.Start();
+    passTimer.Start();
+    polling = true;
+}
+
+// Nothing is known of the module yet. That is an alarm, but no failure to count.
+void TFBDisp7188::Enlist(TFBIO& module) {
+    module.SetPollState(plReset);
+    module.WatchDogTimer.Start();
+    module.Al_NoServ = module.Al_WatchDog = module.Al_NoData = true;
+    module.Ok = module.RunsElsewhere();
+    NoServs = ModulesWith(&TFBIO::Al_NoServ);
+    WatchDogs = ModulesWith(&TFBIO::Al_WatchDog);
+    initBudget += 2 * (qint64(module.MaxNoServe) + module.MaxTimeout);
+}
+
+// ── The states of the modules ───────────────────────────────────────────────────────────────────────────────────────
+
+void TFBDisp7188::UpdateModules() {
+    FollowFirstReading();
+    for (TFBIO* module : Modules()) UpdateModule(*module);
+    NoDatas = ModulesWith(&TFBIO::Al_NoData);
+}
+
+// The controller waits until every module has answered or failed; then all outputs are written once.
+void TFBDisp7188::FollowFirstReading() {
+    if (!Ok) {
+        const auto heard = [](const TFBIO* module) { return module->Ok || ExchangeHasFailed(*module); };
+        Ok = std::ranges::all_of(Modules(), heard) || TicksOf(initTimer) > initBudget;
+        outputsOwed = true;
+    } else if (outputsOwed && Device()->CanLocalOutput) {
+        outputsOwed = false;
+        for (TFBIO* module : Modules())
+            if (module->IsOutputModule() && module->PollState == plIdle) module->SetPollState(plDue);
+    }
+}
+
+void TFBDisp7188::UpdateModule(TFBIO& module) {
+    const bool output = module.IsOutputModule();
+    if (module.Type == ioAI && module.PollState != plAwaited) module.DataArrived = false;
+    if (module.PollState != plAwaited && !module.Al_WatchDog && TicksOf(module.WatchDogTimer) > module.MaxWatchDog)
+        WatchdogSuspected(module);
+
+    const qint64 waited = TicksOf(module.StateTimer);
+    if (module.PollState == plIdle) {
+        if (waited > module.MinNoServe && (!output || module.ChannelsChanged())) module.SetPollState(plDue);
+    } else if (module.PollState != plAwaited) {
+        if (output && module.AL_SlowServ && module.PollState == plDue) module.SetPollState(plReset);
+        if (waited > AllowedWait(module) && !module.Al_NoServ) module.SetNoServ();
+    }
+    module.Al_NoData = module.Al_NoServ || module.Al_WatchDog || ExchangeHasFailed(module);
+}
+
+void TFBDisp7188::WatchdogSuspected(const TFBIO& module) {
+    for (TFBIO* part : Modules()) {
+        if (part->UnitNo != module.UnitNo) continue;
+        part->SetPollState(plReset);
+        part->SetWatchDog();
+    }
+}
+
+void TFBDisp7188::StatusWasReset(const TFBIO& module) {
+    for (TFBIO* part : Modules()) {
+        if (part->UnitNo != module.UnitNo) continue;
+        part->ClearWatchDogAndError();
+        part->WatchDogTimer.Start();
+        if (part->PollState != plReset && part->PollState != plAwaited) continue;
+        const bool heldBack = part->IsOutputModule() && !Device()->CanLocalOutput;
+        part->SetPollState(heldBack ? plIdle : plDue);
+        if (heldBack) part->Ok = true;
+    }
+}
+
+void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {
+    if (state == plReset) DropCommandsOf(module);
+    if (module.PollState == plDue) NoteWait(module);
+}
+
+// Each sum is a hundred times a mean over about a hundred exchanges.
+void TFBDisp7188::NoteWait(const TFBIO& module) {
+    const qint64 waited = TicksOf(module.StateTimer);
+    waitSum = waitSum == 0 ? 100 * waited : waitSum + waited - waitSum / 100;
+    readySum = AveReady == 0 ? 100 * readyCount : readySum + readyCount - readySum / 100;
+    AveWait = qint16((10 * waitSum + 50) / 100);
+    AveReady = qint16((readySum + 50) / 100);
+}
+
+// The scan begins at another place each time, so that equally urgent modules take turns.
+TFBIO* TFBDisp7188::ChooseNext() {
+    const std::vector<TFBIO*>& all = Modules();
+    const size_t first = scanPos < all.size() ? scanPos : 0;
+    TFBIO* best = nullptr;
+    qint64 bestUrgency = 0;
+    readyCount = 0;
+    for (size_t step = 0; step < all.size(); ++step) {
+        const size_t i = (first + step) % all.size();
+        if (all[i]->PollState == plAwaited) continue;
+        if (all[i]->PollState == plDue) ++readyCount;
+        const qint64 urgency = UrgencyOf(*all[i]);
+        if (best && urgency <= bestUrgency) continue;
+        best = all[i];
+        bestUrgency = urgency;
+        scanPos = i + 1;
+    }
+    ++scanPos;
+    return best;
+}

@@ -1,0 +1,186 @@
+// What happens on the line of a DCON bus. The next command is chosen while an answer is awaited, and goes out in the
+// cycle in which that answer is complete.
+#include <algorithm>
+#include <utility>
+
+#include "blocks/modules/dcon_bus.h"
+
+void TFBDisp7188::ServeLine() {
+    if (!current) return Send();
+    if (Receive()) {
+        // The answer to a reset changes the states of modules, so what follows it is chosen afterwards.
+        const bool wasReset = current->Kind == dkReset;
+        if (!wasReset && !next) Prepare();
+        HandleAnswer(*std::exchange(current, {}));
+        if (wasReset && next && next->Purpose != TTurn::tpDebug) next.reset();
+        Send();
+    } else if (Overdue()) {
+        GiveUp();
+        Send();
+    } else if (!next) {
+        Prepare();
+    }
+}
+
+// ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TFBDisp7188::Prepare() {
+    if (passTimer.Elapsed() > 0) {
+        UpdateModules();
+        passTimer.Start();
+    }
+    if (!SendDebugStr.isEmpty()) {
+        next = TTurn{TTurn::tpDebug, nullptr, To1251(std::exchange(SendDebugStr, {}))};
+        return;
+    }
+    TFBIO* module = ChooseNext();
+    if (module && module->PollState != plIdle) {
+        next = TTurn{module->PollState == plReset ? TTurn::tpReset : TTurn::tpData, module};
+        return;
+    }
+    const qint64 quiet = (module ? module->WatchDogTimer : sendTimer).Elapsed();
+    next = quiet >= HostOKPause ? TTurn{TTurn::tpHostOK, module} : TTurn();
+}
+
+void TFBDisp7188::Send() {
+    if (!next) Prepare();
+    if (!SwitchSpeed()) return;
+    const TTurn turn = *std::exchange(next, {});
+    const std::optional<TDconCommand> command = CommandOf(turn);
+    if (!command) return;
+    Transmit(command->Text);
+    if (command->Kind == dkHostOK) {
+        for (TFBIO* module : Modules())
+            if (SpeedOf(*module) == Port->Speed) module->WatchDogTimer.Start();
+        return;
+    }
+    current = TExchange{command->Kind, turn.Module, turn.Module ? turn.Module->MaxTimeout : DebugTimeout};
+    if (!turn.Module) return;
+    turn.Module->SetPollState(plAwaited);
+    turn.Module->ClearNoServ();
+}
+
+// A port at speed 0 would never open again, so such a module goes with the others.
+qint32 TFBDisp7188::SpeedOf(const TFBIO& module) const {
+    if (Main8000) return module.UnitNo;
+    return module.Speed > 0 ? module.Speed : Port->Speed;
+}
+
+// False: the port is being opened at the speed of the next command, which waits.
+bool TFBDisp7188::SwitchSpeed() {
+    qint32 speed = next->Module ? SpeedOf(*next->Module) : Port->Speed;
+    if (next->Purpose == TTurn::tpDebug && (Main8000 || DebugParam > 0)) speed = DebugParam;
+    if (speed == Port->Speed) return true;
+    Port->Speed = speed;
+    Port->Open();
+    return Port->Connected == psConnected;
+}
+
+std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
+    if (turn.Purpose == TTurn::tpNothing) return {};
+    if (turn.Purpose == TTurn::tpHostOK) return TDconCommand();
+    if (turn.Purpose == TTurn::tpDebug) return TDconCommand{dkDebug, turn.DebugText};
+
+    TFBIO& module = *turn.Module;
+    const quint8 address = Main8000 ? 0 : module.UnitNo;
+    if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
+    std::optional<TDconCommand> command;
+    if (Guarded(u"TFBDisp7188.BuildDataCommand", &module, [&] { command = DconDataCommand(module, address); })) {
+        module.MarkChannelsSent();
+    } else {  // a module that is set up wrongly fails like one that answers wrongly, and the others get their turns
+        module.SetError(true);
+        module.SetPollState(plDue);
+    }
+    return command;
+}
+
+void TFBDisp7188::Transmit(const QByteArray& text) {
+    Port->DiscardInput();
+    Port->Write(DconLine(text, UseCheckSum));
+    sendTimer.Start();
+}
+
+// The engineer's command breaks in. The module that was asked is asked again, since nobody could tell the answers
+// apart.
+void TFBDisp7188::SendDebugNow(const QString& text) {
+    Assert(Port, u"У диспетчера нет порта"_s);
+    if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
+    Transmit(To1251(text));
+    current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
+}
+
+void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
+    if (next && next->Module == &module) next.reset();
+    if (current && current->Module == &module) {
+        current->Module = nullptr;
+        current->Wanted = false;
+    }
+}
+
+// ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+// True when the answer is complete, or too long to be one.
+bool TFBDisp7188::Receive() {
+    QByteArray& received = current->Received;
+    for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
+        const QByteArray bytes = Port->Read(MaxDconLine - int(received.size()));
+        if (bytes.isEmpty()) break;
+        received += bytes;
+        const auto begins = [](char c) { return c == '!' || c == '>' || c == '?'; };
+        received.remove(0, std::find_if(received.cbegin(), received.cend(), begins) - received.cbegin());
+        if (received.contains('\r') || received.size() >= MaxDconLine) return true;
+    }
+    return false;
+}
+
+bool TFBDisp7188::Overdue() const {
+    if (current->Module) return current->Module->TimeoutElapsed();
+    return qint64(sendTimer.Elapsed()) >= current->Timeout;
+}
+
+void TFBDisp7188::GiveUp() {
+    const TExchange exchange = *std::exchange(current, {});
+    if (!exchange.Module) return;
+    exchange.Module->SetTimeout(true);
+    Fail(*exchange.Module, exchange.Kind);
+}
+
+void TFBDisp7188::Fail(TFBIO& module, TDconKind kind) {
+    if (kind == dkReset)
+        WatchdogSuspected(module);
+    else
+        module.SetPollState(plDue);
+}
+
+void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
+    if (!exchange.Wanted) return;
+    if (exchange.Kind == dkDebug) {
+        RecvDebugStr = From1251(exchange.Received);
+        return;
+    }
+    TFBIO& module = *exchange.Module;
+    module.SetTimeout(false);
+    const qsizetype end = exchange.Received.indexOf('\r');
+    if (end < 0) {
+        module.SetError(true);
+        return Fail(module, exchange.Kind);
+    }
+
+    const QByteArray line = exchange.Received.first(end);
+    const std::optional<QByteArray> answer = UseCheckSum ? WithoutDconChecksum(line) : line;
+    module.SetChecksumError(!answer);
+    if (!answer) return Fail(module, exchange.Kind);
+
+    const auto address = Main8000 ? std::nullopt : std::optional(module.UnitNo);
+    const bool good = DconAnswerFits(*answer, exchange.Kind, address) && TakeDconAnswer(*answer, exchange.Kind, module);
+    module.SetError(!good);
+    // A module whose watchdog has tripped refuses its outputs with "!".
+    if (exchange.Kind == dkOutput && answer->startsWith('!')) return WatchdogSuspected(module);
+    if (!good) return Fail(module, exchange.Kind);
+    if (exchange.Kind == dkReset) return StatusWasReset(module);
+
+    module.SetPollState(plIdle);
+    module.Ok = true;
+    for (TFBIO* part : Modules())
+        if (part->UnitNo == module.UnitNo) part->WatchDogTimer.Start();
+}
