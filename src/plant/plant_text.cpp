@@ -143,19 +143,23 @@ private:
     // "Name : TYPE (number) upper "comment"", each part after the name optional.
     struct THead {
         QString Name, Type, Comment;
-        bool Upper;
+        bool Upper, Lower;
         quint16 Number;  // 0: the next free one
     };
     static THead ParseHead(const QString& text) {
         static const QRegularExpression form(
             uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
-            uR"re((?:\s+(?<upper>upper))?\s*(?<comment>".*")?$)re"_s);
+            uR"re((?:\s+(?:(?<upper>upper)|(?<lower>lower)))?\s*(?<comment>".*")?$)re"_s);
         const auto m = form.match(text);
         Expect(m.hasMatch(), u"not understood: "_s + text);
         const QString comment = m.captured(u"comment"), number = m.captured(u"number");
         Expect(number.isEmpty() || number.toUShort() != 0, u"a block's number is 1 to 65535: "_s + number);
-        return {CheckedName(m.captured(u"name")), m.captured(u"type"),
-                comment.isEmpty() ? QString() : Unquoted(comment), m.hasCaptured(u"upper"), number.toUShort()};
+        return {CheckedName(m.captured(u"name")),
+                m.captured(u"type"),
+                comment.isEmpty() ? QString() : Unquoted(comment),
+                m.hasCaptured(u"upper"),
+                m.hasCaptured(u"lower"),
+                number.toUShort()};
     }
 
     void AddController(const QString& text) {
@@ -176,6 +180,7 @@ private:
         dev->SetName(head.Name);
         dev->Comment = head.Comment;
         if (head.Upper) dev->Flags |= fbMiddleOnly;
+        if (head.Lower) dev->Flags |= fbLowerOnly;
     }
 
     void AddBlock(const QString& text, bool aggregate) {
@@ -203,8 +208,9 @@ private:
         fb->InitFields();
         fb->SetName(head.Name);
         fb->Comment = head.Comment;
-        if (head.Upper) {
-            fb->Flags = quint16((fb->Flags | fbMiddleOnly) & ~fbLowerOnly);
+        if (head.Upper || head.Lower) {
+            fb->Flags &= ~(fbMiddleOnly | fbLowerOnly);
+            fb->Flags |= head.Upper ? fbMiddleOnly : fbLowerOnly;
             fb->InitFieldStates();
         }
         current = fb;

@@ -3,7 +3,7 @@
 //     project Demo                         # the name that workstations look for
 //     controller K1
 //       aggregate Mill                     # ": TYPE" names another aggregate type
-//         Level : PIAPoint                 # factory name or kind/type; "upper" after it: only on the upper level
+//         Level : PIAPoint                 # factory name or kind/type; "upper" or "lower" after it: only on that level
 //           .XBL = 10                      # a field
 //         M1 : PMotor (7) "Главный привод" # its number; the comment, shown instead of the name
 //           >S1 = Mill.Relay.XI            # a reference by name or number

@@ -78,7 +78,10 @@ void TFBDisp7188::PresServe() {
         return TFB::PresServe();
     }
     constexpr int manyErrors = 3;
-    if (Errors > 0 && (Errors >= manyErrors || Errors >= ModuleCount() / 3)) IsAnotherMaster = true;
+    if (!IsAnotherMaster && Errors > 0 && (Errors >= manyErrors || Errors >= ModuleCount() / 3)) {
+        IsAnotherMaster = true;
+        if (current) current->Received.clear();
+    }
 
     if (Port && Port->EnsureConnected()) return ServeLine();
     if (current && Overdue()) GiveUp();
