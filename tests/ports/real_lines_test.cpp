@@ -13,6 +13,7 @@
 
 #include "base/disk_file.h"
 #include "base/folders.h"
+#include "blocks/logic/speed_meter.h"
 #include "ports/file_port.h"
 #include "ports/ipx_port.h"
 #include "ports/line_plant.h"
@@ -101,6 +102,21 @@ TSocket Accepted(TLinePlant& plant, const TSocket& listener, int ticks) {
 }
 
 }  // namespace
+
+TEST_F(RealLines, SpeedMeterCountsTheEchoesOfItsPeriod) {
+    const TSocat peer(Pty(terminal), u"PIPE"_s);
+    TLinePlant plant(uR"(
+    Port : PComPort
+      .COMPort = 5
+    Meter : 14/10
+      >Port = A.Port
+      .ObsPeriod = 100)"_s);
+    auto& meter = plant.Block<TSpeedMeter>(u"Meter"_s);
+    ASSERT_TRUE(plant.Until([&] { return meter.Speed == 20; }));
+    EXPECT_EQ(meter.Errors, 0);
+    ASSERT_TRUE(plant.Until([&] { return meter.SpeedRes != 0; }, 100));
+    EXPECT_EQ(meter.SpeedRes, 21);
+}
 
 TEST_F(RealLines, SerialPortEchoesAndReturnsAfterItsAdapterWasPulled) {
     TLinePlant plant(u"\n    Port : PComPort\n      .COMPort = 5\n    Rival : PComPort\n      .COMPort = 5"_s +
