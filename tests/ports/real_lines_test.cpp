@@ -105,7 +105,8 @@ TSocket Accepted(TLinePlant& plant, const TSocket& listener, int ticks) {
 
 TEST_F(RealLines, SpeedMeterCountsTheEchoesOfItsPeriod) {
     const TSocat peer(Pty(terminal), u"PIPE"_s);
-    TLinePlant plant(uR"(
+    TLinePlant plant(
+        uR"(
     Port : PComPort
       .COMPort = 5
     Meter : 14/10
