@@ -22,6 +22,7 @@
 #include "plant/cycle.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
+#include "support/every_type.h"
 #include "support/paths.h"
 #include "support/served_plant.h"
 
@@ -33,32 +34,6 @@ TEST(Exchange, AStrangerUnderstandsBothEnds) {
     ASSERT_TRUE(peer.waitForFinished(120'000));
     EXPECT_EQ(peer.exitCode(), 0) << peer.readAll().constData();
 }
-
-namespace {
-
-// A plant with a block of every type there is.
-void BuildEverything(TProject& project) {
-    TDevice& dev = project.AddDevice(1);
-    TAgr* agr = nullptr;
-    const auto addAggregate = [&](TFBKey key) {
-        TFBPtr made = CreateRegisteredFB(dev, {dev.ChildCount() + 1, 0}, key);
-        agr = static_cast<TAgr*>(made.release());
-        dev.SetAgr(agr->AgrNo, TFBOwner<TAgr>(agr));
-        agr->InitFields();
-        agr->SetName(u"A%1"_s.arg(agr->AgrNo));
-    };
-    for (const TFBTypeReg* reg : AllFBTypes())
-        if (reg->Key.Kind == fkAggregate) addAggregate(reg->Key);
-    addAggregate({fkAggregate, 1});
-    for (const TFBTypeReg* reg : AllFBTypes()) {
-        if (reg->Key.Kind == fkAggregate || reg->Key.Kind == fkController) continue;
-        TFB* fb = agr->AddMember(CreateRegisteredFB(dev, {agr->AgrNo, agr->ChildCount() + 1}, reg->Key));
-        fb->InitFields();
-        fb->SetName(u"B%1"_s.arg(fb->Index));
-    }
-}
-
-}  // namespace
 
 // A property form begins with two copies of its block; the plant must not notice them come or go.
 TEST(WorkingCopy, OfEveryBlockHoldsTheSameAndLeavesTheProjectAlone) {

@@ -24,8 +24,8 @@ inline int FreePlantPort() {
 
 class TServedPlant {
 public:
-    explicit TServedPlant(const char* text) {
-        QFile file(Folder.filePath(u"Motor.plant"_s));
+    explicit TServedPlant(const QByteArray& text, const QString& fileName = u"Motor.plant"_s) {
+        QFile file(Folder.filePath(fileName));
         EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
         file.close();
         Server.start(ProgramPath(u"plant"_s), {u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)});

@@ -4,6 +4,14 @@
 #include "engine/naming.h"
 #include "forms/fields/edit_rules.h"
 
+namespace {
+
+[[noreturn]] void RefuseLink(const TFB& fb, int n) {
+    throw EError(Format(u"Нет прав на изменение ссылки %s.", GetRefName(fb, n)));
+}
+
+}  // namespace
+
 TFieldValue LiveValue(const TFB& fb, int n) {
     const void* value = fb.FieldAddr(n);
     const TStorage kind = fb.FieldStorageKind(n);
@@ -35,6 +43,7 @@ void TFBDraft::Reload() {
     outside.clear();
     taken.clear();
     forced.clear();
+    relinked.clear();
 }
 
 bool TFBDraft::Holds(int n) const {
@@ -87,6 +96,12 @@ void TFBDraft::SetRef(int n, TFBAddr target) {
     if (std::exchange(EditFB().Refs.at(size_t(n - 1)), target) != target && !edit) access.Project().RefChanged(FB, n);
 }
 
+void TFBDraft::Relink(int n, TFBAddr target) {
+    if (!CanEditRefLink(EditFB(), n)) RefuseLink(EditFB(), n);
+    SetRef(n, target);
+    if (edit) relinked.insert(n);
+}
+
 // SetRefTrustMode would bind the copy's references to the running plant.
 void TFBDraft::SetTrustMode(int n, int mode) {
     if (!edit) return FB.SetRefTrustMode(n, mode);
@@ -110,6 +125,8 @@ void TFBDraft::CheckEdits() const {
         if (const QString refusal = FieldRefusal(FB, n);
             !refusal.isEmpty() && !(forced.contains(n) && MayOverrideRefusal(FB)))
             throw EError(refusal);
+    for (const int n : relinked)
+        if (edit->RefAt(n) != orig->RefAt(n) && !CanEditRefLink(*edit, n)) RefuseLink(*edit, n);
 }
 
 void TFBDraft::WriteChanges() {
@@ -150,5 +167,6 @@ void TFBDraft::Sent() {
         else
             taken[n] = value;
     outside.clear();
+    relinked.clear();
     orig->Refs = edit->Refs;
 }

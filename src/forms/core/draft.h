@@ -25,6 +25,7 @@ public:
     void TakeLive(int n);  // drops the edit: the copies get the block's present value
 
     void SetRef(int n, TFBAddr target);
+    void Relink(int n, TFBAddr target);  // the same by the rule of the page "Ссылки", now and again at the apply
     void SetTrustMode(int n, int mode);
     void SetRefLocked(int n, bool locked);
 
@@ -47,7 +48,8 @@ private:
     TFBPtr edit, orig;
     std::vector<bool> held;                     // by field number
     std::map<int, TFieldValue> outside, taken;  // of the other fields: the edits, and those that the server has taken
-    std::set<int> forced;
+    std::set<int> forced;    // fields stored in spite of a refusal
+    std::set<int> relinked;  // references changed by hand; a compiler changes them at any level
 };
 
 TFieldValue LiveValue(const TFB& fb, int n);  // of kind fdtUnknown where there is none, and for a block reference

@@ -75,7 +75,6 @@ TFbProps::TFbProps() : tabs(new QTabWidget), buttons(new QWidget) {
     all->addWidget(tabs, 1);
     all->addWidget(buttons);
     tabs->setUsesScrollButtons(false);
-    AddButtons();
     connect(&timer, &QTimer::timeout, this, [this] {
         try {
             Tick();
@@ -119,6 +118,7 @@ void TFbProps::Open(TPlantAccessPtr plant, TFB& fb) {
     AddStandardPages();
     Build();
     AddGridPages();
+    AddButtons();  // last, so that Tab comes to them after the pages
     for (const auto& page : pages) tabs->setTabText(tabs->indexOf(page->sheet), page->Title);
     LoadPages();
     UpdatePages();
@@ -132,7 +132,6 @@ void TFbProps::Open(TPlantAccessPtr plant, TFB& fb) {
         }
     Enter(pages[size_t(std::max(tabs->currentIndex(), 0))].get());
     FitToScreen();
-    setTabOrder(tabs, buttons);
     tabs->setFocus();
     connect(tabs, &QTabWidget::currentChanged, this, &TFbProps::PageChanged);
     connect(access.get(), &TPlantAccess::Lost, this, &TFbProps::LinkLost);
@@ -174,7 +173,8 @@ TPropsPageId TFbProps::FirstPage() const {
 
 void TFbProps::FitToScreen() {
     const QSize room = screen()->availableSize() - QSize(20, 50);  // the window's frame needs the rest
-    QSize page = IsShown(Page(pgRefs)) ? QSize(640, 0) : QSize();
+    // The grids of these two pages are not made yet.
+    QSize page(IsShown(Page(pgFlags)) ? 960 : IsShown(Page(pgRefs)) ? 660 : 0, 0);
     for (const auto& p : pages)
         if (!p->IsEmpty()) page = page.expandedTo(p->sheet->sizeHint());
     const QMargins margins = layout()->contentsMargins();

@@ -168,17 +168,17 @@ void TEditRow::Store(bool applying) {
 
 void TEditRow::Edited(bool complete) {
     touched = unstored = true;
-    if (direct && complete) WriteNow();
-    Guarded([this] {
+    const bool refused = direct && complete && !WriteNow();
+    Guarded([&] {
         const auto locked = Access.Lock();
+        if (refused) Load();
         if (onEdited) onEdited();
         UpdatePage();
     });
 }
 
-void TEditRow::WriteNow() {
-    if (!direct) return;
-    Guarded([this] {
+bool TEditRow::WriteNow() {
+    return direct && Guarded([this] {
         const auto locked = Access.Lock();
         if (touched && IsEnabled()) Access.Write(Draft.FB, Field, Typed());
         Draft.TakeLive(Field);

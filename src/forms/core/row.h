@@ -82,7 +82,7 @@ public:
 
     TFieldValue Typed() const;  // what the control holds now; throws when it does not convert
     bool IsEdited() const { return touched; }
-    void WriteNow();  // of a direct row, as Enter does; takes the lock and tells what fails
+    bool WriteNow();  // of a direct row, as Enter does; takes the lock and tells what fails
 
     void Load() override;
     void Store(bool applying) override;

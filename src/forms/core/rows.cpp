@@ -12,6 +12,7 @@
 
 #include "base/ask.h"
 #include "forms/fields/trust_modes.h"
+#include "widgets/look.h"
 
 namespace {
 
@@ -117,6 +118,16 @@ QLabel* NewCaption(const QString& text) {
     return label;
 }
 
+// An operator may edit no tuning, but must be able to read them all.
+void KeepReadable(QWidget& control) {
+    QPalette colors = control.palette();
+    const QColor grey =
+        Mix(colors.color(QPalette::Active, QPalette::Window), colors.color(QPalette::Active, QPalette::Text), 0.6);
+    for (const auto role : {QPalette::Text, QPalette::ButtonText, QPalette::WindowText})
+        colors.setColor(QPalette::Disabled, role, grey);
+    control.setPalette(colors);
+}
+
 // A block of the lower level shows only what stands on the upper one, or is sent up.
 bool KnowsSignal(const TFB& fb, int ref) {
     if (!fb.RunsElsewhere()) return true;
@@ -169,9 +180,10 @@ QString TRows::CaptionOf(int field, const QString& caption) const {
 
 void TRows::Place(TPropsRow& row, const std::optional<QString>& caption) {
     if (caption) row.Label = NewCaption(*caption);
+    if (dynamic_cast<TEditRow*>(&row)) KeepReadable(*row.Control);
     if (sideBySide) {
         if (row.Label) grid->addWidget(row.Label, 0, next++);
-        grid->setColumnStretch(next, 1);
+        if (!qobject_cast<QPushButton*>(row.Control)) grid->setColumnStretch(next, 1);
         grid->addWidget(row.Control, 0, next++);
     } else if (row.Label) {
         grid->addWidget(row.Label, next, 0);

@@ -216,10 +216,9 @@ TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFie
     column.Alignment = caRightTruncJustify;
     column.EnumValues = {u"False"_s, u"True"_s};
     column.OnGetCellData = [fieldOf](int item) { return FieldValueToCell(fieldOf(item)); };
-    column.OnDataToString = [](const TCellData& cell, const TLocale& locale) {
-        if (cell.DataType == cdtEnum) return cell.Int() ? u"True"_s : u"False"_s;
+    column.OnDataToString = [&column](const TCellData& cell, const TLocale& locale) {
         if (cell.DataType == cdtDouble) return FormatFloat(u"####0.000", cell.Float(), locale);
-        return CellToText(cell, {}, locale);
+        return column.DataToText(cell, locale);
     };
     column.OnEditShow = [&access, fieldOf](int item) {
         const auto locked = access.Lock();

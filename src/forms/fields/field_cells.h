@@ -32,7 +32,7 @@ QString GetFieldHint(const TFieldPlace& field);
 TCellData RefToCell(const TDevice* dev, TFBAddr a, TFB* seenFrom = nullptr);
 QColor AlarmLevelColor(int level);
 QStringList AlarmLevelTexts();
-constexpr QColor LockedCellColor{0xA0, 0xA0, 0xA0};
+constexpr QColor LockedCellColor{0x80, 0x80, 0x80};
 
 // ── Editing
 std::vector<TNamedValue> FieldValueNames(const TFieldPlace& field, bool idents);

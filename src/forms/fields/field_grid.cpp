@@ -44,18 +44,23 @@ TFBGridForm::TFBGridForm(TPlantAccess& access, TFB& fb, TFBDraft* draft)
 }
 
 QSize TFBGridForm::sizeHint() const {
-    int width = 50;  // the marks and the scroll bar
+    int width = 45;  // the marks and the scroll bar
     for (const TColumnData* column : Grid->ShownColumns()) width += column->Width();
     return {width, 380};
 }
 
 void TFBGridForm::SetFilterMask(quint32 properties) {
     if (std::exchange(filterMask, properties) == properties) return;
-    Grid->FindColumn(u"Level")->SetVisible(!filterMask || (filterMask & AlarmAccessBits));
+    const bool alarms = !filterMask || (filterMask & AlarmAccessBits);
+    Grid->FindColumn(u"Level")->SetVisible(alarms);
+    // The value of an alarm is a sentence; elsewhere the comment has the room.
+    Grid->FindColumn(u"Value")->SetWidth(alarms ? 300 : 170);
+    Grid->FindColumn(u"Comment")->SetWidth(alarms ? 290 : 550);
     Grid->RefreshItems();
 }
 
 void TFBGridForm::ShowFlagsLayout() {
+    Grid->FindColumn(u"Comment")->SetWidth(280);
     for (const auto* ident : {u"Type", u"Value"}) Grid->FindColumn(ident)->SetVisible(false);
     for (const auto* ident : {u"Access", u"Archive", u"SendUp", u"Permit"}) Grid->FindColumn(ident)->SetVisible(true);
 }

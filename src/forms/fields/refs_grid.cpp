@@ -103,11 +103,9 @@ void TFbRefsProp::AddLinkColumn() {
     };
 }
 
-// The level may have dropped while the editor or the picker was open.
 void TFbRefsProp::SetLink(int n, TFBAddr target) {
     const auto locked = access.Lock();
-    if (!CanEditRefLink(draft.EditFB(), n)) throw EError(u"Нет прав на изменение ссылки"_s);
-    draft.SetRef(n, target);
+    draft.Relink(n, target);
     Refresh();
 }
 
