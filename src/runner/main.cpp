@@ -5,6 +5,7 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "frames/sound_player.h"
+#include "grid/pages/action_module.h"
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
 #include "startup/program.h"
@@ -26,6 +27,7 @@ int main(int argc, char** argv) {
         return 1;
     }
 
+    TActionModule::Get().GridFontHolder.SetStorage(UserSettings(u"Software\\Velkor\\QX\\GridFont"));
     TSoundPlayer sounds;
     TProto_RunTime window;
     window.show();

@@ -12,6 +12,7 @@
 #include "base/pattern.h"
 #include "base/shift_list.h"
 #include "exchange/plant_settings.h"
+#include "forms/fields/edit_rules.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "runner/alerter.h"
@@ -22,9 +23,6 @@
 #include "widgets/system_pictures.h"
 
 namespace {
-
-constexpr const char16_t* accessLevelNames[] = {u"оператор", u"наладчик", u"администратор", u"симулятор",
-                                                u"проектировщик"};
 
 QString FolderOf(const QString& file) {
     return QFileInfo(file).path();
@@ -223,7 +221,7 @@ void TProto_RunTime::OpenMainFrame() {
 
 void TProto_RunTime::UpdateCaption() {
     const QString state =
-        link && link->Cache.Session() ? QString::fromUtf16(accessLevelNames[OperatorLevel()]) : NoLinkText.toString();
+        link && link->Cache.Session() ? AccessLevelNames.value(OperatorLevel()) : NoLinkText.toString();
     setWindowTitle(Format(u"Система управления - %s [%s]%s%s", PlantSettings.Project,
                           FormatDateTime(u"dd.mm.yyyy hh:nn:ss", Now()), QString(10, u' '), state));
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "exchange/data_cache.h"
+#include "forms/door.h"
 #include "frames/plant_source.h"
 
 class TPlantLink {
@@ -14,4 +15,5 @@ public:
 private:
     TPlantSource source;
     TDataSourceScope installed;
+    TDetailDoor door{source, Cache};
 };

@@ -48,8 +48,8 @@ private:
     TFBPtr edit, orig;
     std::vector<bool> held;                     // by field number
     std::map<int, TFieldValue> outside, taken;  // of the other fields: the edits, and those that the server has taken
-    std::set<int> forced;    // fields stored in spite of a refusal
-    std::set<int> relinked;  // references changed by hand; a compiler changes them at any level
+    std::set<int> forced;                       // fields stored in spite of a refusal
+    std::set<int> relinked;                     // references changed by hand; a compiler changes them at any level
 };
 
 TFieldValue LiveValue(const TFB& fb, int n);  // of kind fdtUnknown where there is none, and for a block reference

@@ -179,9 +179,9 @@ void TEditRow::Edited(bool complete) {
 
 bool TEditRow::WriteNow() {
     return direct && Guarded([this] {
-        const auto locked = Access.Lock();
-        if (touched && IsEnabled()) Access.Write(Draft.FB, Field, Typed());
-        Draft.TakeLive(Field);
-        Take(seenLive = LiveValue(Draft.FB, Field));
-    });
+               const auto locked = Access.Lock();
+               if (touched && IsEnabled()) Access.Write(Draft.FB, Field, Typed());
+               Draft.TakeLive(Field);
+               Take(seenLive = LiveValue(Draft.FB, Field));
+           });
 }
