@@ -1,11 +1,13 @@
-// How soon a form and the picker of references stand on the screen in a project of 60,000 blocks, and what an open form
-// costs. Runs on any platform of Qt: QT_QPA_PLATFORM=offscreen build/bin/forms_bench
+// How soon a form and the picker of references stand on the screen in a project of 60,000 blocks, what an open form
+// costs, and how long the check of that project takes. Runs on any platform of Qt: QT_QPA_PLATFORM=offscreen
+// build/bin/forms_bench
 #include <ctime>
 
 #include <QApplication>
 #include <QTabWidget>
 
 #include "blocks/register.h"
+#include "forms/check/project_check.h"
 #include "forms/detail.h"
 #include "forms/fields/ref_picker.h"
 #include "plant/cycle.h"
@@ -78,4 +80,8 @@ int main(int argc, char** argv) {
         });
         std::printf("picker of \"%s\" opens: %.1f ms\n", qPrintable(QString::fromUtf16(RefKindNames[kind])), opening);
     }
+
+    QStringList findings;
+    const double checking = ProcessorMs([&] { CheckProject(*project, findings); });
+    std::printf("project check: %.0f ms, %d lines\n", checking, int(findings.size()));
 }

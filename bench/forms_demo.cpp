@@ -17,8 +17,10 @@
 #include "base/log.h"
 #include "blocks/register.h"
 #include "engine/naming.h"
+#include "forms/check/check_form.h"
 #include "forms/detail.h"
 #include "forms/fields/edit_rules.h"
+#include "forms/monitors/table_monitor_form.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
 #include "widgets/message_box.h"
@@ -42,6 +44,14 @@ public:
         bar->addWidget(running);
         bar->addStretch();
         AddButton(u"Свойства"_s, [this] { Open(tree->currentItem()); });
+        QPushButton* list = AddButton(u"Список монитора"_s, [this] {
+            MonitorFormOf<TGUIMonitorForm>(this->access, *BlockOf(tree->currentItem())).Present();
+        });
+        list->setEnabled(false);
+        connect(tree, &QTreeWidget::currentItemChanged, this, [this, list](const QTreeWidgetItem* item) {
+            list->setEnabled(dynamic_cast<TFBArchMon*>(BlockOf(item)));
+        });
+        AddButton(u"Проверить проект"_s, [this] { CheckAndShow(this, project, nullptr, true); });
 
         auto* all = new QVBoxLayout(this);
         all->addLayout(bar);
@@ -55,10 +65,11 @@ public:
     }
 
 private:
-    void AddButton(const QString& caption, std::function<void()> run) {
+    QPushButton* AddButton(const QString& caption, std::function<void()> run) {
         auto* button = new QPushButton(caption);
         connect(button, &QPushButton::clicked, this, [run] { Guarded(run); });
         bar->addWidget(button);
+        return button;
     }
 
     void FillTree() {
@@ -80,8 +91,12 @@ private:
         tree->OnDblClick = [this](QTreeWidgetItem* item) { Open(item); };
     }
 
+    TFB* BlockOf(const QTreeWidgetItem* item) const {
+        return item ? project.FBByGlobalId(item->data(0, Qt::UserRole).toInt()) : nullptr;
+    }
+
     void Open(const QTreeWidgetItem* item) {
-        if (item) ShowDetail(access, *project.FBByGlobalId(item->data(0, Qt::UserRole).toInt()));
+        if (item) ShowDetail(access, *BlockOf(item));
     }
 
     const TPlantAccessPtr access;
@@ -115,6 +130,7 @@ int Run(const QCommandLineParser& args) {
     project->NodeRole = args.value(u"role"_s).toInt() == nrRunner ? nrRunner : nrServer;
     project->SecurityLevel = quint8(std::clamp<int>(args.value(u"level"_s).toInt(), smOper, smEditor));
     const auto access = std::make_shared<TPlantAccess>(project);
+    const TMonitorWindowsScope monitors(access);
     TBenchWindow window(access, !args.isSet(u"halt"_s));
     if (args.isSet(u"open"_s)) {
         TFB* fb = project->FindFBByPath(args.value(u"open"_s));
@@ -123,9 +139,7 @@ int Run(const QCommandLineParser& args) {
         QTimer::singleShot(0, &window, [=] { ShowDetail(access, *fb); });
     }
     window.show();
-    const int result = QApplication::exec();
-    access->Lose();
-    return result;
+    return QApplication::exec();
 }
 
 }  // namespace

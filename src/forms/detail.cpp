@@ -11,6 +11,7 @@ namespace {
 
 void RegisterStandardForms() {
     RegisterDriveForms();
+    RegisterMonitorForms();
 }
 
 struct TDetailEntry {

@@ -16,5 +16,7 @@ void RegisterDetailWindow(const QString& name, std::function<void(const TPlantAc
 
 // Returns when a property form has been closed, with QDialog::Accepted after "Сохранить". Never throws.
 int ShowDetail(TPlantAccessPtr access, TFB& fb);
+// For the end of the program: the monitors keep their places and say nothing.
+void CloseMonitorForms();
 // The property form, built and not yet shown; nil for a block with a window of another kind.
 std::unique_ptr<TFbProps> CreateDetailForm(const TPlantAccessPtr& access, TFB& fb);

@@ -19,6 +19,7 @@ public:
     }
     ~TDetailDoor() {
         source.OnShowDetail = {};
+        CloseMonitorForms();
         Close();
     }
     TDetailDoor(const TDetailDoor&) = delete;

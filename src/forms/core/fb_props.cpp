@@ -14,6 +14,7 @@
 
 #include "base/ask.h"
 #include "base/scoped.h"
+#include "forms/check/check_form.h"
 #include "forms/core/commands.h"
 #include "forms/fields/field_grid.h"
 #include "forms/fields/refs_grid.h"
@@ -268,13 +269,7 @@ void TFbProps::CommitPages(bool checking) {
 }
 
 bool TFbProps::Check(bool showAlways) {
-    QString findings;
-    {
-        const auto locked = Lock();
-        findings = EditFB().CheckConfig();
-    }
-    if (showAlways || !findings.isEmpty()) Ask(akInfo, findings.isEmpty() ? u"Ошибок не найдено"_s : findings);
-    return findings.isEmpty();
+    return CheckAndShow(this, access->Project(), &EditFB(), showAlways);
 }
 
 void TFbProps::CheckClick() {

@@ -10,7 +10,7 @@
 #include "forms/fields/edit_rules.h"
 #include "forms/fields/small_dialogs.h"
 #include "forms/fields/value_table.h"
-#include "grid/view/tab_list_grid.h"
+#include "grid/pages/action_module.h"
 
 bool ShowValuesAsHex = false, ShowValuesAsIdent = false;
 
@@ -21,6 +21,7 @@ TProjectDataLock LockOf(const TFB& fb) {
 }
 
 TFieldValue PlaceValue(const TFieldPlace& f) {
+    if (f.Past) return *f.Past;
     return f.Draft ? f.Draft->Value(f.No) : LiveValue(*f.FB, f.No);
 }
 
@@ -209,17 +210,22 @@ std::optional<TFBAddr> RefFromCell(const TFB& fb, const QString& text, TRefKind 
 
 // ── Whole parts of a list ───────────────────────────────────────────────────────────────────────────────────────────
 
+void SetValueTexts(TColumnData& column) {
+    column.Alignment = caRightTruncJustify;
+    column.EnumValues = {u"False"_s, u"True"_s};
+    column.OnDataToString = [&column](const TCellData& cell, const TLocale& locale) {
+        if (cell.IsNull()) return QString();
+        if (cell.DataType == cdtDouble) return FormatFloat(u"####0.000", cell.Float(), locale);
+        return column.DataToText(cell, locale);
+    };
+}
+
 TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFieldOfItem& fieldOf) {
     TColumnData& column = grid.AddColumn(cdtOwner, u"Value"_s, u"Значение"_s, 150);
     column.Options |= coEditEnable | coDisableSort;
     column.EditStyle = cesByValue;
-    column.Alignment = caRightTruncJustify;
-    column.EnumValues = {u"False"_s, u"True"_s};
+    SetValueTexts(column);
     column.OnGetCellData = [fieldOf](int item) { return FieldValueToCell(fieldOf(item)); };
-    column.OnDataToString = [&column](const TCellData& cell, const TLocale& locale) {
-        if (cell.DataType == cdtDouble) return FormatFloat(u"####0.000", cell.Float(), locale);
-        return column.DataToText(cell, locale);
-    };
     column.OnEditShow = [&access, fieldOf](int item) {
         const auto locked = access.Lock();
         const TFieldPlace field = fieldOf(item);
@@ -270,4 +276,10 @@ void AddValueMenuItems(QMenu& menu, TTabListGrid& grid, const TFieldOfItem& fiel
     });
     // Its key must work on the next field too.
     QObject::connect(&grid, &TListGrid::StateChange, table, [table] { table->setEnabled(true); });
+}
+
+QAction* AddSharedItem(QMenu& menu, TPageHelper& helper, TActionId id) {
+    const QAction* shared = TActionModule::Get().Action(id);
+    return menu.addAction(shared->icon(), shared->text(), &helper,
+                          [&helper, id] { Guarded([&] { SharedActions()[id].Run(helper); }); });
 }

@@ -3,11 +3,15 @@
 // themselves; those that may ask or tell are called without it.
 #pragma once
 
+#include "engine/value_names.h"
 #include "forms/core/draft.h"
 #include "grid/model/column.h"
 
+class QAction;
 class QMenu;
+class TPageHelper;
 class TTabListGrid;
+enum TActionId : quint8;
 
 // Shared by all lists of the program.
 extern bool ShowValuesAsHex, ShowValuesAsIdent;
@@ -21,6 +25,7 @@ struct TFieldPlace {
     TFB* FB = nullptr;  // nil: an empty or broken reference
     int No = 0;
     TFBDraft* Draft = nullptr;
+    const TFieldValue* Past = nullptr;  // a value that it once had, shown in the place of the present one
 };
 TFieldPlace FieldPlaceOf(const TDevice& dev, TFBAddr a);
 
@@ -47,7 +52,10 @@ std::optional<TFBAddr> RefFromCell(const TFB& fb, const QString& text, TRefKind 
 
 // ── Whole parts of a list
 using TFieldOfItem = std::function<TFieldPlace(int item)>;
+void SetValueTexts(TColumnData& column);  // for any column of FieldValueToCell
 // The column "Значение" with all of the above; the caller adds its colours.
 TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFieldOfItem& fieldOf);
 // The items for hexadecimal, identifiers and the table of values; their keys work in the grid.
 void AddValueMenuItems(QMenu& menu, TTabListGrid& grid, const TFieldOfItem& fieldOf);
+// The shared actions are enabled for all lists alike; this is an item of the menu's own for one of them.
+QAction* AddSharedItem(QMenu& menu, TPageHelper& helper, TActionId id);

@@ -193,13 +193,10 @@ void TFBGridForm::AddMenu() {
     auto* menu = new TOrvPopupMenu(this);
     Grid->PopupMenu = Grid->PopupMenuAux = Grid->PopupMenuMark = menu;
     const bool ownProject = access.Role() == nrRunner;
-    // The shared actions are enabled for all lists alike, so this menu has items of its own for them.
     for (const TActionId id : {ActCopyVisibleRows, ActCopyVisibleRowsToFile, ActPasteAllCells, ActPasteFromFile}) {
         const bool pastes = id == ActPasteAllCells || id == ActPasteFromFile;
         if (pastes && !ownProject) continue;
-        const QAction* shared = TActionModule::Get().Action(id);
-        QAction* item = menu->addAction(shared->icon(), shared->text(), this,
-                                        [this, id] { Guarded([&] { SharedActions()[id].Run(*helper); }); });
+        QAction* item = AddSharedItem(*menu, *helper, id);
         if (pastes)
             connect(menu, &QMenu::aboutToShow, item, [=, this] { item->setEnabled(access.Level() == smEditor); });
     }

@@ -1,0 +1,153 @@
+#include "forms/check/project_check.h"
+
+#include <deque>
+
+#include "base/log.h"
+#include "engine/catalogue.h"
+#include "engine/naming.h"
+#include "forms/check/checks.h"
+
+bool ValueReachesSU(const TFB& fb, int field) {
+    const TScoped linked(fb.Device()->NotLink, false);
+    return fb.FieldValueValid(fb.FldInfoByIndex(field));
+}
+
+namespace {
+
+using TBlockCheck = std::function<void(TFB&, TFindings&)>;
+
+// While it lives the project is judged as it would run in the plant, and what the engine says becomes a finding.
+class TCheckRun {
+public:
+    TCheckRun(TProject& project, QStringList& messages)
+        : Findings{messages}, locked(project), real(project.SimulateOnSU, false) {
+        messages.clear();
+        for (int n = 1; n <= MaxControllers; ++n)
+            if (TDevice* dev = project.Dev(n)) states.emplace_back(dev->Status, dsCheck);
+    }
+
+    void Check(TFB& fb, const TBlockCheck& check) {
+        current = &fb;
+        try {
+            check(fb, Findings);
+        } catch (const std::exception& e) {
+            Findings.Add(u"При проверке %s ошибка - %s", DescribeFB(&fb), QString::fromUtf8(e.what()));
+        }
+    }
+
+    bool Finish(QStringView subject) {
+        if (!Findings.Lines.isEmpty()) return false;
+        Findings.Add(u"Как ни удивительно, но в этом %s ошибок пока не найдено.", subject);
+        return true;
+    }
+
+    TFindings Findings;
+
+private:
+    const TProjectDataLock locked;
+    const TScoped<bool> real;
+    std::deque<TScoped<quint8>> states;
+    const TFB* current = nullptr;
+    const TThreadMessages sink{[this](const QString& text) {
+        Findings.Lines << (current ? Format(u"В %s ОШИБКА: %s", DescribeFB(current), text) : text);
+    }};
+};
+
+struct TGlobalIdCheck {
+    QHash<int, const TFB*> Owners;
+
+    void operator()(TFB& fb, TFindings& findings) {
+        if (fb.GlobalId() == 0) return findings.Add(u"У %s не установлен GlobalId", DescribeFB(&fb));
+        if (const TFB*& owner = Owners[fb.GlobalId()]; owner)
+            findings.Add(u"У %s тот же GlobalId, что и у %s", DescribeFB(&fb), DescribeFB(owner));
+        else
+            owner = &fb;
+    }
+};
+
+void CheckPlatforms(TFB& fb, TFindings& findings) {
+    const TCatalogueEntry* entry = FindFBRegistration(fb);
+    if (fb.Version != 0 && !FindFBRegistrationByKey(fb.Key()))
+        findings.Add(u"%s имеет незарегистрированный модификатор %d.", DescribeFB(&fb), fb.Version);
+    Assert(entry, u"Незарегистрированный тип "_s + TypeKeyText(fb.Key()));
+    if (!entry->ForLowerLevel && !fb.HasFlag(fbMiddleOnly))
+        findings.Add(
+            u"%s не предназначен для работы на НУ. Установите ему флаг \"ФБ присутствует только на среднем уровне\"",
+            DescribeFB(&fb));
+    if ((fb.Flags & (fbLowerOnly | fbMiddleOnly | fbLink)) == fbLink && fb.Kind != fkController && !fb.IsOutputModule())
+        findings.Add(u"%s ОДНОВРЕМЕННО выполняется на СУ и НУ, хотя и не предназначен для этого.", DescribeFB(&fb));
+}
+
+void CheckTransferFlags(TFB& fb, TFindings& findings) {
+    if (FBOnlyOnMiddleLevel(&fb) || fb.NodeRole() == nrClient) return;  // a workstation takes every value for valid
+    // Any other node would miss a value merely because it is not passed on.
+    const TScoped role(fb.ProjectState().NodeRole, nrServer);
+    for (int n = 1; n <= fb.FieldCount(); ++n) {
+        const bool archived = fb.FieldArchiveFlag(n), sent = fb.FieldTransferFlag(n);
+        if ((archived || sent) && !ValueReachesSU(fb, n))
+            findings.Add(u"В %s поле %s НЕ передаётся на СУ, однако для него %s", DescribeFB(&fb), fb.FieldName(n),
+                         !sent      ? u"установлен флаг архивации"_s
+                         : archived ? u"установлены флаги архивации и передачи на ВУ"_s
+                                    : u"установлен флаг передачи на ВУ"_s);
+    }
+}
+
+bool IsOutOfRange(const TFB& fb, int n, const TTarget& field) {
+    if (field.Storage == fdtBool) return *static_cast<const quint8*>(field.Value) > 1;
+    if (field.Storage != fdtByte || !fb.ValueName(n, field.Value).isEmpty()) return false;
+    const quint32 zero = 0;
+    const QString firstName = fb.ValueName(n, &zero);
+    return !firstName.isEmpty() && firstName != u"0";
+}
+
+void CheckFieldValues(TFB& fb, TFindings& findings) {
+    for (int n = 1; n <= fb.FieldCount(); ++n) {
+        const TTarget field = fb.Field(n);
+        if (field.Value && !IsOutOfRange(fb, n, field)) continue;
+        findings.Add(u"В %s у поля %s %s", DescribeFB(&fb), fb.FieldName(n),
+                     field.Value ? Format(u"значение вне диапазона (%d)", *static_cast<const quint8*>(field.Value))
+                                 : u"адрес значения поля равен <Nil>"_s);
+    }
+}
+
+void CheckFBConfigs(TFB& fb, TFindings& findings) {
+    try {
+        const QString text = fb.CheckConfig();
+        if (text.isEmpty()) return;
+        findings.Separate();
+        findings.Lines << SplitWords(text, u"\r\n");
+    } catch (const std::exception& e) {
+        findings.Add(u"При проверке %s произошла ошибка <%s>", fb.Project()->GetFullFBName(&fb),
+                     QString::fromUtf8(e.what()));
+    }
+}
+
+std::vector<TBlockCheck> AllBlockChecks() {
+    return {TGlobalIdCheck(), TNameCheck(),       CheckReferences,  TChannelCheck(),
+            CheckPlatforms,   CheckTransferFlags, CheckFieldValues, CheckFBConfigs};
+}
+
+}  // namespace
+
+bool CheckProject(TProject& project, QStringList& messages) {
+    TCheckRun run(project, messages);
+    if (const int count = project.CountFBs(); count > 0 && project.MaxGlobalId() >= 10 * count)
+        run.Findings.Add(
+            u"Максимальный GlobalId (%d) в 10 или более раз больше количества ФБ (%d). Удалите архивы и "
+            u"переустановите GlobalId.",
+            project.MaxGlobalId(), count);
+    for (const TBlockCheck& check : AllBlockChecks()) {
+        project.ForEachFB([&](TFB& fb) { run.Check(fb, check); });
+        run.Findings.Separate();
+    }
+    return run.Finish(u"проекте");
+}
+
+bool CheckFB(TFB& fb, QStringList& messages) {
+    TCheckRun run(*fb.Project(), messages);
+    for (const TBlockCheck& check : AllBlockChecks()) {
+        run.Findings.Separate();
+        run.Check(fb, check);
+    }
+    return run.Finish(u"ФБ");
+}
