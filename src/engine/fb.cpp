@@ -52,6 +52,10 @@ void TFB::Construct(TDevice* device, TFBAddr place, const TTypeInfo& info) {
 void TFB::InitFields() {
     if (globalId == 0 && dev) SetGlobalId(0);
     if (States.empty() && FieldCount() > 0) InitFieldStates();
+    // The members that an aggregate has made by itself. An image brings their GlobalIds.
+    const TAgr* agr = Project() && !Project()->Loading ? dynamic_cast<const TAgr*>(this) : nullptr;
+    for (int n = 1; agr && n <= agr->FixedMemberCount(); ++n)
+        if (TFB* member = agr->Member(n)) member->InitFields();
 }
 
 void TFB::InitFieldStates() {

@@ -200,6 +200,9 @@ private:
             agr = static_cast<TAgr*>(made.release());
             dev->SetAgr(n, TFBOwner<TAgr>(agr));
             fb = agr;
+        } else if (const int n = agr->MemberIndexByName(head.Name); n > 0 && n <= agr->FixedMemberCount()) {
+            fb = agr->Member(n);
+            Expect(fb->Key() == key, u"the aggregate has made this block itself, of another type: "_s + head.Name);
         } else {
             Expect(!agr->MemberByName(head.Name), u"a second block of this name: "_s + head.Name);
             fb = agr->AddMember(CreateRegisteredFB(*dev, {agr->AgrNo, agr->ChildCount() + 1}, key));

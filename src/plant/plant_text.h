@@ -21,6 +21,8 @@
 // above all that are written, which changes when a block is inserted: so a plant in use numbers every controller,
 // aggregate and block ("plant show" prints the numbers), and never gives the number of a removed block to another.
 //
+// A member that its aggregate makes by itself is named like any other, with its type, to set something on it.
+//
 // Everything is set in the order in which it can be: definitions, references, then the fields as an editor sets them,
 // so that values which hang together follow each other and no command runs. Ports, dispatchers and modules go first.
 #pragma once

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/format.h"
+#include "blocks/cement/basins/basin_complex.h"
 #include "plant/plant_text.h"
 #include "plant/port_steps.h"
 
@@ -150,6 +151,13 @@ void MessageStep(TScenarioRun& run, const TScenarioStep& step) {
     run.Expect(step, told, u"no such message"_s);
 }
 
+// The scenario's clock stands still until the worker has ended, however slow the machine is.
+void CalculatesStep(TScenarioRun& run, const TScenarioStep& step) {
+    const auto* complex = dynamic_cast<const TBasComplex*>(&run.Block(step));
+    if (!complex) throw EError(u"not a basin complex: "_s + step.Path);
+    complex->AwaitCalculation();
+}
+
 const TStepRow stepRows[] = {
     {u"=", tsBeforeCycle, WriteStep},
     {u"refuses", tsBeforeCycle, RefusesStep},
@@ -160,6 +168,7 @@ const TStepRow stepRows[] = {
     {u"shows", tsAfterCycle, ShowsStep},
     {u"level", tsAfterCycle, LevelStep},
     {u"editable", tsAfterCycle, EditableStep},
+    {u"calculates", tsAfterCycle, CalculatesStep},
     {.Word = u"message", .Time = tsAfterCycle, .Run = MessageStep, .HasPath = false},
     {.Word = u"receives", .Time = tsBeforeCycle, .Run = ReceivesStep, .Prepare = TakeFarEnd},
     {.Word = u"takes", .Time = tsBeforeCycle, .Run = TakesStep, .Prepare = TakeFarEnd},

@@ -4,7 +4,18 @@ TTypeDesc TTableAgr::Describe() {
     return {{fkAggregate, 256}, fbNoFlags, {F<&TTableAgr::iRow>(u"iRow"_s, u"Индекс активной строки"_s, dtStatus)}};
 }
 
+// No row outlives its block: whoever changes the members binds the references anew.
+void TTableAgr::InitRefs() {
+    TAgr::InitRefs();
+    CollectRows();
+}
+
 void TTableAgr::Start() {
+    CollectRows();
+    TAgr::Start();
+}
+
+void TTableAgr::CollectRows() {
     rows.clear();
     for (int n = 1; n <= ChildCount(); ++n) {
         TFB* fb = Member(n);
@@ -13,7 +24,6 @@ void TTableAgr::Start() {
             fb && (rows.empty() ? !fb->GetTableRef().empty() : fb->Kind == rows[0]->Kind && fb->Type == rows[0]->Type);
         if (row) rows.push_back(fb);
     }
-    TAgr::Start();
 }
 
 void TTableAgr::Done() {

@@ -9,10 +9,12 @@ public:
 
     static TTypeDesc Describe();
     bool IsTableAgr() const override { return true; }
+    void InitRefs() override;
     void Start() override;
     void Done() override;
     void ExecCommand(int n) override;
 
+    void CollectRows();
     const std::vector<TFB*>& Rows() const { return rows; }
     virtual QString RowNames() const;  // each followed by "/"
 

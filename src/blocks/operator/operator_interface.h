@@ -17,6 +17,7 @@ public:
     void ExecCommand(int n) override;
     bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
+    bool InputPending() const { return pending; }
 
 protected:
     void Accept(bool input);

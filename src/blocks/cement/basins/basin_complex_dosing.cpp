@@ -1,0 +1,162 @@
+// A dosing: the receiver opens its inlet, the chosen vertical basins drain into it one after another, and what they
+// have really given is mixed by the law.
+#include "base/format.h"
+#include "blocks/cement/basins/basin_complex.h"
+
+namespace {
+
+float PlannedDose(const TRawSilo& giver) {
+    return giver.UseMode == umDosed ? giver.VDose : giver.Vnet - giver.VO;
+}
+
+bool RefuseDosing(const TFB& teller, int message) {
+    teller.FieldChangeHook(message);
+    return false;
+}
+
+}  // namespace
+
+// False: refused, and nothing has changed.
+bool TBasComplex::StartDosing() {
+    if (DosingInProgress) return RefuseDosing(*this, xmAlreadyDosing);
+    std::vector<TRawSilo*> givers;
+    std::ranges::copy_if(basins, std::back_inserter(givers), &TRawSilo::GivesDose);
+    if (givers.empty()) return RefuseDosing(*this, xmNoVertical);
+    const auto chosen = std::ranges::find_if(basins, &TRawSilo::Receives);
+    if (chosen == basins.end()) return RefuseDosing(*this, xmNoHorizontal);
+    TRawSilo& receiver = **chosen;
+    if (!MayDose(givers, receiver)) return false;
+
+    OpenMix(givers, receiver);
+    std::ranges::stable_sort(givers, {}, &TRawSilo::VDoseReal);
+    drainQueue.clear();
+    SinkVBs = 0;
+    for (TRawSilo* giver : givers) {
+        drainQueue.push_back(giver->Bit);
+        SinkVBs |= giver->Bit;
+        giver->VDoseReal = PlannedDose(*giver);
+        giver->DosingMode = std::exchange(giver->UseMode, umNotUsed);
+        giver->Step = phWaiting;
+    }
+    SinkCandidats = SinkVBs;
+    GBLoad = receiver.Bit;
+    receiver.DosingMode = std::exchange(receiver.UseMode, umNotUsed);
+    receiver.OpenedByCommand = receiverOpened = false;
+    receiver.Step = phBeginFilling;
+    DosingInProgress = true;
+    const auto nextLoad = qint32(quint32(LoadId) + 1);
+    SetFieldValue(FieldNo<&TBasComplex::LoadId>(), &nextLoad);
+    return true;
+}
+
+bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& receiver) const {
+    constexpr double leastVolume = 10;     // m³
+    constexpr quint16 countedRows = 0xFF;  // towards that least volume
+    double doses = 0, counted = receiver.Bit & countedRows ? receiver.SinkableVolume : 0;
+    for (const TRawSilo* giver : givers) {
+        doses += PlannedDose(*giver);
+        if (giver->Bit & countedRows) counted += PlannedDose(*giver);
+    }
+    if (counted < leastVolume) return RefuseDosing(*this, xmTooLittleSlurry);
+    if (!receiver.VLVOut.Closed()) return RefuseDosing(*this, xmReceiverOutletOpen);
+    for (const TRawSilo* giver : givers)
+        if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
+    if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
+    for (const TRawSilo* other : Basins(basHorizontal))
+        if (other != &receiver && other->VLVIn.Passes()) return RefuseDosing(receiver, smOtherInletOpen);
+    return true;
+}
+
+// The mix of an earlier dosing is still there when it waits for an analysis.
+void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiver) {
+    TBasInfos& mix = receiver.Mix;
+    for (const TRawSilo* giver : givers)
+        Assert(!mix.FindByBasin(giver),
+               Format(u"Бассейн %s уже входит в смесь бассейна %s", giver->Name(), receiver.Name()));
+
+    if (!mix.FindByBasin(&receiver))
+        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, false, true});
+    receiver.DestSilo = receiver.GlobalId();
+    receiver.DoseStartVolume = receiver.SinkableVolume;
+    receiver.DateStart = CachedNowText();
+    for (TRawSilo* giver : givers) {
+        const bool inAdvance = giver->AdvSinkState == advMarked;
+        if (inAdvance) giver->VDose = giver->Vnet;
+        giver->DestSilo = receiver.GlobalId();
+        giver->DoseStartVolume = giver->SinkableVolume;
+        mix.Items.push_back({giver, giver->Slurry(), giver->SinkableVolume, 0, inAdvance, false});
+    }
+}
+
+// A basin that goes into repair reports its dose out of turn: that sends no second one, and none before the receiver
+// is open.
+void TBasComplex::DrainNext() {
+    quint16 underWay = SinkCandidats;
+    for (const quint16 waiting : drainQueue) underWay &= quint16(~waiting);
+    if (drainQueue.empty() || underWay || !receiverOpened) return;
+    TRawSilo* giver = BasinByBit(drainQueue.front());
+    drainQueue.pop_front();
+    Assert(giver && giver->BasType == basVertical);
+    giver->Step = phBeginDraining;
+    giver->DateStart = CachedNowText();
+    giver->DoseStartVolume = giver->SinkableVolume;
+}
+
+void TBasComplex::DoseDrained(const TRawSilo& basin) {
+    Raise(vmDoseDrained);
+    SinkCandidats &= quint16(~basin.Bit);
+    LeaveDrainQueue(basin);
+    TRawSilo* receiver = BasinByBit(GBLoad);
+    if (TBasInfo* dose = receiver ? receiver->Mix.FindByBasin(&basin) : nullptr) {
+        dose->EndVolume = basin.SinkableVolume;
+        dose->Prepared = true;
+    }
+}
+
+void TBasComplex::InterruptDosing() {
+    if (!DosingInProgress) return FieldChangeHook(xmNotDosing);
+    drainQueue.clear();
+    for (TRawSilo* basin : Basins(basVertical))
+        if (basin->Locked()) basin->Step = phCloseOutlet;
+}
+
+void TBasComplex::EndDosing() {
+    TRawSilo* receiver = BasinByBit(std::exchange(GBLoad, 0));
+    SinkVBs = 0;
+    DosingInProgress = false;
+    DosingFinished = true;
+    if (!receiver) return;
+    SelectedHorizontal = 0;
+    receiver->BookDose(CachedNowText());
+    receiver->DosingMode = umNotUsed;
+    if (receiver->Mix.AwaitsAnalyses()) return receiver->FieldChangeHook(smDosedAwaitingAnalyses);
+    Assert(receiver->Mix.AllPrepared(), u"Количество подготовленых элементов не равно общему количеству элементов"_s);
+    receiver->TakeMixture();
+    receiver->MarkAnalysesComplete();
+    receiver->FieldChangeHook(smDosed);
+}
+
+void TBasComplex::FixAnalyses(TRawSilo& basin) {
+    if (!basin.HoldsSlurry()) return;
+    if (basin.BasType == basHorizontal && DosingInProgress) return basin.FieldChangeHook(smDosingRuns);
+    basin.MarkAnalysesComplete();
+    if (basin.BasType == basVertical) BookLateAnalysis(basin);
+    if (basin.BasType != basHorizontal) return;
+    // The receiver's own analysis replaces all that its mix has waited for.
+    for (const TBasInfo& item : std::exchange(basin.Mix, {}).Items)
+        if (item.Basin) item.Basin->AdvSinkState = advNone;
+    basin.WrongGBOpening = false;
+}
+
+void TBasComplex::BookLateAnalysis(TRawSilo& vertical) {
+    for (TRawSilo* receiver : Basins(basHorizontal)) {
+        TBasInfo* dose = receiver->Mix.FindByBasin(&vertical);
+        if (!dose) continue;
+        dose->Slurry = vertical.Slurry();
+        dose->Selected = false;
+        vertical.FieldChangeHook(smAdvanceBooked);
+        vertical.Ready = 0;  // that analysis was of slurry that has left
+        if (!DosingInProgress && !receiver->Mix.AwaitsAnalyses()) receiver->TakeMixture();
+        return;
+    }
+}

@@ -1,0 +1,216 @@
+// What a basin complex does about an operator's input and about an event of its basins.
+#include "base/arithmetic.h"
+#include "blocks/cement/basins/basin_complex.h"
+#include "blocks/cement/built_in_members.h"
+#include "blocks/operator/inputs.h"
+#include "blocks/operator/menus.h"
+
+namespace {
+
+constexpr double volumeSlack = 0.0001;  // m³
+
+bool TakeEventBit(qint32& events, int bit) {
+    const bool set = events >> bit & 1;
+    events &= ~(1 << bit);
+    return set;
+}
+
+}  // namespace
+
+// ── The operator's inputs ───────────────────────────────────────────────────────────────────────────────────────────
+
+void TBasComplex::TakeInputs() {
+    constexpr int lastBit = 28;
+    for (int input = 0; input <= lastBit && InpQuit; ++input)
+        if (TakeEventBit(InpQuit, input)) TakeInput(input);
+}
+
+void TBasComplex::TakeInput(int input) {
+    if (input >= inpFirstDose && input < inpFirstDose + DoseInputCount) return TakeDose(input - inpFirstDose);
+    switch (input) {
+        case inpNone:
+        case inpValue:
+        case inpSpectrometer: break;  // an analysis comes through the inputs, which the project wires
+        case inpWetAndDensity: {
+            TRawSilo& basin = EditedRow();
+            std::tie(basin.Wet, basin.Dens) = std::pair(Entered(cxEdWet), Entered(cxEdDens));
+            basin.Ready = quint8((basin.Ready | rdWetAndDensity) & ~rdFixed);
+            break;
+        }
+        case inpSampleName: return TakeSample();
+        case inpTechCard:
+            if (const auto* cards = BuiltInMember<TFBMenuDin>(*this, cxEdTK); cards && cards->Chs != TechCardIndex) {
+                const auto chosen = Narrow<quint8>(cards->Chs);
+                SetFieldValue(FieldNo<&TBasComplex::TechCardIndex>(), &chosen);
+            }
+            break;
+        case inpUnlockName: InpAcsNameAn = false; break;
+        case inpStartDosing: return Raise(vmStartDosing);
+        case inpCalculate: return Raise(vmCalcDoses);
+        case inpOxidesByHand:
+            HandOxidInput = true;
+            InpAcsOxids = InpAcsNameAn = false;
+            break;
+        case inpEmptiness: return Raise(vmEmptinessEntered);
+        case inpVolume: return Raise(vmVolumeEntered);
+        case inpDeadRest: return Raise(vmDeadRestEntered);
+        case inpForbidden: throw EAssert(u"Недопустимое событие ввода"_s);
+        case inpInterruptDosing: return Raise(vmInterruptDosing);
+        case inpFixAnalyses: return Raise(vmFixAnalyses);
+        case inpTransferDoses: return Raise(vmTransferDoses);
+        case inpTestSignal: return TestSignal();
+        default: FieldChangeHook(xmUnknownInput);
+    }
+}
+
+// The oxides in the inputs belong to the basin that the sample is named after.
+void TBasComplex::TakeSample() {
+    TFBInpStr* sample = BuiltInMember<TFBInpStr>(*this, cxNameAn);
+    if (!sample) return;
+    const auto named =
+        std::ranges::find_if(basins, [&](const TRawSilo* b) { return SameText(b->Name(), sample->EdVal); });
+    if (named == basins.end() || !(*named)->HoldsSlurry()) {
+        sample->EdVal = u"??"_s;
+        return;
+    }
+    TRawSilo& basin = **named;
+    TSlurry slurry = basin.Slurry();
+    for (int member = cxFirstOxide; const TOxide oxide : OxidesInFieldOrder) slurry.Oxides[oxide] = Entered(member++);
+    slurry.CalcModuli();
+    basin.SetSlurry(slurry);
+    basin.Ready = quint8((basin.Ready | rdOxides) & ~rdFixed);
+    iRow = quint16(named - basins.begin() + 1);
+    HandOxidInput = false;
+    InpAcsOxids = InpAcsNameAn = true;
+    sample->EdVal += u" ОК"_s;
+}
+
+void TBasComplex::TakeDose(int slot) {
+    for (TRawSilo* basin : Basins(basVertical) | std::views::drop(slot) | std::views::take(1)) {
+        const float dose = Entered(cxFirstDose + slot);
+        if (basin->Available() + volumeSlack >= dose) {
+            basin->VDose = dose;
+        } else {
+            basin->VDose = std::max(basin->Available(), 0.f);
+            Show(cxFirstDose + slot, basin->VDose);
+            basin->FieldChangeHook(smDoseTooLarge);
+        }
+    }
+}
+
+void TBasComplex::TestSignal() {
+    Tst = !Tst;
+    if (TPls* signal = BuiltInMember<TPls>(*this, cxHA702); signal && !signal->Control) signal->ADir = Tst;
+}
+
+// ── The basins' events ──────────────────────────────────────────────────────────────────────────────────────────────
+
+// False: the basins are to be served first, and the remaining events wait for the next cycle.
+bool TBasComplex::TakeEvents() {
+    for (int event = 0; event < ComplexEventCount && VIMs; ++event) {
+        if (!TakeEventBit(VIMs, event)) continue;
+        if (OnVIM) OnVIM(TComplexEvent(event));
+        if (!TakeEvent(TComplexEvent(event))) return false;
+    }
+    return true;
+}
+
+bool TBasComplex::TakeEvent(TComplexEvent event) {
+    switch (event) {
+        case vmReceiverChosen:
+            for (TRawSilo* basin : Basins(basHorizontal))
+                basin->UseMode = basin->Bit == SelectedHorizontal ? umReceiver : umNotUsed;
+            break;
+        case vmReceiverOpen:
+            receiverOpened = true;
+            DrainNext();
+            break;
+        case vmDoseDrained:
+            if (SinkCandidats == 0) Raise(vmDosingEnds);
+            DrainNext();
+            break;
+        case vmDosingEnds: EndDosing(); break;
+        case vmCalcDoses: QueueCalculation(); break;
+        case vmStartDosing: return StartDosing();
+        case vmDrainHorizontal:
+        case vmCloseHorizontal:
+        case vmOpenFeed:
+        case vmCloseFeed:
+        case vmSetCandidate: TakeRequests(event); break;
+        case vmEmptinessEntered:
+        case vmVolumeEntered: TakeMeasurement(event); return false;
+        case vmDeadRestEntered: TakeMeasurement(event); break;
+        case vmCloseOtherFeeds:
+            for (TRawSilo* basin : Basins(basVertical))
+                if (basin->Bit != FillingCandidate && !basin->Locked()) basin->Step = phEndFilling;
+            FillingCandidate = 0;
+            break;
+        case vmChooseNextToFill: ChooseNextToFill(); break;
+        case vmInterruptDosing: InterruptDosing(); break;
+        case vmTransferDoses:
+            for (int slot = 0; const TRawSilo* basin : Basins(basVertical)) {
+                if (basin->GivesDose() && slot < DoseInputCount) TakeDose(slot);
+                ++slot;
+            }
+            break;
+        case vmFixAnalyses: FixAnalyses(EditedRow()); break;
+        default: break;
+    }
+    return true;
+}
+
+void TBasComplex::TakeRequests(TComplexEvent event) {
+    const quint16 asking = std::exchange(requests[event], 0);
+    for (TRawSilo* basin : basins) {
+        const bool asks = asking & basin->Bit;
+        if (event == vmSetCandidate) basin->CandidateFlag = asks;
+        if (!asks) continue;
+        if (event == vmDrainHorizontal) basin->Step = phBeginDraining;
+        if (event == vmCloseHorizontal) basin->Step = phEndDraining;
+        // Taken out of its dose's steps, a basin would never close its outlet.
+        if (basin->Locked()) continue;
+        if (event == vmCloseFeed) basin->Step = phEndFilling;
+        if (event == vmOpenFeed && basin->NearlyFull())
+            basin->FieldChangeHook(smBasinFull);
+        else if (event == vmOpenFeed)
+            basin->Step = phBeginFilling;
+    }
+}
+
+// What somebody has measured at the basin of the active row.
+void TBasComplex::TakeMeasurement(TComplexEvent event) {
+    TRawSilo& basin = EditedRow();
+    if (!basin.HasValves()) return;
+    if (event == vmEmptinessEntered) {
+        if (basin.IsLA) return;
+        basin.SetLevel(Entered(cxEdHm));
+        basin.LPrecTimeAgo = basin.LCur;
+    } else if (event == vmVolumeEntered) {
+        basin.Vnet = Narrow<float>(Entered(cxEdInpVOL) + basin.VO);
+        basin.LCalc = basin.LevelByVolume(basin.Vnet);
+    } else {
+        if (const float rest = Entered(cxDeadRestInp); basin.Vnet + volumeSlack >= rest)
+            basin.Vnet = rest;
+        else
+            basin.FieldChangeHook(smBadDeadRest);
+        if (ChosenCalculation() == clctBlend) basin.SetDoseDisplay(basin.Available());
+    }
+}
+
+// The operator's candidate, or else the emptiest of the basins that can open by themselves.
+void TBasComplex::ChooseNextToFill() {
+    TRawSilo* next = nullptr;
+    for (TRawSilo* basin : Basins(basVertical)) {
+        if (basin->Locked() || basin->Repair || !basin->VLVIn) continue;
+        if (basin->CandidateFlag) {
+            next = basin;
+            break;
+        }
+        const bool opens = basin->BasState == bvWaiting && basin->VLVIn.Unit->Mode == umAuto;
+        if (opens && basin->LCur > basin->LLB && basin->LCur > (next ? next->LCur : -1)) next = basin;
+    }
+    if (!next) return;
+    constexpr qint64 spareTicks = 300;
+    next->Step = phBeginFilling;
+    NextFillTimeOut = next->VLVIn.Unit->CTm + spareTicks;
+}

@@ -1,0 +1,37 @@
+// What a horizontal basin has received since its chemistry was last known: its own content and one component a dose.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "mixing/slurry.h"
+
+class TRawSilo;
+
+struct TBasInfo {
+    TRawSilo* Basin = nullptr;
+    TSlurry Slurry;
+    float StartVolume = 0, EndVolume = 0;  // what the basin could give when its drain began, and when it ended
+    bool Selected = false;                 // drained in advance: its analysis is still to come
+    bool Prepared = false;                 // its drain has ended
+
+    double Volume() const { return double(StartVolume) - EndVolume; }
+};
+
+struct TBasInfos {
+    std::vector<TBasInfo> Items;
+
+    TBasInfo* FindByBasin(const TRawSilo* basin) {
+        const auto found = std::ranges::find(Items, basin, &TBasInfo::Basin);
+        return found == Items.end() ? nullptr : &*found;
+    }
+    bool AwaitsAnalyses() const { return std::ranges::any_of(Items, &TBasInfo::Selected); }
+    bool AllPrepared() const { return std::ranges::all_of(Items, &TBasInfo::Prepared); }
+
+    // Nothing for a mix without volume or mass.
+    std::optional<TSlurry> CalcMixture() const {
+        TSlurryMix mix;
+        for (const TBasInfo& item : Items) mix.Add(item.Slurry, item.Volume());
+        return mix.Result();
+    }
+};

@@ -1,0 +1,276 @@
+#include "blocks/cement/basins/raw_silo.h"
+
+#include "base/arithmetic.h"
+#include "blocks/cement/basins/basin_complex.h"
+
+float TRawSilo::Volume(double emptiness) const {
+    return Narrow<float>(Shape().VolumeAt(emptiness));
+}
+
+float TRawSilo::LevelByVolume(double volume) const {
+    return Narrow<float>(Shape().LevelByVolume(volume));
+}
+
+void TRawSilo::InitRefs() {
+    TFBObj::InitRefs();
+    if (!HasValves()) VLVIn = VLVOut = {};
+}
+
+void TRawSilo::Start() {
+    UseMode = DosingMode = umNotUsed;
+    hmgBySequence = false;
+    VDoseReal = 0;
+    DateStart = DateEnd = DateGBStartSink = DateGBEndSink = CachedNowText();
+    if (BasType == basHorizontal) AdvSinkState = advNone;
+    DeriveFromTunings();
+}
+
+void TRawSilo::DeriveFromTunings() {
+    DLLB = std::abs(DLLB);
+    sinkRate = nominalSinkRate = DVSink / 3600;
+    oldIsLA = IsLA;
+    Vcon = Narrow<float>(Shape().ConeVolume());
+    Vmax = Volume(LLB);
+    if (IsLA) return;
+    Vnet = VO;
+    LCur = LCalc = LevelByVolume(VO);
+}
+
+void TRawSilo::Serve() {
+    if (!Complex) return;
+    if (!Ok) {
+        Ok = true;
+        leakTimer.Reset();
+        startDelay.Start();
+        return DeriveFromTunings();  // the settings file is read after Start
+    }
+    if (!StartDelayPassed()) return;
+    FillingDone = false;
+    if (HoldsSlurry() && (!Repair || FinishesDoseForRepair()))
+        ServeActive();
+    else
+        ServePassive();
+    if (SecondFlag()) SetMenuMask();
+    ShowStatus();
+}
+
+// Meters and valves get a second to find their own state.
+bool TRawSilo::StartDelayPassed() {
+    if (!startDelay.Running()) return true;
+    if (!RunsLongerThan(startDelay, 1)) return false;
+    startDelay.Reset();
+    if (TrustsMeter() && TakeReading()) LCur = rawLevel;
+    rawLevel = settledLevel = LCur;
+    gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
+    Assert(BasType <= basCalculated);
+    return true;
+}
+
+// A basin that rested with its outlet open would keep the dosing from ever ending.
+bool TRawSilo::FinishesDoseForRepair() {
+    if (BasType != basVertical) return false;
+    if (!Locked()) return Step == phDoseDone;
+    Complex->LeaveDrainQueue(*this);
+    if (Step != phAwaitOutletClosed) Step = phCloseOutlet;
+    return true;
+}
+
+void TRawSilo::ServePassive() {
+    if (!TrustsMeter())
+        NoteDistrust();
+    else if (TakeReading())
+        LCalc = rawLevel;
+    LCur = LCalc;
+    if (HoldsSlurry()) Vnet = VO;
+}
+
+void TRawSilo::ServeActive() {
+    ReadDevices();
+    EstimateFlows();
+    FollowLevel();
+    DVcur = Narrow<float>(inflow - outflow);
+    if (SecondFlag()) {
+        if (std::exchange(oldLLB, LLB) != LLB) Vmax = Volume(LLB);
+        PredictLevel();
+        ReservedVolume = 0;
+        SinkableVolume = Narrow<float>(std::max(Vnet - VO, 0.f));
+        TestSettling();
+        WatchValves();
+    }
+    constexpr float nearlyEmpty = 1;  // m³ above the dead remainder: nothing to analyse
+    if (Vnet < VO + nearlyEmpty) Ready |= rdAllAnalyses;
+    WatchOverflow();
+    if (BasType == basVertical) ServeVertical();
+    if (BasType == basHorizontal) ServeHorizontal();
+}
+
+void TRawSilo::ReadDevices() {
+    HmState = !Hmg ? hmAbsent : Hmg.Open() ? hmRunning : hmStopped;
+    if (BasType == basAgitator)
+        BasState = bvWaiting;
+    else if (!VLVIn || !VLVOut)
+        BasState = bvUndefined;
+    else if (VLVIn.Open())
+        BasState = VLVOut.Open() ? bvBothOpen : bvFilling;
+    else
+        BasState = VLVOut.Open() ? bvDraining : bvWaiting;
+}
+
+void TRawSilo::EstimateFlows() {
+    double in = 0;
+    bool drains = false;
+    if (BasType == basVertical) {
+        if (VLVIn.Open() && Complex->nFillVBs > 0) in = double(Complex->VMills) / Complex->nFillVBs;
+        drains = VLVOut.Open() && Complex->OpenHorizontals != 0;
+    } else if (BasType == basHorizontal) {
+        if (VLVIn.Open()) in = Complex->HorizontalInflow();
+        drains = VLVOut.Open() && Complex->StatPumpGBA;
+    } else {
+        if (Complex->StatPumpGBA) in = Complex->AgitatorInflow();
+        drains = SinkStatus.Or(false);
+    }
+    inflow = std::isfinite(float(in)) ? float(in) : 0;
+    outflow = drains && Vnet > VO ? DVSink : 0;
+}
+
+void TRawSilo::WatchValves() {
+    const auto raise = [this](TBool& alarm, TBasinMessage message) {
+        if (!std::exchange(alarm, true)) FieldChangeHook(message);
+    };
+    if (BasType == basHorizontal) {
+        if (VLVOut.Shut()) WrongGBOpening = false;
+        if (VLVOut.Passes() && !ChemistryKnown()) raise(WrongGBOpening, smOpenedUnanalysed);
+    }
+    if (VLVIn.Shut() || VLVOut.Shut()) PassingMode = false;
+    if (VLVIn.Passes() && VLVOut.Passes()) raise(PassingMode, smBothValvesOpen);
+}
+
+void TRawSilo::WatchOverflow() {
+    AVCHH = LCur < LLB;
+    if (IsLS && SSL) {
+        AVHH = bool(*SSL);
+        ALSLA = AVHH && !AVCHH;
+    } else {
+        AVHH = AVCHH;
+    }
+    if (std::exchange(oldAVHH, AVHH) != AVHH) {
+        if (AVHH && BasType == basVertical) Complex->Raise(vmNoRoom);
+        Complex->AVBH = quint16(AVHH ? Complex->AVBH | Bit : Complex->AVBH & ~Bit);
+    }
+    AVCHCPLX = AVHH || AVCHH;
+}
+
+void TRawSilo::WatchLeak() {
+    if (!VLVOut.Closed()) {
+        leakTimer.Reset();
+        ALeak = false;
+    } else if (!leakTimer.Running()) {
+        leakTimer.Start();
+        LPrecTimeAgo = LCur;
+    } else if (RunsLongerThan(leakTimer, LeakCtrlTime)) {
+        leakTimer.Reset();
+        ALeak = LCur - LPrecTimeAgo > KnownLeak;
+    }
+}
+
+void TRawSilo::ServeVertical() {
+    WatchLeak();
+    if (!VLVIn.Shut()) CandidateFlag = false;
+    CanAcceptSludge = VLVIn.Open() && !AVCHCPLX;
+    const bool airWaits = !hmgBySequence && hmgRequest != Hmg.Open() && !Hmg.Moving();
+    if (airWaits && (!hmgRequest || LCur < Lhmg)) Hmg.Order(hmgRequest);
+    if (Step <= phAwaitAirOff)
+        RunFillingSteps();
+    else
+        RunDoseSteps();
+}
+
+void TRawSilo::ServeHorizontal() {
+    WatchLeak();
+    if (std::exchange(oldGbSinkActive, gbSinkActive) != gbSinkActive) {
+        if (gbSinkActive)
+            OpenDrainBook();
+        else
+            BookDrain(CachedNowText());
+    }
+    gbSinkActive = VLVOut.Passes();
+    RunHorizontalSteps();
+}
+
+// Made in every cycle, so that no change of what it shows can be forgotten.
+void TRawSilo::ShowStatus() {
+    const auto use = [this](TUseMode mode) {
+        return mode == umFull && AdvSinkState == advMarked ? u'A' : u" %#&"[mode];
+    };
+    const auto mark = [](bool on, char16_t sign) { return on ? sign : u' '; };
+    const std::array signs{
+        use(UseMode), mark(BasType == basCalculated && HasResult, u'*'),   mark(IsLA, u'*'), mark(ALSLA, u'^'),
+        u' ',         mark(BasType == basVertical && CandidateFlag, u'$'), use(DosingMode),  mark(Repair, u'R')};
+    if (const QStringView status(signs); status != StatStr) StatStr = status.toString();
+}
+
+// ── For the complex ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+TPoolRecord TRawSilo::Pool() const {
+    TPoolRecord pool{SinkableVolume, MinSinkVolume, Vmax - VO, ReservedVolume};
+    pool.SetSlurry(Slurry());
+    pool.OptCrit = OptCrit, pool.T = T;
+    pool.VDose = VDose, pool.VDoseReal = VDoseReal, pool.VStop = VStop;
+    pool.DVcur = DVcur, pool.Inflow = inflow, pool.Outflow = outflow;
+    pool.DLcnt = DLcnt > 0 && DLcnt <= UINT16_MAX ? qint32(DLcnt) : 0;
+    pool.LCalc = LCalc;
+    pool.HasResult = HasResult;
+    pool.ALeak = ALeak, pool.AVHH = AVHH, pool.AVCHH = AVCHH, pool.AVCHCPLX = AVCHCPLX, pool.ALSLA = ALSLA;
+    pool.HmState = HmState, pool.CanAcceptSludge = CanAcceptSludge;
+    return pool;
+}
+
+QStringList TRawSilo::AwaitedBasins() const {
+    QStringList names;
+    for (const TBasInfo& item : Mix.Items)
+        if (item.Selected && item.Basin) names << item.Basin->Name();
+    return names;
+}
+
+void TRawSilo::MarkAnalysesComplete() {
+    Ready |= rdAllAnalyses;
+    AdvSinkState = advNone;
+}
+
+void TRawSilo::TakeMixture() {
+    if (const std::optional<TSlurry> mixture = Mix.CalcMixture()) SetSlurry(*mixture);
+    Mix = {};
+}
+
+void TRawSilo::SetDoseDisplay(float dose) const {
+    if (Complex) Complex->ShowDose(*this, dose);
+}
+
+void TRawSilo::BookDose(const QString& end) {
+    const float before = std::exchange(DoseStartVolume, SinkableVolume);
+    OutVBVolume = BasType == basVertical ? before - SinkableVolume : SinkableVolume - before;
+    DateEnd = end;
+    DosingDone = true;
+}
+
+void TRawSilo::OpenDrainBook() {
+    gbSinkStartVolume = SinkableVolume;
+    DateGBStartSink = CachedNowText();
+}
+
+void TRawSilo::BookDrain(const QString& end) {
+    SunkGBVolume = std::exchange(gbSinkStartVolume, SinkableVolume) - SinkableVolume;
+    DateGBEndSink = end;
+    GbSinkDone = true;
+}
+
+// What runs over the end of a shift is booked in two parts.
+void TRawSilo::CloseShift(const QString& doseEnd, const QString& drainEnd) {
+    if (Locked()) BookDose(doseEnd);
+    if (gbSinkActive) BookDrain(drainEnd);
+}
+
+void TRawSilo::OpenShift() {
+    if (Locked()) DateStart = CachedNowText();
+    if (gbSinkActive) OpenDrainBook();
+}

@@ -1,0 +1,214 @@
+// A basin of raw slurry, one row of a basin complex. It turns its level meter's reading into a volume, carries the
+// analysis of what it holds, watches for overflow and leaks, and fills and drains itself through its valves when the
+// complex says so. Every level is an emptiness: metres from the top edge down to the slurry. Volumes are m³.
+//
+// raw_silo.cpp is the cycle; the files beside it hold the rows, the level, the sequences and the commands.
+#pragma once
+
+#include "blocks/cement/basins/basin_mix.h"
+#include "blocks/cement/basins/basin_names.h"
+#include "blocks/cement/slurry_block.h"
+#include "blocks/cement/vessel_shape.h"
+#include "blocks/drives/control_unit.h"
+#include "blocks/logic/pulse_generator.h"
+#include "mixing/entries.h"
+
+class TBasComplex;
+
+constexpr TFBKey kyRawSilo{fkCement, 4};
+
+// The messages that a basin raises, or the complex in its name.
+enum TBasinMessage : quint8 {
+    smDoseTooLarge = 1,
+    smBadDeadRest,
+    smBasinFull,
+    smInletNotClosed,
+    smOutletNotClosed,
+    smOutletByHand,
+    smTooLittleRoom,
+    smWasDrainedInAdvance,
+    smDosedAwaitingAnalyses,
+    smReceiverUnknown,
+    smCannotReceive,
+    smDosed,
+    smCannotDrain,
+    smOpenedUnanalysed,
+    smBothValvesOpen,
+    smAdvanceBooked,
+    smDosingRuns,
+    smOtherInletOpen,
+    smOpenedToDrain,
+    smDrainStopped,
+};
+
+// A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.
+struct TBasinValve {
+    TUlu* Unit = nullptr;
+
+    void Bind(const TTarget& target) { Unit = target.Info ? nullptr : dynamic_cast<TUlu*>(target.FB); }
+    explicit operator bool() const { return Unit; }
+    bool Open() const { return Unit && Unit->SSF; }
+    bool Closed() const { return Unit && !Unit->SSF; }
+    bool Moving() const { return Unit && Unit->GS; }
+    bool Shut() const { return Closed() && !Moving(); }
+    bool Passes() const { return Open() || Moving(); }
+    bool Order(bool open) const {  // false: there is nothing to order
+        if (Unit) Unit->ADir = open;
+        return Unit;
+    }
+};
+
+class TRawSilo final : public TFBType<TRawSilo, TSlurryFB> {
+public:
+    // ── Project and tunings
+    TBasType BasType = basUndefined;
+    QString EngName;
+    float D = 0, Hbas = 0, Ltube = 0, DCon = 0, TowerDiam = 0;
+    float LLB = 0, Lhmg = 0, VO = 0, StopVol = 0, MinSinkVolume = 0, DVSink = 0, CloseLag = 0;
+    float DLest = 0, DLLB = 0, StableMeasureZone = 0, CLF = 0, TCLF = 0, DL_OK = 0;
+    float LeakCtrlTime = 720, KnownLeak = 0.1f;
+    quint16 Sim = 0, DLcntHB = 0, HMGCloseDelay = 600;
+    TBool Repair, IsLA, IsLS;
+
+    // ── State
+    quint16 ID = 0;
+    TBasinStep Step = phUndefined;
+    TBasState BasState = bvUndefined;
+    THmState HmState = hmAbsent;
+    quint8 Ready = 0;  // TReadyFlag
+    QString StatStr = QString(8, u' ');
+    float Vcon = 0, Vmax = 0, Vnet = 0, LCur = 0, LCalc = 0, DVcur = 0, DLcnt = 0, LPrecTimeAgo = 0;
+    float OptCrit = 0, PPP = 0, T = 0, Hman = 0;
+    TBool ProbesFixed, CanAcceptSludge;
+    TBool ALeak, AVHH, AVCHH, AVCHCPLX, ALSLA, WrongGBOpening, PassingMode;
+
+    // ── Doses and drains, for the shift's books. Whoever books DosingDone and GbSinkDone clears them.
+    float VDose = 0, VDoseReal = 0, VStop = 0, OutVBVolume = 0, SunkGBVolume = 0;
+    TAdvSinkState AdvSinkState = advNone;
+    quint16 DestSilo = 0;
+    TBool FillingDone, DosingDone, GbSinkDone;
+    QString DateStart, DateEnd, DateGBStartSink, DateGBEndSink;
+
+    TIn<float> HI;
+    TIn<TBool> SSL, SinkStatus;
+    TPls* PPS = nullptr;  // warns before a valve moves
+    TBasinValve VLVIn, VLVOut, Hmg;
+
+    // ── Shared with the complex and the forms
+    TBasComplex* Complex = nullptr;
+    quint16 Bit = 0;                  // in the complex's masks
+    TUseMode UseMode = umNotUsed;     // in the next dosing
+    TUseMode DosingMode = umNotUsed;  // in the one that runs
+    float SinkableVolume = 0, ReservedVolume = 0, DoseStartVolume = 0;
+    bool CandidateFlag = false;    // the operator wants it filled next
+    bool OpenedByCommand = false;  // its inlet opens for the operator, not for a dosing
+    bool HasResult = false;        // of a calculation
+    TBasInfos Mix;
+    std::optional<float> SimEmptiness;  // once set, it stands for HI while the basin is simulated
+
+    static TTypeDesc Describe();
+    const TRefInfo* RefInfo(int n) const override;
+    void InitFieldState(int n) override;
+    void InitRefs() override;
+    void Start() override;
+    void Serve() override;
+    void ExecCommand(int n) override;
+    QString CommandList(TCommandListKind kind) const override;
+    QString ValueName(int n, const void* value) const override;
+    QString CheckConfig() override;
+    std::optional<TMsgInfo> MessageInfo(int n) const override;
+    std::span<const TTableColumn> GetTableRef() const override;
+
+    TVesselShape Shape() const { return {Hbas, Ltube, D, DCon, TowerDiam}; }
+    float Volume(double emptiness) const;
+    float LevelByVolume(double volume) const;
+    float Available() const { return SinkableVolume - ReservedVolume; }
+    bool HasValves() const { return BasType == basVertical || BasType == basHorizontal; }
+    bool HoldsSlurry() const { return HasValves() || BasType == basAgitator; }
+    bool Locked() const { return DosingMode != umNotUsed; }
+    bool GivesDose() const { return BasType == basVertical && (UseMode == umDosed || UseMode == umFull); }
+    bool Receives() const { return BasType == basHorizontal && UseMode == umReceiver; }
+    bool NearlyFull() const { return Vmax - StopVol < Vnet; }
+    TPoolRecord Pool() const;
+    QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
+
+    void SetLevel(float emptiness);
+    void MarkAnalysesComplete();
+    void TakeMixture();
+    void SetDoseDisplay(float dose) const;
+    void BookDose(const QString& end);  // what has left or come since the last booking
+    void CloseShift(const QString& doseEnd, const QString& drainEnd);
+    void OpenShift();
+
+private:
+    void DeriveFromTunings();
+    bool StartDelayPassed();
+    bool FinishesDoseForRepair();
+    void ServePassive();
+    void ServeActive();
+    void ReadDevices();
+    void EstimateFlows();
+    void WatchValves();
+    void WatchOverflow();
+    void WatchLeak();
+    void ServeVertical();
+    void ServeHorizontal();
+    void BookDrain(const QString& end);
+    void OpenDrainBook();
+    void ShowStatus();
+
+    bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
+    bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
+    bool TakeReading();
+    void NoteDistrust();
+    void FollowLevel();
+    void FilterBySamples();
+    void FollowVerticalMeter();
+    void FollowDrain();
+    void MeasureSinkRate(float volume);
+    void RequestNextBasin();
+    void PredictLevel();
+    void TestSettling();
+
+    void RunFillingSteps();
+    void RunDoseSteps();
+    void RunHorizontalSteps();
+    void AirFollowsPumps();
+    bool AirOffAfterDelay();
+    void FinishDose();
+    void Signal() const;
+    bool Signalling() const { return PPS && PPS->ADir; }
+
+    void VerticalCommand(int item);
+    void VerticalTableCommand(int item);
+    void HorizontalCommand(int item);
+    void HorizontalTableCommand(int item);
+    void ChooseForDosing(TUseMode mode);
+    void ChooseAsReceiver();
+    void ToggleMeter();
+    void Request(TComplexEvent event) const;
+    bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
+    void SetMenuMask();
+
+    TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
+    float rawLevel = 0, settledLevel = 0;
+    float inflow = 0, outflow = 0;            // m³/h
+    float sinkRate = 0, nominalSinkRate = 0;  // m³/s
+    float sampledVolume = 0;
+    float modelVolume = 0;  // followed by the sink rate where the meter is blind
+    float gbSinkStartVolume = 0;
+    int jumps = 0;  // samples in a row that were too far from the level
+    bool firstSample = false;
+    bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
+    bool gbSinkActive = false;
+
+    // As last seen.
+    TBasState oldBasState = bvUndefined;
+    float oldLLB = 0;
+    bool oldIsLA = false, oldAVHH = false, oldGbSinkActive = false;
+};
+
+// Whether a timer runs and has passed so many seconds.
+inline bool RunsLongerThan(const TTickTimer& timer, double seconds) {
+    return timer.Running() && timer.Elapsed() > seconds * 100;
+}

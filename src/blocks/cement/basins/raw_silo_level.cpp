@@ -1,0 +1,124 @@
+// How a basin knows its level: from the meter where that can be believed, otherwise from what flows in and out.
+#include "base/arithmetic.h"
+#include "blocks/cement/basins/basin_complex.h"
+#include "blocks/cement/basins/raw_silo.h"
+
+void TRawSilo::SetLevel(float emptiness) {
+    Vnet = Volume(emptiness);
+    LCur = LCalc = emptiness;
+}
+
+// A reading that is no number, or gives no volume, is skipped.
+bool TRawSilo::TakeReading() {
+    const float reading = SimulatesMeter() ? *SimEmptiness : *HI;
+    if (!std::isfinite(reading) || !std::isfinite(float(Shape().VolumeAt(reading)))) return false;
+    rawLevel = reading;
+    return true;
+}
+
+// The estimate goes on from the last level that was believed.
+void TRawSilo::NoteDistrust() {
+    if (std::exchange(oldIsLA, IsLA) != IsLA) LCalc = LCur;
+}
+
+void TRawSilo::FollowLevel() {
+    if (TrustsMeter()) return BasType == basVertical ? FollowVerticalMeter() : FilterBySamples();
+    NoteDistrust();
+    if (!SecondFlag()) return;
+    SetLevel(LCalc);
+    if (BasType == basVertical && BasState == bvFilling) RequestNextBasin();
+}
+
+// A jump is believed only when it lasts.
+void TRawSilo::FilterBySamples() {
+    constexpr int lastingJump = 10;
+    if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
+    if (!RunsLongerThan(sampleTimer, TCLF)) return;
+    sampleTimer.Reset();
+    if (const double change = double(rawLevel) - LCur; std::abs(change) < DL_OK) {
+        jumps = 0;
+        SetLevel(Narrow<float>(LCur + CLF * change));
+    } else if (++jumps == lastingJump) {
+        jumps = 0;
+        if (DL_OK > 0) SetLevel(rawLevel);
+    }
+}
+
+// Deep in a vertical basin, beyond StableMeasureZone, the meter is blind.
+void TRawSilo::FollowVerticalMeter() {
+    if (std::exchange(oldBasState, BasState) != BasState) {
+        sampleTimer.Reset();
+        firstSample = true;
+    }
+    if (BasState == bvDraining) return FollowDrain();
+    if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
+    if (TakeReading()) {
+        const bool seen = rawLevel < StableMeasureZone;
+        if (BasState == bvFilling) {
+            SetLevel(seen ? rawLevel : Hbas);
+        } else if (seen) {
+            constexpr double mostLag = 0.2;  // m
+            const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
+            SetLevel(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
+        }
+        if (seen || BasState == bvFilling) modelVolume = Vnet;
+    }
+    if (BasState == bvFilling) RequestNextBasin();
+}
+
+void TRawSilo::FollowDrain() {
+    if (!sampleTimer.Running()) sampleTimer.Start();
+    if (!TakeReading()) return;
+    if (rawLevel < StableMeasureZone) {
+        if (!RunsLongerThan(sampleTimer, TCLF)) return;
+        sampleTimer.Reset();
+        SetLevel(rawLevel);
+        MeasureSinkRate(Vnet);
+        modelVolume = Vnet;
+    } else if (SecondFlag()) {
+        sampleTimer.Reset();
+        Vnet = modelVolume = Narrow<float>(std::max(modelVolume - sinkRate, 0.f));
+        LCur = LCalc = LevelByVolume(modelVolume);
+    }
+}
+
+void TRawSilo::MeasureSinkRate(float volume) {
+    const double drained = double(std::exchange(sampledVolume, volume)) - volume;
+    const bool measured = !std::exchange(firstSample, false) && TCLF > 0;
+    const double error = measured ? drained / TCLF - sinkRate : 0;
+    const bool plausible = measured && std::abs(error) <= nominalSinkRate;
+    sinkRate = plausible ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
+}
+
+// The mills must never be left without an open basin, so the request is repeated until another one has opened.
+void TRawSilo::RequestNextBasin() {
+    if (!NearlyFull() || Complex->nFillVBs > 1 || VLVIn.Moving()) {
+        requestTimer.Reset();
+    } else if (!requestTimer.Running()) {
+        requestTimer.Start();
+        Complex->Raise(vmChooseNextToFill);
+    } else if (requestTimer.Elapsed() > Complex->NextFillTimeOut) {
+        requestTimer.Reset();
+    }
+}
+
+// One second ahead.
+void TRawSilo::PredictLevel() {
+    LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);
+}
+
+void TRawSilo::TestSettling() {
+    const float gained = settledLevel - LCur;
+    if (std::abs(gained) > DLLB) {
+        if (gained > 0) {  // the analysis was of other slurry
+            Ready &= quint8(~rdAllAnalyses);
+            UseMode = umNotUsed;
+        }
+        Ready &= quint8(~rdLevelSettled);
+        DLcnt = 0;
+        settledLevel = LCur;
+    } else if (++DLcnt >= DLcntHB) {
+        DLcnt = 0;
+        Ready |= rdLevelSettled;
+    }
+}

@@ -1,0 +1,181 @@
+// The sequences by which a basin fills and drains. The complex and the operator set the first step; one step is taken
+// in a cycle.
+#include "blocks/cement/basins/basin_complex.h"
+#include "blocks/cement/basins/raw_silo.h"
+
+void TRawSilo::Signal() const {
+    if (PPS) PPS->ADir = true;
+}
+
+void TRawSilo::RunFillingSteps() {
+    switch (Step) {
+        case phBeginFilling:
+            if (VLVIn.Closed()) Signal();
+            Step = phOpenInlet;
+            break;
+        case phOpenInlet:
+            if (!Signalling() && VLVIn.Order(true)) Step = phAwaitInletOpen;
+            break;
+        case phAwaitInletOpen:
+            if (!VLVIn.Open()) break;
+            Complex->FillingCandidate = Bit;
+            Step = phFillToAirLevel;
+            break;
+        case phFillToAirLevel:
+            if (LCur >= Lhmg) break;
+            if (Hmg.Order(true)) hmgBySequence = true;
+            pumpsSeen = !Complex->PumpsRunning();
+            Step = phFilling;
+            break;
+        case phFilling:
+            if (SecondFlag()) AirFollowsPumps();
+            break;
+        case phEndFilling:
+            if (VLVIn.Open()) Signal();
+            Step = phCloseInlet;
+            break;
+        case phCloseInlet:
+            if (!Signalling() && VLVIn.Order(false)) Step = phAwaitInletClosed;
+            break;
+        case phAwaitInletClosed:
+            if (!VLVIn.Closed()) break;
+            FillingDone = true;
+            airDelay.Start();
+            Step = phAwaitAirOff;
+            break;
+        case phAwaitAirOff:
+            if (AirOffAfterDelay()) Step = phWaiting;
+            break;
+        default: break;
+    }
+}
+
+// Air stirs the slurry while the mills' pumps bring more, and for a while after that.
+void TRawSilo::AirFollowsPumps() {
+    const bool pumping = Complex->PumpsRunning();
+    if (std::exchange(pumpsSeen, pumping) != pumping && Hmg) {
+        hmgBySequence = pumping;
+        if (pumping) {
+            Hmg.Order(true);
+            airDelay.Reset();
+        } else {
+            hmgRequest = Hmg.Open();
+            airDelay.Start();
+        }
+    }
+    AirOffAfterDelay();
+}
+
+bool TRawSilo::AirOffAfterDelay() {
+    if (!RunsLongerThan(airDelay, HMGCloseDelay)) return false;
+    airDelay.Reset();
+    Hmg.Order(false);
+    hmgRequest = hmgBySequence = false;
+    return true;
+}
+
+void TRawSilo::RunDoseSteps() {
+    switch (Step) {
+        case phBeginDraining:
+            hmgBySequence = hmgRequest = false;
+            VStop = Vnet - VDoseReal;
+            Signal();
+            Step = phAwaitDrainSignal;
+            break;
+        case phAwaitDrainSignal:
+            if (!Signalling()) Step = phOpenOutlet;
+            break;
+        case phOpenOutlet:
+            if (VLVOut.Order(true)) Step = phAwaitOutletOpen;
+            break;
+        case phAwaitOutletOpen:
+            if (!VLVOut.Open()) break;
+            Complex->DrainingVerticals |= Bit;
+            airDelay.Reset();
+            if (Hmg.Order(false)) hmgBySequence = false;
+            Step = phDraining;
+            break;
+        case phDraining: Step = phAwaitDose; break;
+        case phAwaitDose:
+            // Slurry goes on running while the valve closes.
+            if (double(IsLA ? sinkRate : nominalSinkRate) * CloseLag + VStop <= Vnet) break;
+            Signal();
+            Step = phCloseOutlet;
+            break;
+        case phCloseOutlet:
+            if (VLVOut.Order(false)) Step = phAwaitOutletClosed;
+            break;
+        case phAwaitOutletClosed:
+            if (!VLVOut.Closed()) break;
+            Complex->DrainingVerticals &= quint16(~Bit);
+            Step = Locked() ? phDoseDone : phWaiting;
+            if (Locked()) FinishDose();
+            break;
+        case phDoseDone:
+            if (AdvSinkState == advMarked) AdvSinkState = advUsed;
+            Step = phWaiting;
+            break;
+        default: break;
+    }
+}
+
+void TRawSilo::FinishDose() {
+    DosingMode = umNotUsed;
+    VStop = VDoseReal = 0;
+    BookDose(CachedNowText());
+    Complex->DoseDrained(*this);
+}
+
+void TRawSilo::RunHorizontalSteps() {
+    switch (Step) {
+        case phBeginFilling:
+            Signal();
+            Step = phOpenInlet;
+            break;
+        case phOpenInlet:
+            if (!Signalling() && VLVIn.Order(true)) Step = phAwaitReceiverOpen;
+            break;
+        case phAwaitReceiverOpen:
+            if (!VLVIn.Open()) break;
+            if (!std::exchange(OpenedByCommand, false)) Complex->Raise(vmReceiverOpen);
+            Complex->OpenHorizontals |= Bit;
+            Step = phFilling;
+            break;
+        case phEndFilling:
+            if (VLVIn.Open()) Signal();
+            Step = phCloseInlet;
+            break;
+        case phCloseInlet:
+            if (!Signalling() && VLVIn.Order(false)) Step = phAwaitReceiverClosed;
+            break;
+        case phAwaitReceiverClosed:
+            if (!VLVIn.Closed()) break;
+            Complex->OpenHorizontals &= quint16(~Bit);
+            Step = phWaiting;
+            break;
+        case phBeginDraining:
+            Signal();
+            Step = phAwaitDrainSignal;
+            break;
+        case phAwaitDrainSignal:
+            if (!Signalling() && VLVOut.Order(true)) Step = phAwaitOutletOpen;
+            break;
+        case phAwaitOutletOpen:
+            if (VLVOut.Open()) Step = phDraining;
+            break;
+        case phEndDraining:
+            if (VLVOut.Open()) Signal();
+            Step = phAwaitStopSignal;
+            break;
+        case phAwaitStopSignal:
+            if (!Signalling() && VLVOut.Order(false)) Step = phAwaitReceiverDrained;
+            break;
+        case phAwaitReceiverDrained:
+            if (!VLVOut.Closed()) break;
+            GbSinkDone = true;
+            Complex->Raise(vmHorizontalClosed);
+            Step = phWaiting;
+            break;
+        default: break;
+    }
+}
