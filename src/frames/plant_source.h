@@ -36,6 +36,7 @@ public:
     QString Unit(int number) const override;
     void ShowDetail(QStringView fbName) override;
     TProject* Project() const override { return IsConnected() ? &session->Project() : nullptr; }
+    const TTagSession* Session() const override { return session.get(); }
 
 private:
     void TellLostOrders(const QString& text);

@@ -87,6 +87,19 @@ void TControl::Invalidate() const {
     if (TWindowElem* w = WindowParent()) w->Repaint({PlaceIn(*w), QSize(Width, Height)});
 }
 
+QSize TSizeConstraints::Limit(QSize size) const {
+    const auto limit = [](int length, int least, int most) {
+        if (most > 0) length = std::min(length, most);
+        return least > 0 ? std::max(length, least) : length;
+    };
+    return {limit(size.width(), MinWidth, MaxWidth), limit(size.height(), MinHeight, MaxHeight)};
+}
+
+void TControl::ConstraintsSet() {
+    const QSize size = Constraints.Limit({Width, Height});
+    Width = size.width(), Height = size.height();
+}
+
 void TControl::FontSet() {
     ParentFont = false;
     FollowParent();
@@ -148,6 +161,7 @@ const TClassInfo TControl::Info =
                             P<&TControl::Align>("Align"),
                             P<&TControl::Anchors>("Anchors"),
                             P<&TControl::Color, &TControl::ColorSet>("Color").When<&TControl::OwnColor>(),
+                            P<&TControl::Constraints, &TControl::ConstraintsSet>("Constraints"),
                             P<&TControl::Enabled>("Enabled"),
                             P<&TControl::Font, &TControl::FontSet>("Font").When<&TControl::OwnFont>(),
                             P<&TControl::ParentColor, &TControl::FollowParent>("ParentColor"),
@@ -157,5 +171,13 @@ const TClassInfo TControl::Info =
                             P<&TControl::ShowHint, &TControl::ShowHintSet>("ShowHint").When<&TControl::OwnShowHint>(),
                             P<&TControl::Visible>("Visible"),
                         });
+
+const TClassInfo TSizeConstraints::Info =
+    PublishedObject("TSizeConstraints", {
+                                            P<&TSizeConstraints::MaxHeight>("MaxHeight").Pixels(),
+                                            P<&TSizeConstraints::MaxWidth>("MaxWidth").Pixels(),
+                                            P<&TSizeConstraints::MinHeight>("MinHeight").Pixels(),
+                                            P<&TSizeConstraints::MinWidth>("MinWidth").Pixels(),
+                                        });
 
 const TClassInfo TGraphicElem::Info = Published<TGraphicElem>("TGraphicElem", TControl::Info, {});

@@ -21,6 +21,17 @@ struct TMouse {
     Qt::MouseButton Button = Qt::NoButton;
     Qt::MouseButtons Held = {};
     Qt::KeyboardModifiers Keys = {};
+
+    bool IsCutShort() const { return At == TMouse().At; }
+};
+
+// Limits of a control's size, whoever sizes it; 0 is no limit.
+struct TSizeConstraints : TObj {
+    static const TClassInfo Info;
+
+    qint32 MaxHeight = 0, MaxWidth = 0, MinHeight = 0, MinWidth = 0;
+
+    QSize Limit(QSize size) const;
 };
 
 class TControl : public TComponent {
@@ -34,7 +45,8 @@ public:
     QString Hint;
     bool ShowHint = false, ParentShowHint = true;
     TCursor Cursor;
-    TRef<TComponent> PopupMenu{*this};
+    TSizeConstraints Constraints;
+    TRef<TComponent> PopupMenu{*this};  // its MenuRows are offered in place of the control's own
 
     // While ParentColor and ParentFont are set these two follow the parent, so they are always the ones to paint with.
     TColor Color = clBtnFace;
@@ -75,6 +87,7 @@ protected:
 private:
     friend class TLayout;
     void LookChanged(bool isFont);
+    void ConstraintsSet();
     void FontSet();
     void ColorSet();
     void ShowHintSet();

@@ -5,6 +5,7 @@
 #include <QSet>
 
 #include "base/log.h"
+#include "engine/project.h"
 
 namespace {
 
@@ -32,6 +33,25 @@ TDataSource* SetDataSource(TDataSource* source) {
 TFieldValue ReadTag(QStringView path) {
     const int tag = IsConnected() ? installedSource->Find(path) : -1;
     return tag < 0 ? TFieldValue() : installedSource->Value(tag);
+}
+
+TFieldValue ReadField(QStringView path) {
+    const TFieldValue tagged = ReadTag(path);
+    TProject* project = IsConnected() ? installedSource->Project() : nullptr;
+    if (tagged.Kind != fdtUnknown || !project) return tagged;
+    const TProjectDataLock locked(*project);
+    for (qsizetype dot = path.size(); dot-- > 0;) {  // the name of a field may hold dots itself
+        const TFB* fb = path[dot] == u'.' ? project->FindFBByPath(path.first(dot)) : nullptr;
+        const int n = fb ? fb->FieldNumberByName(path.sliced(dot + 1)) : 0;
+        if (const void* field = n ? fb->FieldAddr(n) : nullptr)
+            return TFieldValue::Read(fb->FieldStorageKind(n), field);
+    }
+    return {};
+}
+
+bool IsWritableTag(QStringView path) {
+    const int tag = IsConnected() ? installedSource->Find(path) : -1;
+    return tag >= 0 && installedSource->IsWritable(tag);
 }
 
 TConnectionNo PresentConnection() {

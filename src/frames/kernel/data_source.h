@@ -11,6 +11,7 @@
 #include "exchange/field_value.h"
 
 class TProject;
+class TTagSession;
 
 struct TTagWrite {
     int Tag;
@@ -40,9 +41,10 @@ public:
     virtual TFBKey FbType(int number) const = 0;
     virtual QString FieldName(int number, QStringView field) const = 0;  // as the block spells it; empty: none
     virtual QStringList Commands(int number) const = 0;
-    virtual QString Unit(int number) const = 0;            // of measure, as shown behind the value
-    virtual void ShowDetail(QStringView fbName) = 0;       // the block's property form
-    virtual TProject* Project() const { return nullptr; }  // for elements that read blocks themselves
+    virtual QString Unit(int number) const = 0;                     // of measure, as shown behind the value
+    virtual void ShowDetail(QStringView fbName) = 0;                // the block's property form
+    virtual TProject* Project() const { return nullptr; }           // for elements that read blocks themselves
+    virtual const TTagSession* Session() const { return nullptr; }  // for those who list all tags
 
 private:
     friend class TPlantOrder;
@@ -68,6 +70,9 @@ inline bool IsConnected() {
     return DataSource() && DataSource()->IsConnected();
 }
 TFieldValue ReadTag(QStringView path);  // of unknown kind when there is none
+// The same, and a field that has no tag is read from its block, which holds what the project was loaded with.
+TFieldValue ReadField(QStringView path);
+bool IsWritableTag(QStringView path);
 // The access level of whoever sits at the screen; an operator's while there is no connection.
 inline TSecureMode OperatorLevel() {
     return TSecureMode(std::min<quint32>(ReadTag(u"SYSTEM.SecureMode").Raw, smEditor));

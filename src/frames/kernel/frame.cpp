@@ -44,6 +44,7 @@ QRect TFrame::WidgetRect() const {
 const TClassInfo TFrame::Info =
     Published<TFrame>("TForm_ProtoTechKadr", TWindowElem::Info,
                       {
+                          Hide("Constraints"),
                           Hide("ParentColor"),
                           Hide("ParentFont"),
                           Hide("ParentShowHint"),
@@ -64,6 +65,7 @@ const TClassInfo TFrame::Info =
                           P<&TFrame::HorzScrollBar>("HorzScrollBar"),
                           P<&TFrame::VertScrollBar>("VertScrollBar"),
                           P<&TFrame::BGPicture>("BGPicture"),
+                          P<&TFrame::KadrFileName, &TFrame::KeepFileName>("KadrFileName").Never(),
                           P<&TFrame::AutoClose>("AutoClose"),
                           P<&TFrame::DesignScreenWidth>("DesignScreenWidth").Always().Last(),
                           P<&TFrame::DesignScreenHeight>("DesignScreenHeight").Always().Last(),

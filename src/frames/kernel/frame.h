@@ -48,6 +48,7 @@ public:
     bool AutoScroll = true;
     TFrameScrollBar HorzScrollBar, VertScrollBar;
 
+    QString KadrFileName;  // the file that it was loaded from
     TFrameHost* Host = nullptr;
 
     void Paint(QPainter& p) override;
@@ -57,6 +58,7 @@ protected:
     QRect WidgetRect() const override;
 
 private:
+    void KeepFileName(const QString&) {}  // only shown
     // Old files also tell the size with its border, as the classic screen drew it.
     qint32 OuterWidth() const { return Width + 8; }
     void SetOuterWidth(qint32 w) { Width = std::max(w, 8) - 8; }

@@ -16,7 +16,8 @@ void Anchor(int& at, int& size, bool near, bool far, int was, int now) {
 
 }  // namespace
 
-void TLayout::Place(TControl& c, const QRect& r) {
+void TLayout::Place(TControl& c, const QRect& wanted) {
+    const QRect r(wanted.topLeft(), c.Constraints.Limit(wanted.size()));
     if (r == c.Bounds()) return;
     c.Invalidate();
     const bool sized = r.size() != QSize(c.Width, c.Height);

@@ -60,6 +60,15 @@ QString TFieldName::Field() const {
     return FieldPart(Name);
 }
 
+QString TFieldIdentity::FittingPath() const {
+    const TStorage kind = ReadTag(FieldName.Name).Kind;
+    return kind == fdtUnknown || Kinds >> kind & 1 ? FieldName.Name : QString();
+}
+
+bool TFieldIdentity::IsBroken() const {
+    return !FieldName.IsEmpty() && ReadTag(FittingPath()).Kind == fdtUnknown;
+}
+
 bool TFbIdentity::IsAllowed(TFBKey key) const {
     return std::any_of(Allowed.begin(), Allowed.end(),
                        [&](TFBKey a) { return a.Kind == key.Kind && (a.Type == 0 || a.Type == key.Type); });

@@ -85,6 +85,9 @@ struct TFieldIdentity : TObj {
     TFieldName FieldName;
     const char* LinkName;
     quint16 Kinds;  // a bit for each TStorage allowed
+
+    QString FittingPath() const;  // for a link; empty when the name is that of a tag of another kind
+    bool IsBroken() const;        // it names something, and the plant has no such tag of an allowed kind
 };
 
 struct TFbIdentity : TObj {
@@ -112,7 +115,7 @@ struct TDataTagLink : TObj {
     bool Inverted = false;
 };
 
-// Calls f(TFbName&) or f(TFieldName&) for each name that the object holds.
+// Calls f(TFbName&) or f(TFieldName&) for each name that the object holds, also in the items of its collections.
 template <class F>
 void ForEachName(TObj& object, const TClassInfo& info, F&& f) {
     for (const TProp* p : info.Props()) {
@@ -122,6 +125,8 @@ void ForEachName(TObj& object, const TClassInfo& info, F&& f) {
             f(*static_cast<TFbName*>(p->Member(object)));
         else if (&p->Type() == &TTypeOf<TFieldName>::Type())
             f(*static_cast<TFieldName*>(p->Member(object)));
+        else if (p->Member && p->Type().Items)
+            for (TObj* item : p->Type().Items(p->Member(object))) ForEachName(*item, *p->Type().Class, f);
     }
 }
 // Looks all names of a component up in the project, and logs those that are missing or were replaced.

@@ -36,6 +36,7 @@ struct TType {
     QStringList Names = {};             // of an enumeration, a set, or of numbers that have names
     const TClassInfo* Class = nullptr;  // of a nested object, of items, of the component referred to
     const char* Part = nullptr;         // the value is stored one level below: "Items.Strings", "Picture.Data"
+    std::vector<TObj*> (*Items)(void* member) = nullptr;  // those that a member of this type holds
 };
 
 enum TStore : quint8 {

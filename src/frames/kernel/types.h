@@ -210,8 +210,13 @@ struct TTypeOf<T, TWhen<std::derived_from<T, TObj>>> {
 template <class T>
 struct TTypeOf<std::vector<T>, TWhen<std::derived_from<T, TObj>>> {
     static const TType& Type() {
-        static const TType type{tkItems, T::Info.Name, 0, 0, {}, &T::Info};
+        static const TType type{tkItems, T::Info.Name, 0, 0, {}, &T::Info, nullptr, &Items};
         return type;
+    }
+    static std::vector<TObj*> Items(void* member) {
+        std::vector<TObj*> items;
+        for (T& item : *static_cast<std::vector<T>*>(member)) items.push_back(&item);
+        return items;
     }
     static TValue Put(const std::vector<T>& v) {
         static const T fresh;

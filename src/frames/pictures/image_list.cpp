@@ -63,4 +63,6 @@ const TClassInfo TImageList::Info =
                               P<&TImageList::Bitmap, &TImageList::SetBitmap>("Bitmap").Last(),
                           });
 
-const TClassInfo TQvImageList::Info = Published<TQvImageList>("TQvImageList", TImageList::Info, {});
+const TClassInfo TQvImageListItems::Info = PublishedObject("TQvImageListItems", {});
+const TClassInfo TQvImageList::Info =
+    Published<TQvImageList>("TQvImageList", TImageList::Info, {P<&TQvImageList::ImageListItems>("ImageListItems")});

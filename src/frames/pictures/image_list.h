@@ -24,8 +24,18 @@ private:
     std::vector<QPixmap> images;
 };
 
-// The same with an editor of its own in the designer.
+// Stores nothing: it is the line of the inspector on which the editor of the images hangs.
+struct TQvImageListItems : TObj {
+    static const TClassInfo Info;
+    explicit TQvImageListItems(TImageList& owner) : Owner(owner) {}
+
+    TImageList& Owner;
+};
+
+// The same list with an editor of its own in the designer.
 class TQvImageList : public TImageList {
 public:
     static const TClassInfo Info;
+
+    TQvImageListItems ImageListItems{*this};
 };

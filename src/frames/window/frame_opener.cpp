@@ -5,6 +5,7 @@
 
 #include "base/log.h"
 #include "frames/window/frame_files.h"
+#include "widgets/placement.h"
 
 TFrameOpener::~TFrameOpener() {
     if (CloseFormWhenDestroying) CloseForm();
@@ -23,18 +24,29 @@ void TFrameOpener::CloseForm() {
     form = nullptr;
 }
 
+QString TFrameOpener::Load() {
+    if (path.isEmpty()) path = FindFrameFile(name);
+    if (path.isEmpty()) return {};
+    try {
+        form = LoadTechKadr(path, false);
+        return {};
+    } catch (const EError& e) {
+        return e.Message;
+    }
+}
+
+void TFrameOpener::ShowUnasked() {
+    if (form || name.trimmed().isEmpty()) return;
+    QString problem = Load();
+    if (form) return ShowWithoutKeyboard(*form);
+    if (problem.isEmpty()) problem = Format(u"Файл %s не найден", name);
+    LogOnce(problem, problem, llError);
+}
+
 void TFrameOpener::ShowForm() {
     if (shown.isValid() && shown.elapsed() < 50) return;
-    if (!form) {
-        if (path.isEmpty()) path = FindFrameFile(name);
-        if (path.isEmpty()) return;
-        try {
-            form = LoadTechKadr(path, false);
-        } catch (const EError& e) {
-            LogMessage(e.Message, llError);
-            return;
-        }
-    }
+    if (const QString problem = form ? QString() : Load(); !problem.isEmpty()) LogMessage(problem, llError);
+    if (!form) return;
     shown.start();
     if (BindToCursorPos) PlaceFormAt(*form, QCursor::pos());
     form->ToFront();

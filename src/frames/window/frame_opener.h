@@ -21,10 +21,15 @@ public:
     const QString& FullFormPath() const { return path; }  // empty when there is no such file
 
     void ShowForm();  // a file that can't be opened is told to the log, and tried again the next time
+    // For an event: at its own place, and the keyboard stays where it is. An open window is left alone, and a file that
+    // can't be opened is logged once.
+    void ShowUnasked();
     void CloseForm();
     TForm_TechKadr* Form() const { return form; }
 
 private:
+    QString Load();  // gives what is wrong with the file
+
     QString name, path;
     QPointer<TForm_TechKadr> form;
     QElapsedTimer shown;

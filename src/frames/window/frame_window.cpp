@@ -44,8 +44,26 @@ bool IsSizeable(const TFrame& f) {
     return f.BorderStyle == bsSizeable || f.BorderStyle == bsSizeToolWin;
 }
 
+// The uppermost one: windowed elements lie above the painted ones.
+TControl* ChildAt(const TControl& parent, QPoint at) {
+    const auto& children = parent.Children();
+    for (const bool windowed : {true, false})
+        for (auto c = children.rbegin(); c != children.rend(); ++c) {
+            auto* control = As<TControl>(c->get());
+            if (control && control->Class().Is(TWindowElem::Info) == windowed && control->Visible &&
+                control->Bounds().contains(at))
+                return control;
+        }
+    return nullptr;
+}
+
+bool HasCaptions(const QMenu& menu, const TMenuRows& rows) {
+    return std::ranges::equal(menu.actions(), rows, {}, &QAction::text, &TMenuRow::Caption);
+}
+
 void ShowRow(QAction& action, const TMenuRow& row) {
     action.setText(row.Caption);
+    action.setSeparator(row.Caption == u"-");
     action.setEnabled(row.Enabled);
     action.setVisible(row.Visible);
     action.setCheckable(row.Checked);
@@ -101,6 +119,7 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
     setWindowFlags(Flags(*frame));
     setWindowTitle(frame->Caption);
     setFrameShape(NoFrame);
+    frame->KadrFileName = fileName;
     frame->Host = this;
     frame->Open(viewport());
     setWidget(frame->Widget());
@@ -202,29 +221,28 @@ void TForm_TechKadr::RefreshTimer() {
     RefreshAll(*frame);
     if (!menu || !menu->isVisible() || !menuOf) return;
     try {
-        UpdateRows(*menu, menuOf->MenuRows());
+        const TMenuRows rows = menuOf->MenuRows();
+        // The lines of a PopupMenu are the plant's, and with other captions their numbers mean other things.
+        if (!As<TControl>(menuOf.Get()) && !HasCaptions(*menu, rows)) menu->close();
+        UpdateRows(*menu, rows);
     } catch (const std::exception& e) {
         LogElementFault(u"Ошибка обновления мнемосхемы", menuOf.Get(), e);
     }
 }
 
-// The uppermost one that stands on the frame itself: windowed elements lie above the painted ones.
-TControl* TForm_TechKadr::ElementAt(QPoint at) const {
-    const auto& children = frame->Children();
-    for (const bool windowed : {true, false})
-        for (auto c = children.rbegin(); c != children.rend(); ++c) {
-            auto* control = As<TControl>(c->get());
-            if (control && control->Class().Is(TWindowElem::Info) == windowed && control->Visible &&
-                control->Bounds().contains(at))
-                return control;
-        }
-    return nullptr;
+// The innermost control with a PopupMenu; else the element that stands on the frame itself; else the frame's PopupMenu.
+TComponent* TForm_TechKadr::MenuOwnerAt(QPoint at) const {
+    TControl* element = ChildAt(*frame, at);
+    TComponent* owner = element;
+    for (TControl* c = element; c; c = ChildAt(*c, at - c->PlaceIn(*frame)))
+        if (c->PopupMenu) owner = c->PopupMenu.Get();
+    return frame->PopupMenu && (!owner || owner->MenuRows().empty()) ? frame->PopupMenu.Get() : owner;
 }
 
 QMenu* TForm_TechKadr::BuildPopupMenu(QPoint at) {
     if (menu) menu->deleteLater();
     menu = nullptr;
-    menuOf = ElementAt(at);
+    menuOf = MenuOwnerAt(at);
     if (!menuOf) return nullptr;
     menu = new QMenu(this);
     AddRows(*menu, menuOf->MenuRows());

@@ -38,13 +38,13 @@ private:
     void PlaceOnScreen();
     void LeaveMainWindowInSight();
     void DeleteWhenQuiet();
-    TControl* ElementAt(QPoint at) const;
+    TComponent* MenuOwnerAt(QPoint at) const;
 
     std::unique_ptr<TFrame> frame;
     TRef<TControl> askedBy;  // the element whose details this frame shows
     TTagNotify notify;
     QTimer timer;
-    TRef<TControl> menuOf;  // whose menu is open
+    TRef<TComponent> menuOf;  // whose menu is open
     QPointer<QMenu> menu;
 };
 

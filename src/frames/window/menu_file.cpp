@@ -1,5 +1,6 @@
 #include "frames/window/menu_file.h"
 
+#include <QActionGroup>
 #include <QFile>
 
 #include "base/disk_file.h"
@@ -32,6 +33,15 @@ QKeySequence Keys(quint16 shortCut) {
     return QKeyCombination(held, Qt::Key(key));
 }
 
+// Of the radio items of one menu that have the same GroupIndex, only one is checked.
+void UncheckRivals(const TMenuItem& item) {
+    if (!item.RadioItem || !item.Checked || !item.Parent()) return;
+    for (const auto& sibling : item.Parent()->Children())
+        if (auto* rival = As<TMenuItem>(sibling.get());
+            rival && rival != &item && rival->RadioItem && rival->GroupIndex == item.GroupIndex)
+            rival->Checked = false;
+}
+
 }  // namespace
 
 TFileMainMenu::TFileMainMenu() : items(New<TMenuItem>()) {
@@ -49,6 +59,10 @@ void TFileMainMenu::LoadFromFile() {
     } catch (const EError& e) {
         throw EInOutError(Format(u"Файл %s: %s", FileName, e.Message));
     }
+    read->ForEach([](TComponent& c) {
+        if (const auto* item = As<TMenuItem>(&c)) UncheckRivals(*item);
+    });
+    shown.clear();
     items = std::move(read);
 }
 
@@ -67,6 +81,8 @@ QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {
     action->setVisible(item.Visible);
     action->setCheckable(item.Checked || item.AutoCheck || item.RadioItem);
     action->setChecked(item.Checked);
+    if (item.RadioItem) (new QActionGroup(action))->addAction(action);  // gives it the round mark
+    shown.emplace_back(&item, action);
     if (item.Children().empty()) {
         QObject::connect(action, &QAction::triggered, [this, &item] { Click(item); });
     } else {
@@ -79,7 +95,12 @@ QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {
     return action;
 }
 
+// Qt turns the mark of any checkable line over. Here the items decide, and all their actions follow.
 void TFileMainMenu::Click(TMenuItem& item) {
+    if (item.AutoCheck) item.Checked = item.RadioItem || !item.Checked;
+    UncheckRivals(item);
+    for (const auto& [of, action] : shown)
+        if (action) action->setChecked(of->Checked);
     if (auto* stored = As<TStoredItem>(&item); stored && OnItemClick) OnItemClick(*stored);
 }
 

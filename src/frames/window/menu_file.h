@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QMenu>
+#include <QPointer>
 
 #include "frames/kernel/component.h"
 #include "frames/kernel/stored_image.h"
@@ -49,4 +50,5 @@ public:
 
 private:
     std::unique_ptr<TMenuItem> items;
+    std::vector<std::pair<const TMenuItem*, QPointer<QAction>>> shown;
 };

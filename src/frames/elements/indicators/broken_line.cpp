@@ -39,6 +39,7 @@ void TBrokenLine::ReadPoints(const QByteArray& block) {
     TByteReader r(block);
     const qint32 color = r.I32(), width = r.I32(), count = r.I32();
     if (count < 0 || count > r.Left() / 8) throw EValue(Format(u"%d точек в блоке из %d байт", count, r.Size()));
+    if (count > MaxPoints) throw EValue(Format(u"%d точек, а линия вмещает %d", count, MaxPoints));
     LineColor = color, LineWidth = width;
     Points.resize(size_t(count));
     for (QPoint& at : Points) at.rx() = r.I32(), at.ry() = r.I32();

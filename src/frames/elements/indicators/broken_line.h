@@ -10,6 +10,7 @@ public:
     static const TClassInfo Info;
     TBrokenLine() { Width = Height = 200; }
 
+    static constexpr int MaxPoints = 101;
     std::vector<QPoint> Points{{100, 100}, {110, 110}, {120, 120}};
     TColor LineColor = clBlue, FillColor = clBlack;
     qint32 LineWidth = 5;

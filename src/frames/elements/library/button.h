@@ -1,4 +1,5 @@
-// A push button with a window of its own: it takes the focus and answers to the keyboard.
+// A push button with a window of its own: it takes the focus and answers to the keyboard. It gets MouseDown and
+// MouseUp like a painted element.
 #pragma once
 
 #include "frames/kernel/window_elem.h"

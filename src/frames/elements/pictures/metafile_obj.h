@@ -11,12 +11,10 @@ struct TStateImage {
     const char16_t *File, *Meaning;
 };
 
-class TMetaFileObj : public TWindowElem {
+template <class TBase>
+class TStatePictures : public TBase {
 public:
-    static const TClassInfo Info;
-
     QStringList ImageNames;
-    bool IsOpaque() const override { return false; }
 
     int State() const { return state; }
     void SetState(int index);  // one that has no picture changes nothing
@@ -26,13 +24,33 @@ public:
     void PaintBlank(QPainter& p) override;
 
 protected:
-    explicit TMetaFileObj(std::span<const TStateImage> states);
+    explicit TStatePictures(std::span<const TStateImage> states);
     void DrawImage(QPainter& p, int index) const;
-
-private:
     void ImagesSet() { images.clear(); }
 
+private:
     const std::span<const TStateImage> states;
     int state = 0;
     mutable std::vector<TImgStorage::TPicture> images;  // loaded when they are first seen
+};
+extern template class TStatePictures<TWindowElem>;
+extern template class TStatePictures<TGraphicElem>;
+
+// With a window of its own, above the painted elements.
+class TMetaFileObj : public TStatePictures<TWindowElem> {
+public:
+    static const TClassInfo Info;
+    bool IsOpaque() const override { return false; }
+
+protected:
+    using TStatePictures::TStatePictures;
+};
+
+// Painted by its parent.
+class TGraphicMetaFileObj : public TStatePictures<TGraphicElem> {
+public:
+    static const TClassInfo Info;
+
+protected:
+    using TStatePictures::TStatePictures;
 };
