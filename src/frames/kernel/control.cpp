@@ -2,6 +2,7 @@
 
 #include "frames/kernel/binding.h"
 #include "frames/kernel/frame.h"
+#include "frames/kernel/invisible_elem.h"
 #include "frames/kernel/layout.h"
 
 void TControl::Draw(QPainter& p) {
@@ -167,7 +168,7 @@ const TClassInfo TControl::Info =
                             P<&TControl::ParentColor, &TControl::FollowParent>("ParentColor"),
                             P<&TControl::ParentFont, &TControl::FollowParent>("ParentFont"),
                             P<&TControl::ParentShowHint, &TControl::FollowParent>("ParentShowHint"),
-                            P<&TControl::PopupMenu>("PopupMenu"),
+                            P<&TControl::PopupMenu>("PopupMenu").As<TRef<TPopupMenu>>(),
                             P<&TControl::ShowHint, &TControl::ShowHintSet>("ShowHint").When<&TControl::OwnShowHint>(),
                             P<&TControl::Visible>("Visible"),
                         });

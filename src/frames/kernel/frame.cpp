@@ -65,7 +65,7 @@ const TClassInfo TFrame::Info =
                           P<&TFrame::HorzScrollBar>("HorzScrollBar"),
                           P<&TFrame::VertScrollBar>("VertScrollBar"),
                           P<&TFrame::BGPicture>("BGPicture"),
-                          P<&TFrame::KadrFileName, &TFrame::KeepFileName>("KadrFileName").Never(),
+                          P<&TFrame::KadrFileName, &TFrame::KeepFileName>("KadrFileName").ReadOnly(),
                           P<&TFrame::AutoClose>("AutoClose"),
                           P<&TFrame::DesignScreenWidth>("DesignScreenWidth").Always().Last(),
                           P<&TFrame::DesignScreenHeight>("DesignScreenHeight").Always().Last(),

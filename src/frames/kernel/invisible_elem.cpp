@@ -5,3 +5,5 @@ const TClassInfo TInvisibleElem::Info = Published<TInvisibleElem>("TInvisibleEle
                                                                       P<&TInvisibleElem::Left>("Left").Last(),
                                                                       P<&TInvisibleElem::Top>("Top").Last(),
                                                                   });
+
+const TClassInfo TPopupMenu::Info = Published<TPopupMenu>("TPopupMenu", TInvisibleElem::Info, {});

@@ -10,3 +10,9 @@ public:
 
     quint16 Left = 0, Top = 0;
 };
+
+// The base of the menus that the designer offers for the PopupMenu of a control. Its lines are its MenuRows.
+class TPopupMenu : public TInvisibleElem {
+public:
+    static const TClassInfo Info;
+};

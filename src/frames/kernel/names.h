@@ -84,7 +84,8 @@ struct TFieldIdentity : TObj {
 
     TFieldName FieldName;
     const char* LinkName;
-    quint16 Kinds;  // a bit for each TStorage allowed
+    quint16 Kinds;                                       // a bit for each TStorage allowed
+    bool (*CheckFieldName)(QStringView path) = nullptr;  // the element's own test of a field that is to be offered
 
     QString FittingPath() const;  // for a link; empty when the name is that of a tag of another kind
     bool IsBroken() const;        // it names something, and the plant has no such tag of an allowed kind
@@ -113,6 +114,7 @@ struct TDataTagLink : TObj {
     TDataPath DataPath;
     TStorage DataType = fdtUnknown;
     bool Inverted = false;
+    quint16 Kinds = (1 << fdtFB) - (1 << fdtBool);  // a bit for each DataType that the designer may choose
 };
 
 // Calls f(TFbName&) or f(TFieldName&) for each name that the object holds, also in the items of its collections.

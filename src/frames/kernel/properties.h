@@ -37,6 +37,7 @@ struct TType {
     const TClassInfo* Class = nullptr;  // of a nested object, of items, of the component referred to
     const char* Part = nullptr;         // the value is stored one level below: "Items.Strings", "Picture.Data"
     std::vector<TObj*> (*Items)(void* member) = nullptr;  // those that a member of this type holds
+    std::shared_ptr<TObj> (*NewItem)() = nullptr;
 };
 
 enum TStore : quint8 {
@@ -58,11 +59,17 @@ struct TProp {
     TStore Store = psChanged;
     bool IsLast = false;
     bool IsPixels = false;
+    bool IsReadOnly = false;
 
     TProp Always() const { return With(psAlways); }
     TProp Never() const { return With(psNever); }
     TProp Old() const { return With(psOld); }
-    TProp Last() const {  // behind the published ones, as byte blocks are stored
+    TProp ReadOnly() const {  // the inspector shows it and takes no other value
+        TProp p = With(psNever);
+        p.IsReadOnly = true;
+        return p;
+    }
+    TProp Last() const {  // in the file behind the published ones, as byte blocks are, and not in the inspector
         TProp p = *this;
         p.IsLast = true;
         return p;

@@ -1,15 +1,32 @@
 #include "frames/kernel/stored_image.h"
 
+#include <QBuffer>
+
 #include "base/bytes.h"
 
-// The file with its length before it as int32, or the file alone.
+namespace {
+
+bool IsImageFile(QByteArrayView bytes) {
+    return bytes.startsWith("\xFF\xD8") || bytes.startsWith("BM");
+}
+
+// A block is the file with its length before it as int32, or the file alone.
+QByteArray ImageFileIn(const QByteArray& block) {
+    return IsImageFile(block) ? block : block.mid(4);
+}
+
+}  // namespace
+
+QByteArray TStoredImage::File() const {
+    return ImageFileIn(stored);
+}
+
 void TStoredImage::Read(const QByteArray& block) {
-    const auto isFile = [](QByteArrayView b) { return b.startsWith("\xFF\xD8") || b.startsWith("BM"); };
-    const QByteArray file = isFile(block) ? block : block.mid(4);
+    const QByteArray file = ImageFileIn(block);
     QPixmap image;
     if (!file.isEmpty()) {
         const QImage read = QImage::fromData(file);
-        if (!isFile(file) || read.isNull()) throw EValue(u"Рисунок повреждён"_s);
+        if (!IsImageFile(file) || read.isNull()) throw EValue(u"Рисунок повреждён"_s);
         image = QPixmap::fromImage(file.startsWith("BM") ? WithoutBackground(read) : read);
     }
     Image = image;
@@ -31,4 +48,11 @@ QImage WithoutBackground(const QImage& image) {
         std::replace(line, line + shown.width(), background, QRgb(0));
     }
     return shown;
+}
+
+QByteArray BitmapFile(const QImage& image) {
+    QByteArray file;
+    QBuffer buffer(&file);
+    image.save(&buffer, "BMP");
+    return file;
 }

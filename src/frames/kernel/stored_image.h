@@ -10,6 +10,7 @@ class TStoredImage {
 public:
     bool IsEmpty() const { return Image.isNull(); }
     const QByteArray& Stored() const { return stored; }
+    QByteArray File() const;
     void Read(const QByteArray& block);      // as the frame holds it; throws EValue
     void ReadFile(const QByteArray& bytes);  // a new one
 
@@ -27,6 +28,7 @@ struct TBitmap : TStoredImage {
     static constexpr const char* TypeName = "TBitmap";
 };
 QImage WithoutBackground(const QImage& image);
+QByteArray BitmapFile(const QImage& image);
 
 template <class T>
 struct TTypeOf<T, TWhen<std::derived_from<T, TStoredImage>>> {

@@ -210,9 +210,10 @@ struct TTypeOf<T, TWhen<std::derived_from<T, TObj>>> {
 template <class T>
 struct TTypeOf<std::vector<T>, TWhen<std::derived_from<T, TObj>>> {
     static const TType& Type() {
-        static const TType type{tkItems, T::Info.Name, 0, 0, {}, &T::Info, nullptr, &Items};
+        static const TType type{tkItems, T::Info.Name, 0, 0, {}, &T::Info, nullptr, &Items, &NewItem};
         return type;
     }
+    static std::shared_ptr<TObj> NewItem() { return std::make_shared<T>(); }
     static std::vector<TObj*> Items(void* member) {
         std::vector<TObj*> items;
         for (T& item : *static_cast<std::vector<T>*>(member)) items.push_back(&item);

@@ -17,21 +17,22 @@ struct TSet {
 
 const std::vector<TSet>& Sets() {
     using namespace Art;
-    const auto set = [](QStringView name, QSize size, std::span<const TStatePicture> pictures) {
-        return TSet{{name, size, int(pictures.size())}, pictures};
+    const auto set = [](QStringView name, QSize size, std::span<const TStatePicture> pictures,
+                        QStringView editor = u"Редактор прототипа") {
+        return TSet{{name, size, int(pictures.size()), editor}, pictures};
     };
     static const std::vector<TSet> sets = {
         set(u"ValveDefaultPics", {60, 60}, PlainValvePictures),
         set(u"DPointDefPics", {60, 60}, PointPictures.first(2)),
         set(u"MotorDefPics", {60, 50}, MotorPictures),
-        set(u"FeederDefPics", {60, 60}, FeederPictures),
-        set(u"ServoDefPics", {30, 30}, ServoPictures),
-        set(u"VLVPics", {60, 60}, ValvePictures),
-        set(u"MotorPix", {60, 50}, MotorPictures),
-        set(u"DPPix", {60, 60}, PointPictures),
-        set(u"StatMotorPix", {60, 50}, StatusMotorPictures),
-        set(u"PIDPix", {60, 100}, PidPictures),
-        set(u"PIDVLVPix", {60, 50}, PidValvePictures),
+        set(u"FeederDefPics", {60, 60}, FeederPictures, u"Редактор изображений дозатора"),
+        set(u"ServoDefPics", {30, 30}, ServoPictures, u"Редактор SERVO"),
+        set(u"VLVPics", {60, 60}, ValvePictures, u"Редактор клапана"),
+        set(u"MotorPix", {60, 50}, MotorPictures, u"Редактор мотора"),
+        set(u"DPPix", {60, 60}, PointPictures, u"Редактор дискретной точки"),
+        set(u"StatMotorPix", {60, 50}, StatusMotorPictures, u"Статусный мотор"),
+        set(u"PIDPix", {60, 100}, PidPictures, u"ПИД-Регулятор"),
+        set(u"PIDVLVPix", {60, 50}, PidValvePictures, u"ПИД-клапан"),
     };
     return sets;
 }

@@ -9,6 +9,7 @@ struct TDefaultImageList {
     QStringView Name;
     QSize Size;
     int Count;
+    QStringView EditorCaption;  // of the designer's verb for an element that shows this set
 
     QStringView PictureName(int i) const;
     QPixmap Picture(int i, qreal pixelRatio = 1) const;

@@ -1,6 +1,9 @@
 #include "frames/pictures/image_list.h"
 
+#include <QPainter>
+
 #include "base/bytes.h"
+#include "frames/kernel/stored_image.h"
 
 namespace {
 
@@ -53,6 +56,31 @@ void TImageList::SetBitmap(const QByteArray& block) {
     }
     images = std::move(read);
     stored = block;
+}
+
+QByteArray TImageList::Pack(const std::vector<QImage>& images) {
+    if (images.empty()) return {};
+    const int count = int(images.size()), width = images[0].width(), height = images[0].height();
+    constexpr int columns = 4, version = 0x0101, growth = 4, masked24Bit = 0x19;
+    QImage all(columns * width, (count + columns - 1) / columns * height, QImage::Format_ARGB32);
+    all.fill(Qt::transparent);
+    QPainter p(&all);
+    for (int i = 0; i < count; ++i) p.drawImage(i % columns * width, i / columns * height, images[size_t(i)]);
+    p.end();
+    QImage mask(all.size(), QImage::Format_Mono);
+    mask.setColorTable({qRgb(0, 0, 0), qRgb(255, 255, 255)});
+    mask.fill(0);
+    for (int y = 0; y < all.height(); ++y)
+        for (int x = 0; x < all.width(); ++x) mask.setPixel(x, y, qAlpha(all.pixel(x, y)) < 128);
+
+    TByteWriter block;
+    for (const int word : {0x4C49, version, count, count, growth, width, height}) block.U16(quint16(word));
+    block.I32(-1);  // no background
+    block.U16(masked24Bit);
+    for (int overlay = 0; overlay < 4; ++overlay) block.U16(0xFFFF);
+    block.Bytes(BitmapFile(all.convertToFormat(QImage::Format_RGB888)));
+    block.Bytes(BitmapFile(mask));
+    return block.Release();
 }
 
 const TClassInfo TImageList::Info =

@@ -14,6 +14,8 @@ public:
     int Count() const { return int(images.size()); }
     QPixmap Image(int i) const { return i >= 0 && i < Count() ? images[size_t(i)] : QPixmap(); }
 
+    static QByteArray Pack(const std::vector<QImage>& images);  // of one size, as the value of Bitmap
+
     void Changed() override { TellReferrers(); }
 
 private:

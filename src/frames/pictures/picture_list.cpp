@@ -48,8 +48,19 @@ std::vector<TPicItem> TEMFPictureList::Pix() const {
     return all;
 }
 
-// A new picture with the name of an old one inherits the references to it.
+int TEMFPictureList::OnlyRenamed(const std::vector<TPicItem>& read) const {
+    if (read.size() != items.size()) return -1;
+    std::vector<int> renamed;
+    for (int i = 0; i < Count(); ++i)
+        if (read[size_t(i)].PicName != Item(i).PicName) renamed.push_back(i);
+    return renamed.size() == 1 ? renamed[0] : -1;
+}
+
+// A new picture with the name of an old one inherits the references to it; so does the one picture that is renamed in a
+// list which is otherwise as it was.
 void TEMFPictureList::SetPix(const std::vector<TPicItem>& read) {
+    if (const int renamed = OnlyRenamed(read); renamed >= 0 && !IsReading())
+        SetPicName(renamed, read[size_t(renamed)].PicName);
     const auto old = std::exchange(items, {});
     try {
         for (TPicItem item : read) {

@@ -36,6 +36,7 @@ private:
     friend class TPicRef;
     void CheckName(const TPicItem& item, const QString& name) const;
     std::vector<TPicItem> Pix() const;
+    int OnlyRenamed(const std::vector<TPicItem>& read) const;
     void SetPix(const std::vector<TPicItem>& read);
 
     std::vector<std::shared_ptr<TPicItem>> items;

@@ -1,7 +1,5 @@
 #include "frames/elements/equipment/mnemo_elem.h"
 
-#include <QBuffer>
-
 #include "base/bytes.h"
 #include "base/format.h"
 #include "frames/kernel/stored_image.h"
@@ -19,10 +17,7 @@ QByteArray AsBitmap(const QPixmap& picture) {
         for (int x = 0; x < shape.width(); ++x)
             if (qAlpha(shape.pixel(x, y)) < 64) image.setPixel(x, y, nothing);
     image.setPixel(0, shape.height() - 1, nothing);  // this corner tells which colour is left out
-    QByteArray file;
-    QBuffer buffer(&file);
-    image.convertToFormat(QImage::Format_RGB888).save(&buffer, "BMP");
-    return file;
+    return BitmapFile(image.convertToFormat(QImage::Format_RGB888));
 }
 
 }  // namespace
@@ -44,10 +39,45 @@ void TProtoMnemoElem::RestoreDefaults() {
     Changed();
 }
 
-QPixmap TProtoMnemoElem::Picture(int i, const QPainter& p) const {
-    if (i >= PictureCount()) return {};
+void TProtoMnemoElem::LoadPicture(int i, const QByteArray& bitmap) {
+    const QImage image = QImage::fromData(bitmap, "BMP");
+    if (image.isNull()) throw EValue(u"Файл не является изображением BMP"_s);
+    pictures[size_t(i)] = {PictureName(i), bitmap, QPixmap::fromImage(WithoutBackground(image))};
+    DefultPictures = false;
+}
+
+void TProtoMnemoElem::AddPicture(const QString& name) {
+    pictures.push_back({name, {}, {}});
+    DefultPictures = false;
+}
+
+void TProtoMnemoElem::DeletePicture(int i) {
+    if (i < 0 || i >= PictureCount()) throw EError(u"Ошибка удаления картинки"_s);
+    pictures.erase(pictures.begin() + i);
+    DefultPictures = false;
+}
+
+void TProtoMnemoElem::ExchangePictures(int i, int k) {
+    if (i == k) return;
+    std::swap(pictures[size_t(i)], pictures[size_t(k)]);
+    DefultPictures = false;
+}
+
+void (*TProtoMnemoElem::EditPictures)(TProtoMnemoElem&) = nullptr;
+
+TMenuRows TProtoMnemoElem::DesignRows() {
+    return {{defaults.EditorCaption.toString(), [this] { EditPictures(*this); }, EditPictures != nullptr}};
+}
+
+QByteArray TProtoMnemoElem::PictureFile(int i) const {
     const TPicture& picture = pictures[size_t(i)];
-    return picture.Default >= 0 ? defaults.Picture(picture.Default, p.device()->devicePixelRatioF()) : picture.Image;
+    return picture.Default < 0 ? picture.File : AsBitmap(defaults.Picture(picture.Default));
+}
+
+QPixmap TProtoMnemoElem::GetPicture(int i, qreal pixelRatio) const {
+    if (i < 0 || i >= PictureCount()) return {};
+    const TPicture& picture = pictures[size_t(i)];
+    return picture.Default >= 0 ? defaults.Picture(picture.Default, pixelRatio) : picture.Image;
 }
 
 void TProtoMnemoElem::Paint(QPainter& p) {
@@ -65,8 +95,8 @@ QByteArray TProtoMnemoElem::BitMaps() const {
     if (DefultPictures) return {};
     TByteWriter block;
     block.I32(PictureCount());
-    for (const TPicture& picture : pictures) {
-        const QByteArray file = picture.Default < 0 ? picture.File : AsBitmap(defaults.Picture(picture.Default));
+    for (int i = 0; i < PictureCount(); ++i) {
+        const QByteArray file = PictureFile(i);
         block.I32(qint32(file.size()));
         block.Bytes(file);
     }

@@ -7,6 +7,20 @@
 #include "frames/elements/library/shape.h"
 #include "frames/pictures/default_pictures.h"
 
+// What the designer's picture editor may do with an element's pictures.
+enum TEditorOption : quint16 {
+    eoAdd = 1,
+    eoDelete = 2,
+    eoUp = 4,
+    eoDown = 8,
+    eoToEnd = 0x10,
+    eoToBeginning = 0x20,
+    eoSave = 0x40,
+    eoRename = 0x80,
+    eoRestore = 0x100,
+    eoLoad = 0x400,
+};
+
 class TProtoMnemoElem : public TShape {
 public:
     static const TClassInfo Info;
@@ -15,7 +29,21 @@ public:
 
     int PictureCount() const { return int(pictures.size()); }
     const QString& PictureName(int i) const { return pictures[size_t(i)].Name; }
+    QPixmap GetPicture(int i, qreal pixelRatio = 1) const;  // null where there is none
+    QByteArray PictureFile(int i) const;                    // as a bitmap
+
+    // The work of the picture editor. All but the first two make the pictures the frame's own.
     void RestoreDefaults();
+    void RenamePicture(int i, const QString& name) { pictures[size_t(i)].Name = name; }
+    void LoadPicture(int i, const QByteArray& bitmap);  // throws EValue
+    void AddPicture(const QString& name);
+    void DeletePicture(int i);
+    void ExchangePictures(int i, int k);
+
+    // The states of equipment know their pictures by place, so the list itself is left alone.
+    virtual quint16 EditorOptions() const { return eoRestore | eoLoad; }
+    static void (*EditPictures)(TProtoMnemoElem& element);  // installed by the designer
+    TMenuRows DesignRows() override;
 
     virtual std::vector<int> Shown() const = 0;  // the lowest first
     void Paint(QPainter& p) override;
@@ -31,7 +59,7 @@ private:
         QPixmap Image;
         int Default = -1;
     };
-    QPixmap Picture(int i, const QPainter& p) const;
+    QPixmap Picture(int i, const QPainter& p) const { return GetPicture(i, p.device()->devicePixelRatioF()); }
     void LoadDefaultPictures();
     bool HasPictures() const { return !pictures.empty(); }
     QByteArray BitMaps() const;

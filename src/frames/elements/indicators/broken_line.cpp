@@ -7,6 +7,13 @@
 #include "base/bytes.h"
 #include "base/log.h"
 
+namespace {
+
+constexpr int nodeReach = 5;  // from a point to the edge of its mark
+constexpr int nodeStep = 10;  // from a point to the one that is added
+
+}  // namespace
+
 void TBrokenLine::PaintLine(QPainter& p, TColor line, TColor fill, Qt::PenStyle style) const {
     if (!Points.empty()) {
         // Dots along a damaged line, a billion pixels long, would take minutes.
@@ -23,7 +30,68 @@ void TBrokenLine::PaintLine(QPainter& p, TColor line, TColor fill, Qt::PenStyle 
         p.drawPath(path);
         p.restore();
     }
+    if (isEditing) PaintNodes(p);
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
+}
+
+void TBrokenLine::PaintNodes(QPainter& p) const {
+    p.setBrush(Qt::NoBrush);
+    for (size_t i = 0; i < Points.size(); ++i) {
+        if (!ClientRect().contains(Points[i])) continue;
+        const QPoint corner(nodeReach, nodeReach), other(nodeReach, -nodeReach), at = Points[i];
+        p.setPen(i == current ? Qt::red : Qt::black);
+        p.drawRect(QRect(at - corner, QSize(2 * nodeReach, 2 * nodeReach)));
+        p.drawLine(at - corner, at + corner);
+        p.drawLine(at - other, at + other);
+    }
+}
+
+TMenuRows TBrokenLine::DesignRows() {
+    return {{u"Добавить узел"_s, [this] { AddNode(); }, isEditing && Points.size() < MaxPoints},
+            {u"Удалить узел"_s, [this] { DeleteNode(); }, Points.size() > 1},
+            {.Caption = u"Редактировать узлы"_s, .Action = [this] { SetEditing(!isEditing); }, .Checked = isEditing}};
+}
+
+void TBrokenLine::SetEditing(bool on) {
+    isEditing = on;
+    Invalidate();
+}
+
+void TBrokenLine::AddNode() {
+    const QPoint from = Points.empty() ? QPoint() : Points[current];
+    const auto beside = [](int at, int room) { return at > room - 2 * nodeStep ? at - nodeStep : at + nodeStep; };
+    Edit([&] { Points.emplace_back(beside(from.x(), Width), beside(from.y(), Height)); });
+    current = Points.size() - 1;
+}
+
+void TBrokenLine::DeleteNode() {
+    Edit([&] { Points.erase(Points.begin() + qsizetype(std::exchange(current, 0))); });
+}
+
+void TBrokenLine::MoveNode(QPoint to) {
+    Edit([&] { Points[current] = to; });
+}
+
+void TBrokenLine::MouseDown(const TMouse& m) {
+    if (!isEditing || m.Button != Qt::LeftButton) return;
+    const QRect reach = QRect(m.At, m.At).adjusted(-nodeReach, -nodeReach, nodeReach, nodeReach);
+    const auto node = std::ranges::find_if(Points, [&](QPoint at) { return reach.contains(at); });
+    if (node == Points.end()) return SetEditing(false);
+    current = size_t(node - Points.begin());
+    draggedFrom = *node;
+    grip = m.At - *node;
+    Invalidate();
+}
+
+// A node beyond the element's edge could be neither seen nor fetched back.
+void TBrokenLine::MouseMove(const TMouse& m) {
+    if (!draggedFrom) return;
+    const auto within = [](int at, int room) { return std::max(0, std::min(at, room - 1)); };
+    MoveNode({within(m.At.x() - grip.x(), Width), within(m.At.y() - grip.y(), Height)});
+}
+
+void TBrokenLine::MouseUp(const TMouse& m) {
+    if (const auto from = std::exchange(draggedFrom, {}); from && m.IsCutShort()) MoveNode(*from);
 }
 
 QByteArray TBrokenLine::StoredPoints() const {
@@ -42,6 +110,7 @@ void TBrokenLine::ReadPoints(const QByteArray& block) {
     if (count > MaxPoints) throw EValue(Format(u"%d точек, а линия вмещает %d", count, MaxPoints));
     LineColor = color, LineWidth = width;
     Points.resize(size_t(count));
+    if (current >= Points.size()) current = 0;
     for (QPoint& at : Points) at.rx() = r.I32(), at.ry() = r.I32();
 }
 

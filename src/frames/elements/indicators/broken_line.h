@@ -2,6 +2,8 @@
 // flows.
 #pragma once
 
+#include <optional>
+
 #include "frames/elements/library/shape.h"
 #include "frames/kernel/element.h"
 
@@ -20,13 +22,30 @@ public:
     void Paint(QPainter& p) override { PaintLine(p, LineColor, FillColor); }
     void PaintBlank(QPainter& p) override { PaintLine(p, clBtnShadow, clBtnFace, Qt::DotLine); }
 
+    // In the designer the engineer drags the points, adds and deletes them, until he clicks beside them.
+    TMenuRows DesignRows() override;
+    bool WantsDesignMouse() const override { return isEditing; }
+    void MouseDown(const TMouse& m) override;
+    void MouseMove(const TMouse& m) override;
+    void MouseUp(const TMouse& m) override;
+
 private:
+    void PaintNodes(QPainter& p) const;
+    void AddNode();
+    void DeleteNode();
+    void SetEditing(bool on);
+    void MoveNode(QPoint to);
     void PaintLine(QPainter& p, TColor line, TColor fill, Qt::PenStyle style = Qt::SolidLine) const;
     // The stored points begin with colour and width once more; these hold over the properties.
     QByteArray StoredPoints() const;
     void ReadPoints(const QByteArray& block);
     void LockedInSet() { Filled &= LockedIn; }
     void SetFilled(bool on) { Filled = on && LockedIn; }
+
+    size_t current = 0;  // the point that is edited
+    bool isEditing = false;
+    std::optional<QPoint> draggedFrom;  // where it was when the drag began
+    QPoint grip;                        // of the pointer on it
 };
 
 // Follows XT of a block or any field: one colour for True, one for False.

@@ -25,7 +25,7 @@ const TClassInfo TFormButton::Info =
     Published<TFormButton>("TFormButton", TSpeedButton::Info,
                            {
                                P<&TFormButton::FormName, &TFormButton::SetFormName>("FormName"),
-                               P<&TFormButton::FullFormPath, &TFormButton::KeepFullFormPath>("FullFormPath").Never(),
+                               P<&TFormButton::FullFormPath, &TFormButton::KeepFullFormPath>("FullFormPath").ReadOnly(),
                                P<&TFormButton::ClosesForm, &TFormButton::SetClosesForm>("CloseFormWhenDestroying"),
                                P<&TFormButton::BindToCursorPos, &TFormButton::SetBindToCursorPos>("BindToCursorPos"),
                            });
