@@ -1,10 +1,13 @@
 // Every element of the screens in every state, side by side: build/bin/frames_demo. With "--picture FILE" it leaves a
-// picture of itself and ends.
+// picture of itself and ends; with "--names" it shows the dialog of names in place of the wall.
 #include <QApplication>
 #include <QTimer>
 
+#include "frames/dialogs/fb_name_dialog.h"
+#include "frames/small_project.h"
 #include "frames/window/frame_window.h"
 #include "frames_wall.h"
+#include "frames_wall_fields.h"
 #include "widgets/message_box.h"
 
 namespace {
@@ -92,15 +95,26 @@ void AddRows(TWall& wall) {
     wall.Row(u"Часики"_s, u"TQvDateTimeLabel"_s, {130, 18}, {{{}, {}}});
 }
 
+int ShowNames() {
+    const TSmallProject plant;
+    TFbNameEditDlg dialog;
+    dialog.ShowSets();
+    dialog.SetNodeName(u"K1.Mill.Level.XI"_s);
+    dialog.exec();
+    return 0;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     QApplication app(argc, argv);
     InstallMessageBoxes();
+    if (app.arguments().contains(u"--names"_s)) return ShowNames();
     TFakePlant plant;
     plant.Simulation = true;
     TWall wall(plant);
     AddRows(wall);
+    AddFieldRows(wall, QString::fromUtf8(DEMO_CLIP));
     auto* window = new TForm_TechKadr(wall.Frame(), {});
     window->show();
     const QStringList args = app.arguments();

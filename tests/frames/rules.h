@@ -49,6 +49,8 @@ private:
         const QString field = path.section(u'.', -1);
         if (field == u"Ilock")
             Set(path, level > 1, fdtBool);
+        else if (field == u"Enabled" || field == u"Visible")
+            Set(path, level <= 1, fdtBool);
         else if (field == u"Command")
             Set(path, 0, fdtLong);
         else if (field == u"MenuMask" || field == u"Permit")
@@ -326,6 +328,7 @@ inline void TypingSurvivesARefresh(const TClassInfo& info, TStorage kind) {
     RefreshAll(*s.Frame);
     line->setFocus();
     s.Key(*line, Qt::Key_4, u"4"_s);
+    if (kind == fdtBool && !line->isModified()) return;  // it takes only 0 and 1
     s.Plant.SetLevel(0);
     RefreshAll(*s.Frame);
     s.Key(*line, Qt::Key_2, u"2"_s);

@@ -8,4 +8,5 @@ TClasses IndicatorClasses();
 TClasses PictureClasses();
 TClasses EquipmentClasses();
 TClasses OperatorClasses();
+TClasses FieldClasses();
 TClasses NavigationClasses();

@@ -24,6 +24,7 @@ TEST(AllElements, LiveThroughTheDaysOfAFrame) {
             Picture(*frame);
             element.MenuRows();
             element.DesignRows();
+            element.Set(u"Max", 100);  // a new pool has no scale, and says so
             element.CheckDesign(problems);
             EXPECT_EQ(problems, QStringList());
 

@@ -16,6 +16,15 @@ QByteArray Framed(const QByteArray& elements) {
     return "object F: TForm_TechKadr " + elements + " end";
 }
 
+TEST(Living, ConstraintsHoldAgainstTheFileAndTheLayout) {
+    auto frame =
+        ReadFrame(Framed("object P: TPanel Width = 10 Constraints.MinWidth = 50 Constraints.MaxWidth = 300 end"));
+    auto& panel = Elem<TControl>(*frame, u"P");
+    EXPECT_EQ(panel.Width, 50);
+    panel.Set(u"Align", TIdent{u"alTop"_s});
+    EXPECT_EQ(panel.Width, 300);
+}
+
 // Frees its neighbour "Victim" and replaces its own children at the step that Tag names, then fails.
 struct TUnruly : TPanel {
     static const TClassInfo Info;

@@ -63,4 +63,18 @@ TEST(MenuFile, KeepsWhatItsLinesDo) {
     EXPECT_EQ(menu.Items().Children().size(), 1u);
 }
 
+TEST(MenuFile, RadioItemsOfAGroupReleaseEachOther) {
+    TFileMainMenu menu;
+    QObject owner;
+    std::vector<QAction*> lines;
+    for (const int group : {1, 1, 2}) {
+        auto& item = Add<TStoredItem>(menu.Items());
+        item.RadioItem = item.AutoCheck = true;
+        item.GroupIndex = quint8(group);
+        lines.push_back(menu.MakeAction(item, &owner));
+    }
+    for (const int line : {0, 2, 1, 1}) lines[size_t(line)]->trigger();
+    EXPECT_TRUE(!lines[0]->isChecked() && lines[1]->isChecked() && lines[2]->isChecked());
+}
+
 }  // namespace

@@ -4,6 +4,10 @@
 #include "frames/elements/indicators/broken_line.h"
 #include "frames/elements/indicators/clock_label.h"
 #include "frames/elements/indicators/data_label.h"
+#include "frames/elements/indicators/field_label.h"
+#include "frames/elements/indicators/informer.h"
+#include "frames/elements/indicators/integrator_view.h"
+#include "frames/elements/indicators/pool.h"
 #include "frames/elements/indicators/sound_gen.h"
 #include "frames/elements/indicators/state_label.h"
 
@@ -19,5 +23,11 @@ TClasses IndicatorClasses() {
         {TDataAlarmViewer::Info, PalettePage::Plant, u"Просмотр алармов"},
         {TSoundGen::Info, PalettePage::Plant, u"Мелодия"},
         {TQvDateTimeLabel::Info, PalettePage::Common, u"Часики"},
+        {TDataAnalogField::Info, PalettePage::Plant2, u"Аналоговое поле"},
+        {TDataStringField::Info, PalettePage::Plant2, u"Строковое поле"},
+        {TDataLabel2::Info, PalettePage::InOut, u"Поле"},
+        {TDataPool2::Info, PalettePage::Plant, u"Бассейн"},
+        {TDataIntegr::Info, PalettePage::Plant, u"Интегратор с историей"},
+        {TMessageInformer::Info, PalettePage::InOut, u"Информатор"},
     };
 }

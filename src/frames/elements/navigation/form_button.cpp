@@ -13,7 +13,7 @@ void TFormButtonAccess::Loaded() {
 std::vector<TLink> TFormButtonAccess::Links() {
     level = smOper;
     ValuesTaken();
-    return {{u"SYSTEM.SecureMode"_s, &level}};
+    return {{AccessLevelPath, &level}};
 }
 
 void TFormButtonAccess::ValuesTaken() {

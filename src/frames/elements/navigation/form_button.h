@@ -1,12 +1,10 @@
 // Buttons that open a frame beside the mouse.
 #pragma once
 
-#include "engine/field_types.h"
+#include "frames/elements/library/access_level.h"
 #include "frames/elements/library/speed_button.h"
 #include "frames/kernel/element.h"
 #include "frames/window/frame_opener.h"
-
-FRAME_ENUM_NAMES(TSecureMode, smOper, smTuning, smAdmin, smSimulate, smEditor)
 
 class TFormButton : public TSpeedButton {
 public:

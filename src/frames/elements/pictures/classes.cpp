@@ -1,5 +1,6 @@
 #include "frames/elements/classes.h"
 
+#include "frames/elements/pictures/animate.h"
 #include "frames/elements/pictures/discrete_picture.h"
 #include "frames/elements/pictures/unit_picture.h"
 #include "frames/pictures/image_list.h"
@@ -14,5 +15,6 @@ TClasses PictureClasses() {
         {TData_Motor::Info, PalettePage::Units, u"Мотор"},
         {TVOLQDVImage::Info, PalettePage::Units, u"Дискретная катринка"},
         {TVOLQBoolImg::Info, PalettePage::Units, u"Дискретная катринка 2"},
+        {TDataAnimate::Info, PalettePage::Plant, u"Динамический элемент"},
     };
 }

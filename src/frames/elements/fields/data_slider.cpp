@@ -1,0 +1,74 @@
+#include "frames/elements/fields/data_slider.h"
+
+void TVolqSlider::ForgetValues() {
+    TBound::ForgetValues();
+    told = 0;
+    ShowPlant();
+}
+
+// A value that the plant has not told back may never have arrived.
+void TVolqSlider::Unbind() {
+    TBound::Unbind();
+    if (!IsPressed()) ShowPlant();
+}
+
+void TVolqSlider::Refresh() {
+    TBound::Refresh();
+    ValuesTaken();
+}
+
+std::vector<TLink> TVolqSlider::Links() {
+    SetEnabled(true);
+    const auto take = [this](const TFieldValue& v) {
+        told = v.Number();
+        isBehind = true;
+    };
+    return {TLink(FieldIdentity.FittingPath(), take).Needed(),
+            {LockIdentity.FittingPath(), [this](const TFieldValue& v) { SetEnabled(v.Raw != 0 || IsDesigning()); }}};
+}
+
+void TVolqSlider::ValuesTaken() {
+    constexpr quint32 second = 100;
+    const bool isWaiting = written.Running() && written.Elapsed() <= second;
+    if (isBehind && !IsPressed() && !isWaiting) ShowPlant();
+}
+
+void TVolqSlider::ShowPlant() {
+    isBehind = isKeyed = false;
+    written.Reset();
+    SetValue(told);
+}
+
+void TVolqSlider::Change() {
+    const TComponentPtr alive(this);
+    isBehind = true;
+    isKeyed = false;
+    if (TPlantOrder(*this).Set(FieldIdentity.FieldName.Name, AValue).Send())
+        written.Start();
+    else if (alive)
+        ShowPlant();
+}
+
+bool TVolqSlider::KeyDown(int key) {
+    if (!TBound::KeyDown(key)) return false;
+    return isKeyed = true;
+}
+
+void TVolqSlider::KeyboardLeft() {
+    if (isKeyed && !IsPressed()) ShowPlant();
+}
+
+void TVolqSlider::CheckDesign(QStringList& problems) {
+    const QString& name = FieldIdentity.FieldName.Name;
+    if (FieldIdentity.IsBroken())
+        problems << Format(u"%s - неверная привязка к полю.", name);
+    else if (!FieldIdentity.FieldName.IsEmpty() && !IsWritableTag(name))
+        problems << Format(u"Поле %s не может быть установлено.", name);
+}
+
+const TClassInfo TVolqSlider::Info = Published<TVolqSlider>("TVolqSlider", TProtoSlider::Info,
+                                                            {
+                                                                P<&TVolqSlider::Enabled>("Enabled").Never(),
+                                                                P<&TVolqSlider::FieldIdentity>("FieldIdentity"),
+                                                                P<&TVolqSlider::LockIdentity>("LockIdentity"),
+                                                            });

@@ -1,0 +1,148 @@
+#include "frames/elements/fields/field_edit.h"
+
+#include <cmath>
+#include <optional>
+
+#include "frames/kernel/keyboard.h"
+
+namespace {
+
+template <class T>
+constexpr TWholeRange wholeRange{std::numeric_limits<T>::min(), std::numeric_limits<T>::max()};
+
+// The number that a text means for a field of this kind; none when the field cannot hold it.
+std::optional<double> EnteredNumber(const QString& text, TStorage kind) {
+    if (kind == fdtBool && (SameText(text, u"True") || SameText(text, u"False"))) return SameText(text, u"True");
+    if (kind == fdtFloat) {
+        const std::optional<double> v = ParseFloat(text, ScreenLocale);
+        if (!v) throw EConvertError(Format(u"'%s' не является числом", text));
+        if (FitsSingle(*v)) return v;
+    }
+    if (kind >= fdtByte && kind <= fdtLong) {
+        bool isWhole = false;
+        const qint64 n = text.toLongLong(&isWhole);
+        if (!isWhole) throw EConvertError(Format(u"'%s' не является целым числом", text));
+        if (RangeOfWhole(kind).Holds(n)) return double(n);
+    }
+    return {};
+}
+
+}  // namespace
+
+TWholeRange RangeOfWhole(TStorage kind) {
+    switch (kind) {
+        case fdtByte: return wholeRange<quint8>;
+        case fdtWord: return wholeRange<quint16>;
+        case fdtInt: return wholeRange<qint16>;
+        default: return wholeRange<qint32>;
+    }
+}
+
+bool FitsSingle(double v) {
+    constexpr double largest = 3.4e38;
+    return std::fabs(v) <= largest;
+}
+
+QChar AsDecimalSign(QChar typed) {
+    return typed == u',' || typed == u'.' ? ScreenLocale.Decimal : typed;
+}
+
+// What was typed for the old connection is dropped. The keyboard goes too, or the rest of the number would be typed
+// over the plant's value and sent alone.
+void TFieldEdit::ForgetValues() {
+    if (Widget()) ReleaseKeyboard(*Widget());
+    TBound::ForgetValues();
+    told = {};
+    ShowPlant();
+}
+
+// An entry that the plant has not told back may never have arrived.
+void TFieldEdit::Unbind() {
+    TBound::Unbind();
+    if (!IsBeingTyped()) ShowPlant();
+}
+
+// Qt tells of no lost keyboard while the window is not active.
+void TFieldEdit::Refresh() {
+    TBound::Refresh();
+    if (isTyped && !IsBeingTyped()) ShowPlant();
+}
+
+void TFieldEdit::Take(const TFieldValue& v) {
+    told = v;
+    isBehind = true;
+}
+
+void TFieldEdit::ValuesTaken() {
+    if (isBehind && !IsBeingTyped()) ShowPlant();
+}
+
+void TFieldEdit::ShowPlant() {
+    isTyped = isBehind = false;
+    Text = told.Kind == fdtUnknown ? QString() : PlantText();
+    if (IsBeingTyped()) EndTyping();
+    Changed();
+}
+
+void TFieldEdit::TextEdited() {
+    isTyped = true;
+    Changed();
+}
+
+void TFieldEdit::TypingLeft() {
+    if (isTyped) ShowPlant();
+}
+
+// The entry stands until the plant tells the field back, which it does also when it keeps the old value.
+void TFieldEdit::EnterPressed() {
+    if (ReadOnly) return;
+    const TComponentPtr alive(this);
+    TPlantOrder order(*this);
+    const bool canGo = order.Check();
+    if (canGo && !Judge(order)) return;
+    if (canGo && order.Send()) {
+        isTyped = isBehind = false;
+        EndTyping();
+        Changed();
+    } else if (alive) {
+        ShowPlant();
+    }
+}
+
+void TFieldEdit::ShowState() {
+    TBound::ShowState();
+    QPalette colors = Widget()->palette();
+    colors.setColor(QPalette::Base, Paper());
+    for (const auto group : {QPalette::Active, QPalette::Inactive}) colors.setColor(group, QPalette::Text, Ink());
+    Widget()->setPalette(colors);
+}
+
+std::vector<TLink> TInputEdit::Links() {
+    return Fields.Links([this](const TFieldValue& v) { Take(v); });
+}
+
+QString TInputEdit::PlantText() const {
+    return told.Kind == fdtFloat ? Fields.FltFormat(told.Number()) : told.ToText();
+}
+
+QChar TInputEdit::KeyPress(QChar c) {
+    return Fields.DataType == fdtFloat ? AsDecimalSign(c) : c;
+}
+
+bool TInputEdit::Judge(TPlantOrder& order) {
+    const QString& path = Fields.XTLink.FieldName.Name;
+    if (Fields.DataType == fdtStr)
+        order.Set(path, Text);
+    else if (const std::optional<double> number = EnteredNumber(Text.trimmed(), Fields.DataType))
+        order.Set(path, *number);
+    else
+        throw EConvertError(Format(u"%s - несовместимое значение", Text));
+    return true;
+}
+
+const TClassInfo TFieldEdit::Info =
+    Published<TFieldEdit>("TFieldEdit", TEdit::Info, {P<&TFieldEdit::Text>("Text").Old()});
+const TClassInfo TInputEdit::Info =
+    Published<TInputEdit>("TInputEdit", TFieldEdit::Info, {P<&TInputEdit::Fields>("Links")});
+const TClassInfo TDataEdit::Info =
+    Published<TDataEdit>("TDataEdit", TFieldEdit::Info, {P<&TDataEdit::DataLink>("DataLink")});

@@ -1,0 +1,78 @@
+// Edits on one field of any block. They show the plant's value until somebody types; Enter writes the entry, and
+// leaving the edit drops it.
+#pragma once
+
+#include "frames/elements/fields/input_links.h"
+#include "frames/elements/library/edit.h"
+
+class TFieldEdit : public TBound<TEdit> {
+public:
+    static const TClassInfo Info;
+
+    void ForgetValues() override;
+    void Unbind() override;
+    void Refresh() override;
+
+protected:
+    virtual QString PlantText() const = 0;
+    // Puts the typed text into the order. An entry that it refuses, by false or by throwing, stays to be corrected.
+    virtual bool Judge(TPlantOrder& order) = 0;
+    virtual TColor Ink() const { return isTyped ? clGray : Font.Color; }
+    virtual TColor Paper() const { return Color; }
+
+    void Take(const TFieldValue& v);  // for the link of the value
+    void ValuesTaken() override;
+    void TextEdited() override;
+    void EnterPressed() override;
+    void TypingLeft() override;
+    void ShowState() override;
+
+    TFieldValue told;  // by the plant
+    bool isTyped = false;
+
+private:
+    void ShowPlant();
+
+    bool isBehind = false;  // the plant has told a value that is not shown yet
+};
+
+// The engineer says of which kind the field is.
+class TInputEdit : public TFieldEdit {
+public:
+    static const TClassInfo Info;
+
+    TFieldDataObj Fields{*this};
+
+    void CheckDesign(QStringList& problems) override { Fields.CheckBindings(problems); }
+
+protected:
+    std::vector<TLink> Links() override;
+    QString PlantText() const override;
+    bool Judge(TPlantOrder& order) override;
+    QChar KeyPress(QChar c) override;
+};
+
+// For trying a path out: it neither shows nor writes the value.
+class TDataEdit : public TFieldEdit {
+public:
+    static const TClassInfo Info;
+    TDataEdit() { DataLink.DataType = fdtBool; }
+
+    TDataTagLink DataLink;
+
+    bool IsBlank() const override { return !DataLink.DataPath.isEmpty() && TFieldEdit::IsBlank(); }
+
+protected:
+    std::vector<TLink> Links() override { return {TLink(DataLink.DataPath)}; }
+    QString PlantText() const override { return {}; }
+    bool Judge(TPlantOrder&) override { return false; }
+    void EnterPressed() override {}
+};
+
+struct TWholeRange {
+    qint64 Min, Max;
+    bool Holds(qint64 n) const { return n >= Min && n <= Max; }
+};
+TWholeRange RangeOfWhole(TStorage kind);  // from fdtByte to fdtLong
+bool FitsSingle(double v);
+QChar AsDecimalSign(QChar typed);  // both "." and "," are the screen's decimal sign

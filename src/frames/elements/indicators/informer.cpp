@@ -1,0 +1,44 @@
+#include "frames/elements/indicators/informer.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+#include "widgets/placement.h"
+
+namespace {
+
+void PopUpMessage(const QString& text) {
+    auto* box = new QMessageBox(QMessageBox::Warning, u"Сообщение"_s, text, QMessageBox::Ok);
+    box->setTextFormat(Qt::PlainText);
+    box->setWindowModality(Qt::NonModal);
+    box->setWindowFlag(Qt::WindowStaysOnTopHint);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->setAttribute(Qt::WA_QuitOnClose, false);
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, box, &QObject::deleteLater);
+    CenterOnScreen(*box);
+    ShowWithoutKeyboard(*box);
+    QApplication::beep();
+}
+
+}  // namespace
+
+std::vector<TLink> TMessageInformer::Links() {
+    lastCount.reset();
+    if (IsDesigning()) return {};
+    return {{UpdatedLink.FieldName.Name, [this](const TFieldValue& v) { count = v.Raw; }}};
+}
+
+void TMessageInformer::ValuesTaken() {
+    if (std::exchange(lastCount, count).value_or(count) == count) return;
+    const TFieldValue told = ReadTag(IndexLink.FieldName.Name);
+    const QString text = told.Kind == fdtUnknown ? DefaultText : told.ToText();
+    if (!text.isEmpty()) PopUpMessage(text);
+}
+
+const TClassInfo TMessageInformer::Info =
+    Published<TMessageInformer>("TMessageInformer", TInvisibleElem::Info,
+                                {
+                                    P<&TMessageInformer::IndexLink>("IndexLink"),
+                                    P<&TMessageInformer::UpdatedLink>("UpdatedLink"),
+                                    P<&TMessageInformer::DefaultText>("DefaultText"),
+                                });
