@@ -1,4 +1,7 @@
+#include "blocks/datalink/link_blocks.h"
 #include "blocks/families.h"
 #include "engine/registry.h"
 
-void RegisterDataLinkTypes() {}
+void RegisterDataLinkTypes() {
+    RegisterFBTypes<TFBDataConf, TFBDataLinkRead, TFBDataLinkRefRead, TFBDataLinkWrite, TFBDataLinkRefWrite>();
+}
