@@ -5,6 +5,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/data_container.h"
+#include "engine/external_simulation.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "engine/profile.h"
@@ -32,6 +33,32 @@ constexpr quint32 saveTimeout = 6000;  // the lower level has a minute to report
 
 bool UpperLevelGhost(const TFB& fb) {
     return fb.HasFlag(fbLowerOnly) && fb.HasFlag(fbMiddleOnly);
+}
+
+// Gives whether all its blocks are ready. One may take itself off the list meanwhile.
+bool ServePreServeList(std::vector<TFB*>& list) {
+    bool ready = true;
+    std::erase(list, nullptr);
+    for (size_t i = 0; i < list.size(); ++i) {
+        TFB* fb = list[i];
+        if (!fb) continue;
+        Guarded(u"TFB.PresServe", fb, [&] { fb->PresServe(); });
+        AccountServeTime(fb->GlobalId());
+        ready = ready && fb->Ok;
+    }
+    return ready;
+}
+
+// False while the controller has to wait for the project that simulates its plant.
+bool ServeCompanion(TDevice& dev) {
+    auto* companion = dynamic_cast<TServedCompanion*>(dev.Companion.get());
+    if (!companion) return true;
+    bool ready = false;
+    Guarded(u"TDDev.Serve", &dev, [&] {
+        companion->Allow(dev.CanImit);
+        ready = !dev.CanImit || companion->Serve();
+    });
+    return ready;
 }
 
 }  // namespace
@@ -94,6 +121,7 @@ void TDevice::Constructed() {
 }
 
 void TDevice::Done() {
+    Companion.reset();
     savedValues.clear();
     VectorList.clear();
     presServeList.clear();
@@ -170,6 +198,9 @@ void TDevice::Start() {
             }
         }
     }
+    Companion.reset();
+    if (ExternalSimulation && MakeCompanion && DevNo() != 0)
+        Companion = MakeCompanion(*this, {[this] { ServeAggregates(); }, [this] { ServePreServeList(presServeList); }});
 }
 
 void TDevice::AddToPresServe(TFB& fb) {
@@ -184,16 +215,13 @@ bool TDevice::RemoveFromPresServe(const TFB& fb) {
 }
 
 void TDevice::PresServe() {
+    if (!ServeCompanion(*this)) {
+        Ok = false;
+        Status = dsWaitImit;
+    }
     const bool ready = Ok;
     if (ready && FirstScan) Status = dsWaitIO;
-    std::erase(presServeList, nullptr);
-    for (size_t i = 0; i < presServeList.size(); ++i) {
-        TFB* fb = presServeList[i];
-        if (!fb) continue;
-        Guarded(u"TFB.PresServe", fb, [&] { fb->PresServe(); });
-        AccountServeTime(fb->GlobalId());
-        Ok = Ok && fb->Ok;
-    }
+    if (!ServePreServeList(presServeList)) Ok = false;
     if (ready && !Ok) Status = dsWaitIO;
 }
 

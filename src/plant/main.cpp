@@ -70,7 +70,9 @@ const TToolCommand commands[] = {
     {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},
     {"check", 1, "plant check FILE.scn...              runs scenarios", Check},
     {"serve", 1,
-     "plant serve FILE [--port N] [--archive DIR] [--simulate] [--lower-level]   runs a plant for workstations", Serve},
+     "plant serve FILE [--port N] [--archive DIR] [--simulate] [--lower-level] [--external-simulation[=memory]]\n"
+     "                                     runs a plant for workstations",
+     Serve},
     {"history", 3, "plant history FILE DIR HOURS         writes the hour archive up to now, as if the plant had run",
      History},
     {"watch", 0, "plant watch [--settings DIR]         follows the default project: prints values, writes lines",

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "base/format.h"
+#include "engine/external_simulation.h"
 #include "plant/master.h"
 #include "plant/plant_text.h"
 
@@ -38,6 +39,8 @@ int Serve(const QStringList& arguments) {
     options.ArchiveRoot = TakeOption(args, u"--archive"_s);
     const bool simulate = args.removeAll(u"--simulate"_s) > 0;
     const bool lowerLevel = args.removeAll(u"--lower-level"_s) > 0;
+    SimulationOverSharedMemory = args.removeAll(u"--external-simulation=memory"_s) > 0;
+    ExternalSimulation = args.removeAll(u"--external-simulation"_s) > 0 || SimulationOverSharedMemory;
     if (args.size() != 1) throw EError(u"one plant at a time"_s);
 
     auto project = std::make_shared<TProject>();

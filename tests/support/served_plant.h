@@ -24,11 +24,13 @@ inline int FreePlantPort() {
 
 class TServedPlant {
 public:
-    explicit TServedPlant(const QByteArray& text, const QString& fileName = u"Motor.plant"_s) {
+    explicit TServedPlant(const QByteArray& text, const QString& fileName = u"Motor.plant"_s,
+                          const QStringList& options = {}) {
         QFile file(Folder.filePath(fileName));
         EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
         file.close();
-        Server.start(ProgramPath(u"plant"_s), {u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)});
+        Server.start(ProgramPath(u"plant"_s),
+                     QStringList{u"serve"_s, file.fileName(), u"--port"_s, QString::number(port)} + options);
         EXPECT_TRUE(Server.waitForReadyRead(20'000));
     }
     ~TServedPlant() {

@@ -19,14 +19,15 @@ auto PlaceInProject(const TFB* fb) {
 
 TTypeDesc TFBDataConf::Describe() {
     using T = TFBDataConf;
-    return {kyDataLinkConfigurator,
-            fbLink,
-            {F<&T::UseReal48>(u"UseReal48"_s, u"Связь с НУ без сопроцессора"_s, dtEditor),
-             F<&T::PktTimeOut>(u"PktTimeOut"_s, u"Таймаут отправки пакетов"_s, dtTuning),
-             F<&T::DownTimeCnt>(u"DownTimeCnt"_s, u"После скольких оборотов читать что сторона отключилась"_s, dtTuning),
-             F<&T::PktSize>(u"PktSize"_s, u"Размер пакета (Max 1467 для IPX, 65507 ддя UDP)"_s, dtEditor)},
-            {PortRef<&T::Port>(),
-             R<&T::SendImmediate>(rkBool, u"SendImmediate"_s, u"Флаг немедленной передачи данных"_s, acOptional)}};
+    return {
+        kyDataLinkConfigurator,
+        fbLink,
+        {F<&T::UseReal48>(u"UseReal48"_s, u"Связь с НУ без сопроцессора"_s, dtEditor),
+         F<&T::PktTimeOut>(u"PktTimeOut"_s, u"Таймаут отправки пакетов"_s, dtTuning),
+         F<&T::DownTimeCnt>(u"DownTimeCnt"_s, u"После скольких оборотов читать что сторона отключилась"_s, dtTuning),
+         F<&T::PktSize>(u"PktSize"_s, u"Размер пакета (Max 1467 для IPX, 65507 ддя UDP)"_s, dtEditor)},
+        {PortRef<&T::Port>(),
+         R<&T::SendImmediate>(rkBool, u"SendImmediate"_s, u"Флаг немедленной передачи данных"_s, acOptional)}};
 }
 
 void TFBDataConf::ApplySettings() {

@@ -5,10 +5,10 @@
 #include "base/format.h"
 #include "blocks/datalink/exchange.h"
 
-const TValueNames DLinkStates{{u"Нет связи"_s, u"Конфигурирование"_s, u"Запрос конфигурации"_s,
-                               u"Нашлись не все тэги"_s, u"Не совпали типы тэгов"_s, u"Всё OK"_s, u"Неизвестно"_s,
-                               u"Не используется"_s},
-                              {}};
+const TValueNames DLinkStates{
+    {u"Нет связи"_s, u"Конфигурирование"_s, u"Запрос конфигурации"_s, u"Нашлись не все тэги"_s,
+     u"Не совпали типы тэгов"_s, u"Всё OK"_s, u"Неизвестно"_s, u"Не используется"_s},
+    {}};
 const TValueNames DTagStates{{u"Неизвестно"_s, u"Неверное имя"_s, u"Неверный тип"_s, u"OK"_s}, {}};
 
 namespace {
@@ -118,8 +118,10 @@ void TDLinkRead::ForEachOwnEntry(const TDPage& page, Fn&& fn) const {
 // Whether a page that has not come before belongs to another description than those that have.
 bool TDLinkRead::Contradicts(const TDPage& page) const {
     if (writer.PageCount == 0) return false;
-    bool differs = page.PageCount != writer.PageCount || page.TagCount != writer.TagCount || page.Real48 != writer.Real48;
-    ForEachOwnEntry(page, [&](size_t i, int slot) { differs |= tagSlots[i] >= DLinkHeaderSize && tagSlots[i] != slot; });
+    bool differs =
+        page.PageCount != writer.PageCount || page.TagCount != writer.TagCount || page.Real48 != writer.Real48;
+    ForEachOwnEntry(page,
+                    [&](size_t i, int slot) { differs |= tagSlots[i] >= DLinkHeaderSize && tagSlots[i] != slot; });
     return differs;
 }
 

@@ -41,8 +41,8 @@ struct TDFormat {
 
 class TDLink {
 public:
-    QString Name;                     // a new one holds from the next TDConf::AddLink on
-    const TBool* Enable = nullptr;    // while it is False, no values are sent or taken
+    QString Name;                   // a new one holds from the next TDConf::AddLink on
+    const TBool* Enable = nullptr;  // while it is False, no values are sent or taken
     TDLinkState State = dlNoLink;
 
     TDLink() = default;

@@ -6,11 +6,12 @@
 
 TTypeDesc TFBDataLink::Describe() {
     using T = TFBDataLink;
-    return {{fkVector, 0},
-            fbMiddleOnly,
-            {},
-            {R<&T::DataConf>(rkFB, u"DataConf"_s, u"Конфигуратор DataLink"_s, acRequired).Target(kyDataLinkConfigurator),
-             R<&T::Cond>(rkBool, u"Cond"_s, u"Флаг выполнения"_s, acOptional)}};
+    return {
+        {fkVector, 0},
+        fbMiddleOnly,
+        {},
+        {R<&T::DataConf>(rkFB, u"DataConf"_s, u"Конфигуратор DataLink"_s, acRequired).Target(kyDataLinkConfigurator),
+         R<&T::Cond>(rkBool, u"Cond"_s, u"Флаг выполнения"_s, acOptional)}};
 }
 
 void TFBDataLink::Constructed() {
