@@ -1,8 +1,10 @@
 #include "screenwright/palette.h"
 
 #include <QBoxLayout>
+#include <QProxyStyle>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QTabBar>
 #include <QToolButton>
 
 #include "base/text.h"
@@ -12,19 +14,13 @@
 namespace {
 
 constexpr QSize paletteButtonSize(26, 26);
+constexpr int paletteTabMargins = 10;
 
 // Ten pages must fit beside the menus on a small screen.
-class TNarrowTabs : public QTabBar {
+class TNarrowTabs : public QProxyStyle {
 public:
-    TNarrowTabs() {
-        QFont small = font();
-        small.setPointSizeF(small.pointSizeF() * 0.9);
-        setFont(small);
-    }
-
-protected:
-    QSize tabSizeHint(int i) const override {
-        return {fontMetrics().horizontalAdvance(tabText(i)) + 14, QTabBar::tabSizeHint(i).height()};
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        return metric == PM_TabBarTabHSpace ? paletteTabMargins : QProxyStyle::pixelMetric(metric, option, widget);
     }
 };
 
@@ -32,7 +28,12 @@ protected:
 
 TComponentPalette::TComponentPalette(QWidget* parent) : QTabWidget(parent) {
     setObjectName(u"PageControl_Comps"_s);
-    setTabBar(new TNarrowTabs);
+    auto* narrow = new TNarrowTabs;
+    narrow->setParent(tabBar());
+    tabBar()->setStyle(narrow);
+    QFont small = font();
+    small.setPointSizeF(small.pointSizeF() * 0.9);
+    tabBar()->setFont(small);
     tabBar()->setExpanding(false);
     setDocumentMode(true);
     setFocusPolicy(Qt::NoFocus);

@@ -287,7 +287,7 @@ void TFormMenuEditor::done(int result) {
     if (MayDropMenu()) QDialog::done(result);
 }
 
-bool TFormMenuEditor::SaveTo(const QString& file) {
+bool TFormMenuEditor::SaveTo(QString file) {
     const QString before = std::exchange(menu.FileName, file);
     if (!Guarded([this] { menu.SaveToFile(); })) {
         menu.FileName = before;

@@ -19,7 +19,7 @@ public:
 
     // False when the engineer has cancelled it, or it has failed and was told; the menu is then as it was.
     bool LoadFrom(const QString& file);
-    bool SaveTo(const QString& file);
+    bool SaveTo(QString file);  // a copy, since it may be the menu's own name
 
     void done(int result) override;  // every way of closing; asks about a changed menu
 

@@ -1,6 +1,6 @@
 #include "screenwright/windows/align_panel.h"
 
-#include <QGridLayout>
+#include <QBoxLayout>
 #include <QToolButton>
 
 #include "base/ask.h"
@@ -20,21 +20,19 @@ TForm_AlignPanel::TForm_AlignPanel(const std::function<void(TAlignOperation)>& a
                    {aoCenterDown, "designer/center_down", u"Центрировать по вертикали"},
                    {aoSpreadDown, "designer/spread_down", u"Расставить равномерно по вертикали"},
                    {aoBottom, "designer/align_bottom", u"По нижнему краю"}};
-    constexpr int inRow = 4;
     setWindowTitle(u"Выравнивание"_s);
     setAttribute(Qt::WA_AlwaysShowToolTips);
-    auto* grid = new QGridLayout(this);
-    grid->setContentsMargins(4, 4, 4, 4);
-    grid->setSpacing(2);
-    grid->setSizeConstraint(QLayout::SetFixedSize);
-    for (int i = 0; const auto& b : buttons) {
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(4, 4, 4, 4);
+    row->setSpacing(2);
+    row->setSizeConstraint(QLayout::SetFixedSize);
+    for (const auto& b : buttons) {
         auto* button = new QToolButton;
         button->setIcon(NamedIcon(b.Icon));
-        button->setIconSize({32, 32});
+        button->setIconSize({24, 24});
         button->setToolTip(b.Hint.toString());
         button->setAutoRaise(true);
         connect(button, &QToolButton::clicked, this, [align, op = b.Operation] { Guarded([&] { align(op); }); });
-        grid->addWidget(button, i / inRow, i % inRow);
-        ++i;
+        row->addWidget(button);
     }
 }

@@ -1,0 +1,196 @@
+// What is on the disk after a save, and after every way of closing with every answer.
+#include <QListWidget>
+
+#include "frames/window/frame_window.h"
+#include "screenwright/desk.h"
+
+namespace {
+
+struct NothingLost : TDesk {
+    // The rights of a folder don't hold for root; a folder in the place of the file that is written first does.
+    void BlockWriting(const QString& name) { QDir().mkpath(Path(name)); }
+    bool FileHolds(const QString& name, const char* text) { return Read(name).contains(text); }
+    QListWidget& FrameList() {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (auto* list = window->findChild<QListWidget*>(u"lb_Kadrs"_s)) return *list;
+        throw EAbort();
+    }
+};
+
+TEST_F(NothingLost, EveryWayOfClosingAsksAndHonoursTheAnswer) {
+    const struct {
+        const char* Name;
+        std::function<void()> Close;
+        int AsksAfterNo;
+    } ways[] = {
+        {"window", [&] { Window().close(); }, 0},
+        {"close project", [&] { Run(u"Action_CloseProject"); }, 1},
+        {"new project", [&] { Run(u"Action_NewProject"); }, 1},
+        {"other project", [&] { Work().OpenProject(Path(u"Other.kpr"_s)); }, 1},
+        {"exit", [&] { Run(u"Action_FileExit"); }, 0},
+        {"plug-ins",
+         [&] {
+             InNextDialog(&QDialog::accept);
+             Run(u"ActionShowPlugins");
+         },
+         0},
+        {"out of the project",
+         [&] {
+             Answers.push_front(anYes);
+             Work().RemoveFrame(Path(u"A.dk"_s));
+         },
+         0},
+    };
+    const struct {
+        TAnswer Answer;
+        bool IsBlocked, IsSaved, StaysOpen;
+    } replies[] = {{anYes, false, true, false},
+                   {anNo, false, false, false},
+                   {anCancel, false, false, true},
+                   {anYes, true, false, true}};
+    for (const auto& way : ways)
+        for (const auto& reply : replies) {
+            SCOPED_TRACE(std::string(way.Name) + ", answer " + std::to_string(reply.Answer));
+            Start();
+            HasFinished = false;
+            Told.clear();
+            Open();
+            Place(u"TShape"_s, {10, 10});
+            if (reply.IsBlocked) BlockWriting(u"A.TMP"_s);
+            Answers.assign(size_t(1 + (reply.Answer == anNo ? way.AsksAfterNo : 0)), reply.Answer);
+            way.Close();
+            EXPECT_TRUE(Answers.empty());
+            EXPECT_EQ(FileHolds(u"A.dk"_s, "Shape1"), reply.IsSaved);
+            EXPECT_EQ(Told.filter(Path(u"A.dk"_s)).size(), reply.IsBlocked);
+            EXPECT_EQ(HasFinished, way.Name == std::string("exit") && !reply.StaysOpen);
+            ASSERT_EQ(Work().Current() != nullptr, reply.StaysOpen);
+            EXPECT_TRUE(!reply.StaysOpen || Window().Document().IsModified());
+            QDir().rmdir(Path(u"A.TMP"_s));
+        }
+}
+
+TEST_F(NothingLost, TheEndAsksAboutAChangedProjectAndItsFirstSaveAboutAnEarlierOne) {
+    const QString file = u"Новый проект.kpr"_s;
+    Write(file, "[MAIN]\r\nPRJNAME=Earlier\r\n");
+    Run(u"Action_NewProject");
+    Work().Project()->SetName(u"Later"_s);
+    for (const std::deque<TAnswer>& stopping : {std::deque{anCancel}, {anYes, anNo}}) {
+        Answers = stopping;
+        Run(u"Action_FileExit");
+        EXPECT_TRUE(!HasFinished && Work().Project() && FileHolds(file, "Earlier"));
+    }
+    Answers = {anYes, anYes};
+    Run(u"Action_FileExit");
+    EXPECT_TRUE(HasFinished && FileHolds(file, "Later"));
+}
+
+TEST_F(NothingLost, ABackupThatCannotBeMadeStopsTheSave) {
+    Open();
+    const QByteArray first = Read(u"A.dk"_s);
+    Place(u"TShape"_s, {10, 10});
+    Run(u"Action_Save");
+    EXPECT_EQ(Read(u"A.bak"_s), first);
+
+    Place(u"TShape"_s, {100, 100});
+    QFile::remove(Path(u"A.bak"_s));
+    BlockWriting(u"A.bak"_s);
+    Run(u"Action_Save");
+    EXPECT_TRUE(Told.value(0).startsWith(u"Невозможно сохранить резервную копию файла"));
+    EXPECT_FALSE(Work().SaveFrameAs(Window(), Path(u"Nowhere/B.dk"_s)));
+    EXPECT_FALSE(FileHolds(u"A.dk"_s, "Shape2"));
+    EXPECT_TRUE(Window().Document().IsModified() && Window().Document().FileName() == Path(u"A.dk"_s));
+}
+
+TEST_F(NothingLost, WhatCannotBeReadIsToldAndNotOpened) {
+    Open();
+    Write(u"Cut.dk"_s, "object F: TForm_TechKadr Caption =");
+    EXPECT_FALSE(Work().OpenFrame(Path(u"Cut.dk"_s)));
+    EXPECT_FALSE(Work().OpenProject(Path(u"A.dk"_s)));
+    ASSERT_EQ(Told.size(), 2);
+    EXPECT_TRUE(Told[0].startsWith(u"Ошибка загрузки формы "_s + Path(u"Cut.dk"_s)));
+    EXPECT_TRUE(Work().Project()->Name() == u"P" && Work().Current());
+}
+
+TEST_F(NothingLost, WhatTheDesignerDoesNotUnderstandIsToldAndKept) {
+    Open(
+        u"object Odd: TStranger Left = 5 Secret = 42 object Inner: TLabel end end "
+        u"object S: TShape Shape = stStar Novelty = 7 PopupMenu = Odd end object Source: TTCPShadowData end"_s);
+    EXPECT_EQ(Errors.Lines.size(), 3);
+    MoveComponent(*Frame().Find(u"S"), {1, 1});
+    Run(u"Action_Save");
+    for (const char* kept : {"Odd: TStranger", "Secret = 42", "Inner: TLabel", "stStar", "Novelty = 7", "= Odd"})
+        EXPECT_TRUE(FileHolds(u"A.dk"_s, kept)) << kept;
+    EXPECT_FALSE(FileHolds(u"A.dk"_s, "ShadowData") || Frame().Find(u"Source"));
+}
+
+TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
+    const QDir demo(SourcePath(u"demo/Kadrs"_s));
+    Open();
+    for (const QString& name : demo.entryList({u"*.dk"_s})) {
+        SCOPED_TRACE(name.toStdString());
+        Write(name, ReadWholeFile(demo.filePath(name)));
+        ASSERT_TRUE(Work().OpenFrame(Path(name)));
+        Frame().ForEach([&](TComponent& c) {
+            if (IsOnDesk(c)) Click(DeskBounds(c).center());
+            for (int key : {Qt::Key_Space, Qt::Key_Return}) PressKey(Sheet(), key);
+        });
+        Run(u"Action_RunTime");
+        EXPECT_EQ(OpenFrames().size(), 1u);
+        CloseAllFrames();
+        for (bool isConnected : {false, true}) NotifyTags(Plant->Connected = isConnected);
+        EXPECT_FALSE(Window().Document().IsModified());
+
+        Run(u"Action_Save");
+        Window().close();
+        ASSERT_TRUE(Work().OpenFrame(Path(name)));
+        Run(u"Action_Save");
+        EXPECT_EQ(Read(name), Read(QString(name).replace(u".dk"_s, u".bak"_s)));
+    }
+    EXPECT_EQ(Plant->Writes + Errors.Lines + Told, QStringList());
+}
+
+TEST_F(NothingLost, ANameThatItsNumberReplacedIsToldOnceAndTheSaveMakesItFinal) {
+    Plant->Blocks[17] = {.Name = u"K.A.New"_s};
+    Plant->Set(u"K.A.New.XT"_s, 25);
+    Open(u"object Bar: TDataBarGraph FbName = 'K.A.Old 17' end"_s);
+    for (bool isConnected : {false, true}) NotifyTags(Plant->Connected = isConnected);
+    EXPECT_EQ(Errors.Lines.filter(u"K.A.Old"_s).size(), 1);
+    EXPECT_FALSE(Window().Document().IsModified());
+    Run(u"Action_Save");
+    NotifyTags(Plant->Connected = Plant->Loaded = false);
+    Run(u"Action_Save");
+    EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.New 17'"));
+}
+
+TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {
+    for (const QString& name : {u"Plant/Kadrs/A.dk"_s, u"B.dk"_s}) Write(name, "object F: TForm_TechKadr end");
+    Write(
+        u"Plant/P.kpr"_s,
+        "[MAIN]\r\nAUTOCREATEDFORM=kadrs\\a.dk\r\n[KADRS]\r\nKADR7=Kadrs\\A.dk\r\nKADR3=..\\B.dk\r\nKADR9=Gone.dk\r\n");
+    Work().OpenProject(Path(u"Plant/P.kpr"_s));
+    FrameList().setCurrentRow(0);
+    PressKey(FrameList(), Qt::Key_Return);
+    ASSERT_TRUE(Work().Current());
+    EXPECT_EQ(Main->windowTitle(), u"Генератор технологических кадров-Новый проект [A.dk]");
+    Work().SaveFrameAs(Window(), Path(u"Plant/Kadrs/C.dk"_s));
+    EXPECT_TRUE(Work().Project()->Modified());
+    EXPECT_EQ(Main->windowTitle(), u"Генератор технологических кадров-Новый проект [C.dk]");
+    Run(u"Action_SavePrj");
+    for (const char* line : {"AUTOCREATEDFORM=Kadrs\\C.dk\r\n", "KADR1=Kadrs\\C.dk\r\n", "KADR2=..\\B.dk\r\n"})
+        EXPECT_TRUE(FileHolds(u"Plant/P.kpr"_s, line)) << line;
+    EXPECT_EQ(Read(u"Plant/P.kpr"_s).count("\nKADR"), 2);
+}
+
+TEST_F(NothingLost, ANewFrameEntersTheProjectFileWithItsFirstSaveOrLeavesTheProject) {
+    Open();
+    Write(u"Новый кадр 1.dk"_s, "");
+    TForm_ProtoTechKadr* kept = Work().NewFrame();
+    EXPECT_EQ(Work().NewFrame()->Document().FileName(), Path(u"Новый кадр 3.dk"_s));
+    Window().close();
+    Run(u"Action_SavePrj");
+    Work().SaveFrame(*kept);
+    EXPECT_TRUE(Work().Project()->Modified());
+    EXPECT_EQ(Work().Project()->Frames(), (QStringList{Path(u"A.dk"_s), Path(u"Новый кадр 2.dk"_s)}));
+}
+
+}  // namespace
