@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QTabWidget>
 
+#include "base/format.h"
 #include "blocks/register.h"
 #include "forms/check/project_check.h"
 #include "forms/detail.h"

@@ -34,6 +34,10 @@ controller K2
   aggregate B
     Far : PFBData
       @field Hot Bool Аларм "Перегрев"
+    Imit : PFBDispImit
+    In : PFBIOBoolInp
+      >Disp = B.Imit
+      .Channels = 2
 )";
 
 struct TMonitorStand : TFormStand {
@@ -122,6 +126,17 @@ TEST(MonitorList, IsEditedInTheTable) {
     EXPECT_EQ(names(), u"K2.B.Far.Hot|Data.Jam|Data.Level"_s);
     RunMenuItem(table, u"Удалить все"_s);
     EXPECT_EQ(table.Monitor.RefCount() + table.Grid->ItemCount(), 0);
+}
+
+TEST(MonitorList, TakesTheChannelsOfAModuleAndTheAlarmsOfADispatcher) {
+    TMonitorStand stand(nrServer);
+    auto& table = stand.Show<TGUIMonitorForm>(u"Table"_s);
+    table.AddChannels(stand.Block(u"K2.B.In"_s));
+    EXPECT_EQ(table.Grid->ItemCount(), 4);
+    for (int time = 0; time < 2; ++time) table.AddDispatcherFields(stand.Block(u"K2.B.Imit"_s));
+    const QString names = CellsOf(*table.Grid, 1, 1);
+    EXPECT_TRUE(names.count(u"K2.B.Imit.TimeOuts") == 1 && names.count(u"K2.B.In.Al_TimeOut") == 1);
+    EXPECT_EQ(stand.Told.size(), 1);
 }
 
 TEST(MonitorList, AGraftedFieldStaysWatchedThroughANewLayoutAndTheFile) {

@@ -5,6 +5,7 @@
 
 #include "base/ask.h"
 #include "base/format.h"
+#include "blocks/modules/dispatcher.h"
 #include "forms/fields/edit_rules.h"
 #include "forms/fields/ref_picker.h"
 #include "forms/fields/small_dialogs.h"
@@ -22,16 +23,6 @@ quint32 AccessKindsWith(quint32 properties) {
     for (int kind = 0; kind < DataTypeCount; ++kind)
         mask |= quint32((DataTypeProperties[kind] & properties) != 0) << kind;
     return mask;
-}
-
-std::vector<const TFB*> ModulesOnDispatcher(const TFB& dispatcher) {
-    std::vector<const TFB*> modules;
-    dispatcher.Project()->ForEachFB([&](const TFB& fb) {
-        if (fb.Kind == fkModule &&
-            std::ranges::any_of(fb.Refs, [&](TFBAddr a) { return fb.Device()->FBByAddr(a) == &dispatcher; }))
-            modules.push_back(&fb);
-    });
-    return modules;
 }
 
 }  // namespace
@@ -234,18 +225,20 @@ void TGUIMonitorForm::AddChannels(const TFB& module) {
     std::vector<int> channels;
     {
         const auto locked = Access->Lock();
-        for (int n = 255; n > module.FieldLimit(); --n) channels.push_back(n);
+        for (int i = 1; i <= dynamic_cast<const TFBIO&>(module).ChannelCount(); ++i)
+            channels.push_back(TFBIO::ChanNoToFieldNo(i));
     }
     AddListed(module, channels, u"Каналы");
 }
 
 void TGUIMonitorForm::AddDispatcherFields(const TFB& dispatcher) {
     constexpr TFBKey serialBus{fkDispatcher, 1};  // its first reference is its port
-    std::vector<const TFB*> heads{&dispatcher}, modules;
+    std::vector<const TFB*> heads{&dispatcher};
+    std::vector<TFBIO*> modules;
     {
         const auto locked = Access->Lock();
         if (const TFB* port = dispatcher.Is(serialBus) ? dispatcher.RefTarget(1).FB : nullptr) heads.push_back(port);
-        modules = ModulesOnDispatcher(dispatcher);
+        modules = dynamic_cast<const TFBDisp&>(dispatcher).Modules();
     }
     // The warnings of all these blocks make one box.
     QString warnings;
