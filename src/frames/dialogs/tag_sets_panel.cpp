@@ -21,7 +21,7 @@ TTagSetsPanel::TTagSetsPanel() : LBTrendGroups(new QListWidget), FieldList(new Q
     setChildrenCollapsible(false);
     setStretchFactor(1, 1);
     setSizes({152, 330});
-    setFixedHeight(6 * fontMetrics().lineSpacing() + 12);
+    for (QListWidget* list : {LBTrendGroups, FieldList}) list->setFixedHeight(6 * fontMetrics().lineSpacing() + 12);
 }
 
 QStringList TTagSetsPanel::Sets() const {

@@ -148,6 +148,9 @@ TEST_F(FieldControl, AnEditWritesWhatItsKindCanHold) {
         EXPECT_EQ(edit.Text, c.Shown);
         EXPECT_EQ(Enter(c.Typed.toString()), c.Said);
         EXPECT_EQ(Ink(), c.Said.startsWith(u"V =") ? Qt::black : clGray.Q()) << c.Said;
+        now += 101;  // the block has kept its value
+        RefreshAll(*frame);
+        EXPECT_EQ(edit.Text, c.Said.startsWith(u"V =") ? c.Shown : c.Typed);
     }
 }
 
@@ -217,7 +220,10 @@ TEST_F(FieldControl, AListWritesOnlyAPick) {
     EXPECT_EQ(Said(), u"");
     emit box.activated(2);
     EXPECT_EQ(Said(), u"V = 2");
-    plant.Connect(*frame, false);
+    RefreshAll(*frame);
+    EXPECT_EQ(list.ItemIndex, 2);
+    now += 101;  // the block has kept its value
+    RefreshAll(*frame);
     EXPECT_EQ(list.ItemIndex, 1);
 }
 

@@ -28,14 +28,12 @@ std::vector<TLink> TVolqSlider::Links() {
 }
 
 void TVolqSlider::ValuesTaken() {
-    constexpr quint32 second = 100;
-    const bool isWaiting = written.Running() && written.Elapsed() <= second;
-    if (isBehind && !IsPressed() && !isWaiting) ShowPlant();
+    if (isBehind && !IsPressed() && !echo.IsAwaited()) ShowPlant();
 }
 
 void TVolqSlider::ShowPlant() {
     isBehind = isKeyed = false;
-    written.Reset();
+    echo.End();
     SetValue(told);
 }
 
@@ -44,7 +42,7 @@ void TVolqSlider::Change() {
     isBehind = true;
     isKeyed = false;
     if (TPlantOrder(*this).Set(FieldIdentity.FieldName.Name, AValue).Send())
-        written.Start();
+        echo.Begin();
     else if (alive)
         ShowPlant();
 }

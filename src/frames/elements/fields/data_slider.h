@@ -1,7 +1,7 @@
 // A slider on a real field: letting go of the mouse writes it. A Boolean field can lock it.
 #pragma once
 
-#include "base/ticks.h"
+#include "frames/elements/fields/echo.h"
 #include "frames/elements/fields/slider.h"
 #include "frames/kernel/element.h"
 
@@ -32,5 +32,5 @@ private:
     double told = 0;        // by the plant
     bool isBehind = false;  // that value is to be shown as soon as the dragger is free
     bool isKeyed = false;   // the keys, which write nothing, have moved the dragger
-    TTickTimer written;     // runs while an order is on its way there and back
+    TAwaitedEcho echo;
 };

@@ -17,6 +17,7 @@ void TDataComboBox::Unbind() {
 
 void TDataComboBox::Refresh() {
     TBound::Refresh();
+    isBehind |= echo.IsOverdue();
     ValuesTaken();
 }
 
@@ -31,16 +32,19 @@ std::vector<TLink> TDataComboBox::Links() {
 void TDataComboBox::ValuesTaken() {
     if (!isBehind || (Widget() && static_cast<QComboBox*>(Widget())->view()->isVisible())) return;
     isBehind = false;
+    echo.End();
     SetItemIndex(told);
 }
 
 void TDataComboBox::Picked() {
     const TComponentPtr alive(this);
     isBehind = true;  // unless the choice goes
-    if (TPlantOrder(*this).Set(Fields.XTLink.FieldName.Name, ItemIndex).Send())
+    if (TPlantOrder(*this).Set(Fields.XTLink.FieldName.Name, ItemIndex).Send()) {
         isBehind = false;
-    else if (alive)
+        echo.Begin();
+    } else if (alive) {
         SetItemIndex(told);
+    }
 }
 
 const TClassInfo TDataComboBox::Info = Published<TDataComboBox>("TDataComboBox", TComboBox::Info,

@@ -1,6 +1,7 @@
 // A list whose chosen line is the value of a field: the first line is 0.
 #pragma once
 
+#include "frames/elements/fields/echo.h"
 #include "frames/elements/fields/input_links.h"
 #include "frames/elements/library/combo_box.h"
 
@@ -24,4 +25,5 @@ protected:
 private:
     qint32 told = -1;       // by the plant
     bool isBehind = false;  // another line is shown
+    TAwaitedEcho echo;
 };

@@ -65,7 +65,7 @@ void TFieldEdit::Unbind() {
 // Qt tells of no lost keyboard while the window is not active.
 void TFieldEdit::Refresh() {
     TBound::Refresh();
-    if (isTyped && !IsBeingTyped()) ShowPlant();
+    if ((isTyped || echo.IsOverdue()) && !IsBeingTyped()) ShowPlant();
 }
 
 void TFieldEdit::Take(const TFieldValue& v) {
@@ -79,6 +79,7 @@ void TFieldEdit::ValuesTaken() {
 
 void TFieldEdit::ShowPlant() {
     isTyped = isBehind = false;
+    echo.End();
     Text = told.Kind == fdtUnknown ? QString() : PlantText();
     if (IsBeingTyped()) EndTyping();
     Changed();
@@ -93,7 +94,6 @@ void TFieldEdit::TypingLeft() {
     if (isTyped) ShowPlant();
 }
 
-// The entry stands until the plant tells the field back, which it does also when it keeps the old value.
 void TFieldEdit::EnterPressed() {
     if (ReadOnly) return;
     const TComponentPtr alive(this);
@@ -102,6 +102,7 @@ void TFieldEdit::EnterPressed() {
     if (canGo && !Judge(order)) return;
     if (canGo && order.Send()) {
         isTyped = isBehind = false;
+        echo.Begin();
         EndTyping();
         Changed();
     } else if (alive) {

@@ -2,6 +2,7 @@
 // leaving the edit drops it.
 #pragma once
 
+#include "frames/elements/fields/echo.h"
 #include "frames/elements/fields/input_links.h"
 #include "frames/elements/library/edit.h"
 
@@ -34,6 +35,7 @@ private:
     void ShowPlant();
 
     bool isBehind = false;  // the plant has told a value that is not shown yet
+    TAwaitedEcho echo;
 };
 
 // The engineer says of which kind the field is.
