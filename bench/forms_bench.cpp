@@ -40,6 +40,12 @@ void Present(QWidget& window) {
     window.repaint();
 }
 
+void Idle(int ms) {
+    QEventLoop idle;
+    QTimer::singleShot(ms, &idle, &QEventLoop::quit);
+    idle.exec();
+}
+
 void MeasureForm(const TPlantAccessPtr& access, const QString& path) {
     std::unique_ptr<TFbProps> form;
     const double opening =
@@ -50,11 +56,10 @@ void MeasureForm(const TPlantAccessPtr& access, const QString& path) {
         if (!tabs->isTabVisible(i)) continue;
         tabs->setCurrentIndex(i);
         Present(*form);
-        constexpr int watchedMs = 1000;
-        QEventLoop idle;
-        QTimer::singleShot(watchedMs, &idle, &QEventLoop::quit);
+        constexpr int settlingMs = 400, watchedMs = 3000;
+        Idle(settlingMs);  // the page is still being laid out and painted
         std::printf("    %s: %.2f %% of a core\n", qPrintable(tabs->tabText(i)),
-                    ProcessorMs([&] { idle.exec(); }) * 100 / watchedMs);
+                    ProcessorMs([] { Idle(watchedMs); }) * 100 / watchedMs);
     }
 }
 

@@ -69,9 +69,10 @@ void TFBGridForm::ShowFlagsLayout() {
 void TFBGridForm::Refresh() {
     const auto locked = access.Lock();
     if (Grid->ItemCount() != fb.FieldCount()) Grid->SetItemCount(fb.FieldCount());
+    const bool showsValues = Grid->FindColumn(u"Value")->Visible();
     std::vector<TCellData> now;
     for (const int item : Grid->Items.VisibleItems()) {
-        now.push_back(FieldValueToCell(FieldOf(item)));
+        now.push_back(showsValues ? FieldValueToCell(FieldOf(item)) : TCellData());
         now.push_back(FieldAlarmLevelToCell(FieldOf(item)));
     }
     now.emplace_back(access.Level());
