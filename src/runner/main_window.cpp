@@ -16,6 +16,7 @@
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "runner/alerter.h"
+#include "runner/archive_viewer/archive_viewer.h"
 #include "runner/menu_commands.h"
 #include "runner/services.h"
 #include "runner/strip_bar.h"
@@ -104,6 +105,7 @@ void TProto_RunTime::StartWork() {
 
 void TProto_RunTime::StopWork() {
     timer.stop();
+    CloseArchiveViewer();
     FreeAlerter();
     link.reset();
     ClearMenu();

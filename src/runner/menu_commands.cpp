@@ -1,5 +1,7 @@
 #include "runner/menu_commands.h"
 
+#include "frames/window/frame_window.h"
+#include "runner/archive_viewer/archive_viewer.h"
 #include "runner/main_window.h"
 #include "runner/project_chooser.h"
 #include "runner/settings_dialog.h"
@@ -16,6 +18,7 @@ void SwitchProject(TProto_RunTime& strip) {
 }
 
 constexpr TMenuCommand menuCommands[] = {
+    {800, [](TProto_RunTime& strip) { ArrangeTechKadr(ShowArchiveViewer(), &strip); }},
     {910, SwitchProject},
     {950, [](TProto_RunTime& strip) { ShowSettingsDialog(&strip); }},
     {1000, [](TProto_RunTime& strip) { strip.close(); }},

@@ -1,0 +1,58 @@
+#include "runner/archive_viewer/value_text.h"
+
+#include "base/format.h"
+#include "engine/fb.h"
+#include "exchange/field_value.h"
+#include "runner/archive_viewer/event_table.h"
+#include "widgets/screen_locale.h"
+
+namespace {
+
+constexpr TFBKey pointsWithUnits[] = {{fkAnalog, 1}, {fkAnalog, 6}, {fkAnalog, 9}};
+
+QString NameOr(const TFB& fb, int field, const void* value, const QString& otherwise) {
+    const QString name = fb.ValueNameHooked(field, value);
+    return name.trimmed().isEmpty() ? otherwise : name;
+}
+
+QString BooleanText(const TFB& fb, int field, quint8 eventType, quint8 value) {
+    switch (eventType) {
+        case evOther: return QString::number(value);
+        case evAlarm: return NameOr(fb, field, &value, value ? u"Есть"_s : u"Нет"_s);
+        case evInterlock: return NameOr(fb, field, &value, value ? u"Активна"_s : u"Неактивна"_s);
+        case evSetPoint:
+        case evTuningChange: return NameOr(fb, field, &value, value ? u"Установлена"_s : u"Сброшена"_s);
+        default: return NameOr(fb, field, &value, QString::number(value));
+    }
+}
+
+// The sign bit tells a command that came from a table of blocks; the low byte is its number.
+QString CommandText(const TFB& fb, qint32 value) {
+    const QString list = fb.CommandList(value < 0 ? cmdTable : cmdCaptions);
+    const QString command = list.split(u';').value(quint8(value) - 1);
+    return command.isEmpty() ? QString::number(value) : command;
+}
+
+QString MeasuredText(const TFB& fb, int field, float value) {
+    const QString number = FormatFloat(u"#####0.00####", value, ScreenLocale);
+    if (std::ranges::none_of(pointsWithUnits, [&](TFBKey key) { return fb.Is(key); })) return number;
+    const QString text = NameOr(fb, field, &value, number);
+    const int unitsField = fb.FieldNumberByName(u"EU");
+    const QString units = unitsField > 0 ? fb.FieldValueText(unitsField) : QString();
+    return units.trimmed().isEmpty() ? text : text + u' ' + units;
+}
+
+}  // namespace
+
+QString ArchivedValueText(const TFB& fb, int field, quint8 eventType, QByteArrayView bytes) {
+    const TFieldInfo* info = fb.FldInfoByIndex(field);
+    if (!info || info->Storage == fdtUnknown || info->Storage >= fdtStr) return {};
+    const TFieldValue value = TFieldValue::FromBytes(info->Storage, bytes);
+    switch (info->Storage) {
+        case fdtBool: return BooleanText(fb, field, eventType, quint8(value.Raw));
+        case fdtWord: return Format(u"$%.4x", value.Raw).toUpper();
+        case fdtLong: return eventType == evCommand ? CommandText(fb, qint32(value.Raw)) : value.ToText();
+        case fdtFloat: return MeasuredText(fb, field, float(value.Number()));
+        default: return value.ToText();
+    }
+}

@@ -1,0 +1,355 @@
+// The archive viewer on hour files that the test makes, and on those of the real master server.
+#include "runner/archive_viewer/archive_viewer.h"
+
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTimer>
+
+#include "base/folders.h"
+#include "base/log.h"
+#include "blocks/register.h"
+#include "exchange/plant_settings.h"
+#include "grid/model/filter.h"
+#include "plant/plant_archive.h"
+#include "plant/plant_text.h"
+#include "runner/archive_viewer/set_editor.h"
+#include "runner/archive_viewer/value_text.h"
+#include "support/made_archive.h"
+#include "support/served_plant.h"
+#include "widgets/screen_locale.h"
+#include "widgets/time_span_edit.h"
+
+namespace {
+
+enum TBlockId : quint16 { idAgr = 2, idMotor, idLevel, idFirstCalc, idSecondCalc, idShifts, idUnknown = 900 };
+
+const QString plantText =
+    uR"(project Works
+controller K1 (1)
+  aggregate Mill (2) "Мельница"
+    M1 : PMotor (3) "Привод"
+    Level : PIAPoint (4) "  "
+      .EU = "м"
+    A : PFBDataCalc (5)
+      @field Zeta Float
+      @field Mask Word
+      @field Delta Int
+      @field Flag Bool
+      @field Note Str
+    B : PFBDataCalc (6)
+      @field Alpha Float
+)"_s;
+const QString shiftsText = u"    Shifts : PShift (7)\n      @shift 08:00 20:00\n      @shift 20:00 08:00\n"_s;
+
+struct ArchiveViewer : testing::Test {
+    ArchiveViewer() {
+        RegisterBlocks();
+        SetSettingsFolder(settings.path());
+        PlantSettings = {.Key = u"Works"_s, .ArcPath = archive.Root()};
+        Load(plantText);
+    }
+    ~ArchiveViewer() override {
+        CloseArchiveViewer();
+        PlantSettings = {};
+    }
+
+    void Load(const QString& text) {
+        project = std::make_shared<TProject>();
+        const TProjectScope bound(project.get());
+        LoadPlantText(*project, text.split(u'\n'), u"Works.plant"_s);
+    }
+    TFB& Block(int id) const { return *project->FBByGlobalId(id); }
+    quint8 No(int id, QStringView field) const { return quint8(Block(id).FieldNumberByName(field)); }
+    TMadeHour Hour(int hour) const {
+        TMadeHour made{.FirstTime = ArcTime(hour), .LastTime = ArcTime(hour, 59), .Project = project->Save()};
+        made.Slice.AddField({idLevel, No(idLevel, u"XI")}, TFieldValue::Of(fdtFloat, 77), made.FirstTime);
+        made.Mark(ArcTime(hour, 1));
+        return made;
+    }
+    void Note(TMadeHour& hour, int id, QStringView field, double value, quint8 type = evSetPoint) const {
+        const quint8 n = No(id, field);
+        hour.Record(quint16(id), n, TFieldValue::Of(Block(id).FieldStorageKind(n), value).ToBytes(), type);
+    }
+    void PutHours(int first, int last) const {  // each with its number as the only event
+        for (int h = first; h <= last; ++h) {
+            TMadeHour hour = Hour(h);
+            Note(hour, idFirstCalc, u"Delta", h);
+            archive.Put(hour);
+        }
+    }
+
+    static void Wait() {
+        ASSERT_TRUE(Until([] { return !ShowArchiveViewer().Busy(); }));
+    }
+    static void Do(const char* action) {
+        Wait();
+        ShowArchiveViewer().findChild<QAction*>(QLatin1StringView(action))->trigger();
+        Wait();
+    }
+    static TEventGrid& Grid() { return *ShowArchiveViewer().ArchGrid; }
+    static QString Shown(QStringView column = u"ColumnFldVal") {
+        Wait();
+        QStringList texts;
+        for (const int item : Grid().Items.VisibleItems()) texts += Grid().FindColumn(column)->GetDisplayText(item, {});
+        return texts.join(u'|');
+    }
+    static void ShowAllTypes() { Grid().Items.ClearAllFilters(); }
+
+    // Works the next dialog that opens, and then closes it.
+    void InDialog(QDialog::DialogCode result, std::function<void(QDialog&)> work) {
+        auto* timer = new QTimer(&timers);
+        QObject::connect(timer, &QTimer::timeout, [=, before = QApplication::activeModalWidget()] {
+            auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            if (!dialog || dialog == before) return;
+            timer->stop();
+            work(*dialog);
+            auto* buttons = dialog->findChild<QDialogButtonBox*>(Qt::FindDirectChildrenOnly);
+            result == QDialog::Accepted ? emit buttons->accepted() : emit buttons->rejected();
+        });
+        timer->start(1);
+    }
+    void Filter(TDateRange span, int set = 0) {
+        Wait();
+        InDialog(QDialog::Accepted, [=](QDialog& dialog) {
+            static_cast<TTimeSpanEdit*>(dialog.findChild<QWidget*>(u"TimeFrom"_s)->parent())->SetSpan(span);
+            auto* sets = dialog.findChild<QComboBox*>(u"cbxCollections"_s);
+            sets->setCurrentIndex(set);
+            emit sets->activated(set);
+        });
+        Do("ActionCallFilter");
+    }
+    void StoreSet(const std::vector<std::pair<quint16, quint8>>& fields) const {
+        TItemsCollection set{u"Ночь"_s};
+        for (const auto& [id, field] : fields) set.Items.emplace_back(*project, id, field);
+        TSettings key = UserSettings(ItemSetsKey()), first = ItemSetKey(key, 0);
+        key.SetInt(u"Count", 1);
+        set.SaveToRegistry(first);
+    }
+
+    QTemporaryDir settings;
+    TMadeArchive archive;
+    std::shared_ptr<TProject> project;
+    QObject timers;
+    QStringList asked;
+    TAskScope ask{[this](TAskKind, const QString& text, int buttons) {
+        asked += text;
+        return CarefulAnswer(buttons);
+    }};
+    TLogScope log{[](const QString&, quint8) {}};
+};
+
+TEST_F(ArchiveViewer, ShowsEachEventInTheWordsOfItsOwnProject) {
+    TMadeHour hour = Hour(7);
+    Note(hour, idMotor, u"Command", 1, evCommand);
+    Note(hour, idMotor, u"Command", 0, evCommand);  // in the same group
+    Note(hour, idLevel, u"XI", 3, evAnalogStatus);
+    hour.Record(idUnknown, 1, "x").Record(idFirstCalc, No(idFirstCalc, u"Zeta"), "x", evSetPoint);
+    hour.Record(idFirstCalc, No(idFirstCalc, u"Note"), TFieldValue::Of(u"ёж"_s).ToBytes(), evSetPoint);
+    archive.Put(hour);
+    const QString start = Block(idMotor).CommandName(1, cmdCaptions);
+    Load(QString(plantText).replace(u"Привод"_s, u"Вентилятор"_s));
+    const TProjectScope live(project.get());
+
+    EXPECT_EQ(Shown(), start + u"|<Нет команды>||ёж"_s);
+    ShowAllTypes();
+    EXPECT_EQ(Shown(u"ColumnFB"), u"Привод|Привод|Level||A|A"_s);
+    EXPECT_EQ(Shown(u"ColumnAgr").section(u'|', 2, 3), u"Мельница|"_s);
+    EXPECT_EQ(Shown(u"ColumnEventType").section(u'|', 3, 3), u"Пустое событие"_s);
+    EXPECT_EQ(ShowArchiveViewer().windowTitle(), u"Технологический архив с 15.03.2008 06:59 по 15.03.2008 07:59 "_s);
+    EXPECT_EQ(asked, QStringList());
+
+    // Neither the slice nor the rows that were shown get into the saved project.
+    const QString file = settings.filePath(u"Saved.QXP"_s);
+    ShowArchiveViewer().SaveProject(file);
+    EXPECT_EQ(ReadWholeFile(file), hour.Project);
+    ShowArchiveViewer().ExportText(file);
+    EXPECT_TRUE(From1251(ReadWholeFile(file)).startsWith(u"15-03-2008 07:01:00.000 Привод "));
+}
+
+TEST_F(ArchiveViewer, SortsByNamesWithUnknownEventsLast) {
+    TMadeHour hour = Hour(7);
+    hour.Record(idUnknown, 1, "x").Record(idMotor, 250, "x");
+    Note(hour, idFirstCalc, u"Zeta", 1);
+    Note(hour, idMotor, u"Command", 1);
+    Note(hour, idSecondCalc, u"Alpha", 1);  // the same type and number as Zeta
+    archive.Put(hour);
+    Wait();
+    ShowAllTypes();
+    Grid().Items.SortByColumn(*Grid().FindColumn(u"ColumnFld"), true);
+    EXPECT_EQ(Shown(u"ColumnFld"), u"Alpha|Command|Zeta||"_s);
+    Grid().Items.SortByColumn(*Grid().FindColumn(u"ColumnFB"), true);
+    EXPECT_EQ(Shown(u"ColumnFB"), u"A|B|Привод||"_s);
+
+    // The sort and the lifted filter outlive the window.
+    CloseArchiveViewer();
+    EXPECT_EQ(Shown(u"ColumnFB"), u"A|B|Привод||"_s);
+}
+
+TEST_F(ArchiveViewer, ValuesInWords) {
+    const struct {
+        int Id;
+        QStringView Field;
+        quint8 Type;
+        double Value;
+        QString Text;
+    } cases[] = {
+        {idFirstCalc, u"Mask", evOther, 26, u"$001A"_s},
+        {idFirstCalc, u"Delta", evOther, -5, u"-5"_s},
+        {idFirstCalc, u"Zeta", evOther, 0.125, u"0.125"_s},
+        {idLevel, u"XI", evAnalogStatus, 12.5, u"12.50 м"_s},
+        {idFirstCalc, u"Flag", evAlarm, 1, u"Есть"_s},
+        {idFirstCalc, u"Flag", evInterlock, 0, u"Неактивна"_s},
+        {idFirstCalc, u"Flag", evTuningChange, 1, u"Установлена"_s},
+        {idFirstCalc, u"Flag", evCommand, 1, u"1"_s},
+        {idMotor, u"Command", evCommand, 2, Block(idMotor).CommandName(2, cmdCaptions)},
+        {idMotor, u"Command", evCommand, 256, u"256"_s},
+        {idMotor, u"Command", evCommand, 200, u"200"_s},
+        {idMotor, u"Command", evOther, 2, u"2"_s},
+    };
+    const TScoped plain(ScreenLocale, TLocale());
+    for (const auto& c : cases) {
+        const quint8 n = No(c.Id, c.Field);
+        const QByteArray bytes = TFieldValue::Of(Block(c.Id).FieldStorageKind(n), c.Value).ToBytes();
+        EXPECT_EQ(ArchivedValueText(Block(c.Id), n, c.Type, bytes), c.Text);
+    }
+}
+
+TEST_F(ArchiveViewer, StepsShiftByShiftAlsoThroughAGap) {
+    Load(plantText + shiftsText);
+    PutHours(18, 21);
+    PutHours(44, 45);
+    EXPECT_EQ(Shown(), u"44|45"_s);
+    Do("ActionMoveBackWard");
+    EXPECT_TRUE(asked.join(u'|').endsWith(u"отсутствуют архивные файлы."));
+    Do("ActionMoveBackWard");
+    EXPECT_EQ(Shown(), u"20|21"_s);
+    Do("ActionMoveBackWard");
+    EXPECT_EQ(Shown(), u"18|19"_s);
+
+    Do("ActionMoveBackWard");
+    EXPECT_TRUE(asked.last().endsWith(u"находится за границами архива."));
+    EXPECT_EQ(ShowArchiveViewer().windowTitle(), u"Технологический архив с 14.03.2008 20:00 по 15.03.2008 08:00 "_s);
+    EXPECT_EQ(Shown(), u"18|19"_s);
+    Do("ActionMoveForward");
+    EXPECT_EQ(Shown(), u"20|21"_s);
+}
+
+TEST_F(ArchiveViewer, WhatCannotBeReadIsToldAndLeavesTheWindowUsable) {
+    Wait();
+    EXPECT_TRUE(asked.value(0).startsWith(u"Архив по указанному пути"));
+    archive.Put(Hour(7));
+    Do("ActionReRead");
+    EXPECT_TRUE(asked.value(1).endsWith(u"события в архиве отсутствуют."));
+    TMadeHour broken = Hour(7);
+    broken.Records.U16(idMotor);
+    archive.Put(broken);
+    Do("ActionReRead");
+    EXPECT_TRUE(asked.value(2).startsWith(u"Ошибка чтения архива:"));
+
+    PutHours(6, 8);
+    Do("ActionMoveForward");  // without shifts, by an hour
+    EXPECT_EQ(Shown(), u"7|8"_s);
+    EXPECT_EQ(asked.size(), 3);
+}
+
+TEST_F(ArchiveViewer, OnlyTheProgramsEndClosesItDuringARead) {
+    PutHours(7, 7);
+    TFormArchGrid& viewer = ShowArchiveViewer();
+    viewer.show();
+    QEventLoop loop;
+    while (viewer.ArchGrid->isEnabled() && !viewer.ArchGrid->Events())
+        loop.processEvents(QEventLoop::WaitForMoreEvents);
+    if (viewer.Busy()) {
+        EXPECT_FALSE(viewer.close());
+    }
+    CloseArchiveViewer();
+    EXPECT_EQ(Shown(), u"7"_s);
+}
+
+TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilTheFilterIsCancelled) {
+    TMadeHour hour = Hour(7);
+    Note(hour, idFirstCalc, u"Delta", 1);
+    Note(hour, idSecondCalc, u"Alpha", 2);
+    archive.Put(hour);
+    StoreSet({{idUnknown, 3}, {idSecondCalc, No(idSecondCalc, u"Alpha")}});
+    for (int i = 0; i < 2; ++i) Filter({ArcTime(7), ArcTime(8)}, 1);
+    EXPECT_EQ(Shown(), u"2"_s);
+
+    InDialog(QDialog::Rejected, [](QDialog& dialog) {
+        EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxTimeHistory"_s)->count(), 1);
+        EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxCollections"_s)->currentText(), u"Ночь"_s);
+    });
+    Do("ActionCallFilter");
+    EXPECT_EQ(Shown(), u"2"_s);
+    Do("ActionReRead");
+    EXPECT_EQ(Shown(), u"1|2"_s);
+}
+
+TEST_F(ArchiveViewer, TheEditorKeepsMissingItemsAndAFullDiskKeepsTheOldSets) {
+    StoreSet({{idUnknown, 3}, {idLevel, No(idLevel, u"XI")}});
+    const auto stored = [&] { return LoadItemSets(UserSettings(ItemSetsKey()), *project).at(0); };
+    TCollectionCreater editor(nullptr, ItemSetsKey(), *project, TFieldsTable::ColumnsForOperators, true);
+    const auto choose = [&](const QString& name) {
+        editor.Tree->setCurrentItem(editor.Tree->findItems(name, Qt::MatchRecursive).at(0));
+    };
+    choose(u"M1"_s);
+    editor.Fields->MarkVisible();
+    const int archived = editor.Fields->Items.Marks.Count();
+    EXPECT_TRUE(archived > 0 && archived < Block(idMotor).FieldCount());
+    choose(u"Level"_s);
+    EXPECT_EQ(editor.Fields->Items.Marks.Count(), 0);
+    choose(u"M1"_s);
+    for (int i = 0; i < 2; ++i) editor.findChild<QAction*>(u"ActionAddItems"_s)->trigger();
+
+    SetSettingsFolder(u"/dev/full"_s);
+    EXPECT_THROW(editor.OnApply(), EInOutError);
+    SetSettingsFolder(settings.path());
+    EXPECT_EQ(stored().Count(), 2);
+    editor.OnApply();
+    EXPECT_EQ(stored().Count(), 2 + archived);
+    EXPECT_TRUE(stored().Items[0].Missing);
+    EXPECT_EQ(stored().Items[0].GlobalId, idUnknown);
+    EXPECT_EQ(stored().Items[1].FullName, u"K1.Mill.Level.XI"_s);
+
+    editor.Sets->DeleteActive();
+    editor.OnApply();
+    EXPECT_FALSE(UserSettings(ItemSetsKey()).Exists());
+}
+
+TEST_F(ArchiveViewer, OnlyTypesWithSeveralBlocksGetAGroup) {
+    TPrjTreeView tree(*project);
+    tree.SetOptions({.AlphaSort = true, .ViewComment = true, .GroupMode = TPrjTreeView::gmByType});
+    const auto parentOf = [&](const QString& text) { return tree.findItems(text, Qt::MatchRecursive).at(0)->parent(); };
+    EXPECT_EQ(parentOf(u"Привод"_s)->text(0), u"Мельница"_s);
+    EXPECT_EQ(parentOf(u"A"_s)->childCount(), 2);
+}
+
+TEST_F(ArchiveViewer, ListsWhatTheServerWroteAcrossTheEndOfAYear) {
+    const TDateTime midnight = JoinDateTime({2009, 1, 1}), second = 1.0 / 86400;
+    {
+        const TProjectScope bound(project.get());
+        TServedProject served(project, midnight - 3 * second);
+        TPlantArchive written(archive.Root(), served);
+        for (int i = -2; i <= 2; ++i) {
+            const TDateTime now = midnight + i * second;
+            written.Enter(now);
+            TFieldValue::Of(fdtFloat, 50.25 + 10 * i).Write(Block(idLevel).FieldAddr(No(idLevel, u"XI")));
+            served.Tags().Refresh(now, [&](int tag) { written.Note(tag, now); });
+            written.Save(now);
+        }
+    }
+    Wait();
+    const TEventTable& events = *Grid().Events();
+    QStringList read;
+    for (int i = 0; i < events.Count(); ++i)
+        if (events.Event(i).GlobalId == idLevel && events.Name(i, srField) == u"XI")
+            read += FormatDateTime(u"yy ss ", events.Event(i).Time) + events.FieldVal(i).left(2);
+    EXPECT_EQ(read.join(u'|'), u"08 58 30|08 59 40|09 00 50|09 01 60|09 02 70"_s);
+}
+
+}  // namespace
