@@ -41,7 +41,6 @@ TMadeHour BusyHour() {
 
 TFormArchGrid& OpenViewer() {
     TFormArchGrid& viewer = ShowArchiveViewer();
-    viewer.show();
     while (viewer.Busy()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
     viewer.repaint();
     return viewer;

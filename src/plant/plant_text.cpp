@@ -54,7 +54,7 @@ public:
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
         SetWiring();
-        for (const TPlaced& d : definitions) Guard(d.Line, [&] { d.FB->Define(d.What, d.Text); });
+        for (const TPlaced& d : definitions) Guard(d.Line, [&] { Define(d); });
         SetReferences();
         for (const TPlaced& f : fields) Guard(f.Line, [&] { SetField(f); });
         TFB* compiled = nullptr;
@@ -322,10 +322,19 @@ private:
         return true;
     }
 
-    static void SetField(const TPlaced& f) {
-        const int n = f.FB->FieldNumberByName(f.What);
-        Expect(n, Format(u"%s has no field %s", DescribeFB(f.FB), f.What));
-        SetFieldFromText(*f.FB, n, f.Text);
+    static int FieldNamed(const TFB* fb, const QString& name) {
+        const int n = fb->FieldNumberByName(name);
+        Expect(n, Format(u"%s has no field %s", DescribeFB(fb), name));
+        return n;
+    }
+
+    static void SetField(const TPlaced& f) { SetFieldFromText(*f.FB, FieldNamed(f.FB, f.What), f.Text); }
+
+    static void Define(const TPlaced& d) {
+        if (d.What != u"unarchived") return d.FB->Define(d.What, d.Text);
+        TFieldState& state = d.FB->States.at(size_t(FieldNamed(d.FB, d.Text.trimmed()) - 1));
+        state.Archive = false;
+        state.StateFlags |= 1;  // the flag is the block's own now, not its type's
     }
 
     // Only now does everything exist that a program may name. The text begins on the line after the word.

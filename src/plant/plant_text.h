@@ -5,6 +5,7 @@
 //       aggregate Mill                     # ": TYPE" names another aggregate type
 //         Level : PIAPoint                 # factory name or kind/type; "upper" or "lower" after it: only on that level
 //           .XBL = 10                      # a field
+//           @unarchived XI                 # the changes of this field stay out of the archive
 //         M1 : PMotor (7) "Главный привод" # its number; the comment, shown instead of the name
 //           >S1 = Mill.Relay.XI            # a reference by name or number
 //           >RS = !True                    # its trust mode: !None, !False, !True; a target may stand before it

@@ -50,7 +50,8 @@ struct ArchiveViewer : testing::Test {
     ArchiveViewer() {
         RegisterBlocks();
         SetSettingsFolder(settings.path());
-        PlantSettings = {.Key = u"Works"_s, .ArcPath = archive.Root()};
+        PlantSettings.Key = u"Works"_s;
+        PlantSettings.ArcPath = archive.Root();
         Load(plantText);
     }
     ~ArchiveViewer() override {
@@ -108,7 +109,7 @@ struct ArchiveViewer : testing::Test {
             if (!dialog || dialog == before) return;
             timer->stop();
             work(*dialog);
-            auto* buttons = dialog->findChild<QDialogButtonBox*>(Qt::FindDirectChildrenOnly);
+            auto* buttons = dialog->findChild<QDialogButtonBox*>(QString(), Qt::FindDirectChildrenOnly);
             result == QDialog::Accepted ? emit buttons->accepted() : emit buttons->rejected();
         });
         timer->start(1);
@@ -222,8 +223,8 @@ TEST_F(ArchiveViewer, ValuesInWords) {
 TEST_F(ArchiveViewer, StepsShiftByShiftAlsoThroughAGap) {
     Load(plantText + shiftsText);
     PutHours(18, 21);
-    PutHours(44, 45);
-    EXPECT_EQ(Shown(), u"44|45"_s);
+    PutHours(45, 46);
+    EXPECT_EQ(Shown(), u"45|46"_s);
     Do("ActionMoveBackWard");
     EXPECT_TRUE(asked.join(u'|').endsWith(u"отсутствуют архивные файлы."));
     Do("ActionMoveBackWard");
@@ -260,7 +261,6 @@ TEST_F(ArchiveViewer, WhatCannotBeReadIsToldAndLeavesTheWindowUsable) {
 TEST_F(ArchiveViewer, OnlyTheProgramsEndClosesItDuringARead) {
     PutHours(7, 7);
     TFormArchGrid& viewer = ShowArchiveViewer();
-    viewer.show();
     QEventLoop loop;
     while (viewer.ArchGrid->isEnabled() && !viewer.ArchGrid->Events())
         loop.processEvents(QEventLoop::WaitForMoreEvents);

@@ -54,6 +54,7 @@ TFormArchGrid& ShowArchiveViewer() {
         openViewer = new TFormArchGrid;
         openViewer->setAttribute(Qt::WA_DeleteOnClose);
     }
+    openViewer->show();
     return *openViewer;
 }
 

@@ -22,15 +22,15 @@ TEventGrid::TEventGrid() {
     time.OnItemHint = [](int) { return u"Дата и время события"_s; };
 
     AddNameColumn(srController, cdtString, u"ColumnCtrl"_s, u"Контроллер"_s, 13);
-    AddNameColumn(srAggregate, cdtString, u"ColumnAgr"_s, u"Агрегат"_s, 13);
-    AddNameColumn(srBlock, cdtLongString, u"ColumnFB"_s, u"Узел"_s, 24);
+    AddNameColumn(srAggregate, cdtString, u"ColumnAgr"_s, u"Агрегат"_s, 12);
+    AddNameColumn(srBlock, cdtLongString, u"ColumnFB"_s, u"Узел"_s, 21);
     AddEventTypeColumn();
     AddNameColumn(srField, cdtString, u"ColumnFld"_s, u"Поле"_s, 11).CaptionHint = u"Поле функционального блока"_s;
     TColumnData& kind = AddEventColumn(cdtEnum, u"ColumnFldType"_s, u"Тип поля"_s, 14,
                                        [this](int event) { return TCellData(int(table->FieldStorageKind(event))); });
     for (const char16_t* name : StorageNames) kind.EnumValues << QString::fromUtf16(name);
     AddStateColumn(cdtString, u"ColumnComment"_s, u"Комментарий"_s, 22, &TEventTable::FieldHint);
-    AddStateColumn(cdtLongString, u"ColumnFldVal"_s, u"Состояние"_s, 22, &TEventTable::StateText);
+    AddStateColumn(cdtLongString, u"ColumnFldVal"_s, u"Состояние"_s, 20, &TEventTable::StateText);
     SetItemCount(0);
 }
 
@@ -63,7 +63,7 @@ void TEventGrid::AddStateColumn(TCellDataType type, const QString& ident, const 
 }
 
 void TEventGrid::AddEventTypeColumn() {
-    TColumnData& column = AddEventColumn(cdtEnum, u"ColumnEventType"_s, u"Тип события"_s, 19, {});
+    TColumnData& column = AddEventColumn(cdtEnum, u"ColumnEventType"_s, u"Тип события"_s, 18, {});
     column.CaptionHint.clear();
     column.EnumValues = EventTypeNames();
     column.OnGetCellData = [this](int event) {
