@@ -27,7 +27,7 @@ TMadeHour BusyHour() {
         for (int n = 1; n <= fb.FieldCount(); ++n)
             if (fb.FieldArchiveFlag(n)) fields.emplace_back(&fb, n);
     });
-    hour.Slice.AddField({fields[0].first->GlobalId(), fields[0].second}, {}, hour.FirstTime);
+    hour.Slice.AddField({fields[0].first->GlobalId(), fields[0].second}, {fdtLong}, hour.FirstTime);
     const quint8 shownTypes[] = {evAlarm, evCommand, evDiscreteStatus, evNumericStatus, evSetPoint};
     std::mt19937 random;
     for (int i = 0; i < eventCount; ++i) {
