@@ -23,8 +23,10 @@ public:
 
 struct TLabelsPlant {
     TLabelsPlant() {
-        RegisterFBType<TAgr>();
-        RegisterFBType<TPoint>();
+        if (static bool isRegistered = false; !std::exchange(isRegistered, true)) {
+            RegisterFBType<TAgr>();
+            RegisterFBType<TPoint>();
+        }
         auto project = std::make_shared<TProject>();
         TDevice& dev = project->AddDevice(1);
         dev.SetName(u"K1"_s);
