@@ -1,6 +1,7 @@
 #include "runner/menu_commands.h"
 
 #include "frames/window/frame_window.h"
+#include "frames/window/menu_codes.h"
 #include "runner/archive_viewer/archive_viewer.h"
 #include "runner/main_window.h"
 #include "runner/project_chooser.h"
@@ -18,10 +19,10 @@ void SwitchProject(TProto_RunTime& strip) {
 }
 
 constexpr TMenuCommand menuCommands[] = {
-    {800, [](TProto_RunTime& strip) { ArrangeTechKadr(ShowArchiveViewer(), &strip); }},
-    {910, SwitchProject},
-    {950, [](TProto_RunTime& strip) { ShowSettingsDialog(&strip); }},
-    {1000, [](TProto_RunTime& strip) { strip.close(); }},
+    {muArchive, [](TProto_RunTime& strip) { ArrangeTechKadr(ShowArchiveViewer(), &strip); }},
+    {muProject, SwitchProject},
+    {muSettings, [](TProto_RunTime& strip) { ShowSettingsDialog(&strip); }},
+    {muClose, [](TProto_RunTime& strip) { strip.close(); }},
 };
 
 }  // namespace
