@@ -60,6 +60,7 @@ TMetaFileEx TMetaFileEx::FromFile(const QByteArray& file) {
 
 // int32 length of the packed block, float ratio for information, the block; inside int32 length with itself, the file.
 TMetaFileEx TMetaFileEx::FromStored(const QByteArray& block) try {
+    if (block.isEmpty()) return {};
     TByteReader stored(block);
     const qsizetype packed = stored.I32();
     stored.Skip(4);

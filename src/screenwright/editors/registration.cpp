@@ -1,0 +1,16 @@
+#include "screenwright/editors/registration.h"
+
+#include <utility>
+
+void RegisterStandardEditors() {
+    static bool isDone = false;
+    if (std::exchange(isDone, true)) return;
+    RegisterValueEditors();
+    RegisterLookEditors();
+    RegisterShortCutEditor();
+    RegisterListEditors();
+    RegisterBindingEditors();
+    RegisterPictureEditors();
+    RegisterImageListEditors();
+    InstallStatePictureEditor();
+}
