@@ -11,6 +11,7 @@ void RegisterStandardEditors() {
     RegisterListEditors();
     RegisterBindingEditors();
     RegisterPictureEditors();
-    RegisterImageListEditors();
+    RegisterImageListEditor();
+    RegisterMetafileListEditor();
     InstallStatePictureEditor();
 }

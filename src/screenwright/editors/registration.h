@@ -9,5 +9,6 @@ void RegisterShortCutEditor();
 void RegisterListEditors();
 void RegisterBindingEditors();
 void RegisterPictureEditors();
-void RegisterImageListEditors();
+void RegisterImageListEditor();
+void RegisterMetafileListEditor();
 void InstallStatePictureEditor();
