@@ -8,6 +8,7 @@
 #include "frames/window/frame_window.h"
 #include "grid/dialogs/dialogs.h"
 #include "screenwright/dialogs/menu_editor.h"
+#include "screenwright/editors/bindings_dialog.h"
 #include "screenwright/main_window.h"
 #include "screenwright/questions.h"
 #include "screenwright/windows/align_panel.h"
@@ -91,6 +92,11 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
         frameCheck->Check(*Designer::Root());
         ShowTool(*frameCheck);
     };
+    const auto showBindings = [this] {
+        if (!bindings) bindings = std::make_unique<TForm_ReNameBindings>();
+        if (!bindings->isVisible()) bindings->Collect(workspace.Frames());
+        ShowTool(*bindings);
+    };
     return {
         {u"Action_ObjInspector", u"Инспектор объектов", ndNothing, [this] { ShowTool(*inspector); }, Qt::Key_F11,
          Qt::ApplicationShortcut},
@@ -102,7 +108,7 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
         {u"ActionShowPlugins", u"Подключаемые модули", ndNothing, [this] { ChoosePlugins(); }},
         {u"Action_RunTime", u"Тест кадра", ndFrame, [this] { RunFrameTest(); }},
         {u"Action_CheckProj", u"Проверить открытые кадры", ndFrame, checkFrame},
-        {u"Action_ShowBindings", u"Показать привязки", ndNever},
+        {u"Action_ShowBindings", u"Показать привязки", ndNothing, showBindings},
         {u"Action_ChangeBindings", u"Изменить привязки по шаблону", ndNever},
         {u"Action_EditMenu", u"Редактор меню", ndNothing, [this] { EditWorkstationMenu(); }},
     };

@@ -12,6 +12,9 @@
 #include "base/ask.h"
 #include "exchange/plant_settings.h"
 #include "frames/window/frame_window.h"
+#include "screenwright/editors/bindings_dialog.h"
+#include "screenwright/editors/design_errors.h"
+#include "screenwright/inspector/inspector.h"
 #include "screenwright/palette.h"
 #include "screenwright/windows/frame_check.h"
 #include "screenwright/windows/project_manager.h"
@@ -40,7 +43,8 @@ void WaitUntilShown(QWidget& window) {
 
 TForm_MainGen::TForm_MainGen()
     : workspace([this](const QRect& wanted) { return RoomFor(wanted); }),
-      inspector(std::make_unique<QWidget>(nullptr, Qt::Tool)),
+      inspector(std::make_unique<TQvObjectInspector>()),
+      designErrors(std::make_unique<TFormDesignErrors>()),
       manager(std::make_unique<TForm_PrjManager>(workspace)),
       componentPalette(new TComponentPalette),
       frameMenu(new QMenu(this)) {

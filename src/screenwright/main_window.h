@@ -11,6 +11,7 @@ class QMenu;
 class QMenuBar;
 class TComponentPalette;
 class TForm_PrjManager;
+class TForm_ReNameBindings;
 class TFrmCheckMessages;
 class TPlantLink;
 
@@ -73,6 +74,7 @@ private:
     std::unique_ptr<QWidget> inspector, designErrors, alignPanel;
     std::unique_ptr<TForm_PrjManager> manager;
     std::unique_ptr<TFrmCheckMessages> frameCheck;
+    std::unique_ptr<TForm_ReNameBindings> bindings;
 
     TComponentPalette* componentPalette;
     QMenu* frameMenu;

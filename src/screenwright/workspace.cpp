@@ -72,6 +72,12 @@ TForm_ProtoTechKadr* TWorkspace::Current() const {
     return found == windows.end() ? nullptr : *found;
 }
 
+std::vector<TFrame*> TWorkspace::Frames() const {
+    std::vector<TFrame*> frames;
+    for (TForm_ProtoTechKadr* window : windows) frames.push_back(&window->Frame());
+    return frames;
+}
+
 TForm_ProtoTechKadr* TWorkspace::WindowOf(const QString& file) const {
     const auto found = std::ranges::find_if(windows, [&](auto* w) { return SameText(w->Document().FileName(), file); });
     return found == windows.end() ? nullptr : *found;

@@ -21,6 +21,7 @@ public:
     bool CloseProject();  // asks about every open frame, changed or not
 
     TForm_ProtoTechKadr* Current() const;  // that of the designer's root
+    std::vector<TFrame*> Frames() const;
     TForm_ProtoTechKadr* WindowOf(const QString& file) const;
     TForm_ProtoTechKadr* NewFrame();
     TForm_ProtoTechKadr* OpenFrame(const QString& file);  // or brings it forward; null when nothing was opened
