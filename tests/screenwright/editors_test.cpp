@@ -38,8 +38,9 @@ TEST_F(Editors, TheFontDialogSetsOnlyWhatWasChangedInIt) {
 }
 
 TEST_F(Editors, AReferenceStaysWithItsPictureWhileTheListIsEdited) {
-    Open(u"object Pics: TEMFPictureList Pix = <item PicName = 'On' end item PicName = 'Off' end> end "
-         u"object I: TMetaImage end"_s);
+    Open(
+        u"object Pics: TEMFPictureList Pix = <item PicName = 'On' end item PicName = 'Off' end> end "
+        u"object I: TMetaImage end"_s);
     const TPicRef& ref = Elem<TMetaImage>(Frame(), u"I").Picture;
     Inspect(u"I");
     EXPECT_EQ(Row(u"Picture"_s).GetValues(), (QStringList{u"Pics.On"_s, u"Pics.Off"_s}));
@@ -176,8 +177,9 @@ protected:
         TInspectorDesk::TearDown();
     }
     void Connect() {
-        const QString text = u"project Works\ncontroller K upper\n  aggregate A\n    M : PMotor\n    D : PFBData\n"
-                             u"      @field On Bool\n      @field Hidden Bool\n      @field Sum Float\n  aggregate B\n"_s;
+        const QString text =
+            u"project Works\ncontroller K upper\n  aggregate A\n    M : PMotor\n    D : PFBData\n"
+            u"      @field On Bool\n      @field Hidden Bool\n      @field Sum Float\n  aggregate B\n"_s;
         auto project = std::make_shared<TProject>();
         const TProjectScope bound(project.get());
         LoadPlantText(*project, text.split(u'\n'), u"works"_s);

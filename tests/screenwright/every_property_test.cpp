@@ -12,8 +12,9 @@ class EveryProperty : public TInspectorDesk {
 protected:
     // What references may name.
     void OpenWithLists() {
-        Open(u"object Pics: TEMFPictureList Left = 300 Pix = <item PicName = 'One' end> end "
-             u"object Images: TQvImageList Left = 330 end"_s);
+        Open(
+            u"object Pics: TEMFPictureList Left = 300 Pix = <item PicName = 'One' end> end "
+            u"object Images: TQvImageList Left = 330 end"_s);
     }
 
     void ChangeEveryRow() {
@@ -50,7 +51,7 @@ protected:
         // It may hang on another property, as the width of a label on its text: then the class itself keeps it.
         if (texts.isEmpty() && kind == tkRef) return;
         ASSERT_TRUE(kind != tkObject && kind != tkSet && !texts.isEmpty()) << before;
-        const TValue direct = kind == tkText ? TValue(texts[0])
+        const TValue direct = kind == tkText                    ? TValue(texts[0])
                               : kind == tkEnum || kind == tkRef ? TValue(TIdent{texts[0]})
                                                                 : TValue(before.toInt() + 1);
         Guarded([&] { editor.Instance.Component()->Set(editor.Instance.Path(editor.GetName()), direct); });
@@ -66,7 +67,9 @@ protected:
             if (editor.Prop.Type().Kind == tkItems) {
                 PushButton(dialog, u"Добавить элемент");
             } else if (editor.Prop.Type().Kind == tkBytes) {
-                LoadPicture(dialog, PictureFile(type == u"TBitmap" ? u"p.bmp"_s : type == u"TJPEGImage" ? u"p.jpg"_s : u"p.emf"_s));
+                LoadPicture(dialog, PictureFile(type == u"TBitmap"      ? u"p.bmp"_s
+                                                : type == u"TJPEGImage" ? u"p.jpg"_s
+                                                                        : u"p.emf"_s));
             } else if (auto* memo = dialog.findChild<QPlainTextEdit*>()) {
                 memo->setPlainText(u"один\nдва"_s);
             } else if (editor.Prop.Type().Kind == tkTexts) {

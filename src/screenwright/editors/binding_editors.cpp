@@ -93,7 +93,8 @@ public:
 
     int GetAttributes() const override { return paDialog; }
     void Edit() override {
-        const QString file = AskToOpen(QApplication::activeWindow(), {}, DataFolders().value(0), {u"All Files (*.*)"_s}).Name;
+        const QString file =
+            AskToOpen(QApplication::activeWindow(), {}, DataFolders().value(0), {u"All Files (*.*)"_s}).Name;
         if (!file.isEmpty()) SetValue(file);
     }
 };

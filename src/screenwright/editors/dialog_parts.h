@@ -18,7 +18,7 @@ public:
     ~TEditorDialog() override;
 
     QBoxLayout* const Body;
-    QBoxLayout* const Buttons;  // the bottom row
+    QBoxLayout* const Buttons;                                                                   // the bottom row
     QPushButton* AddOkCancel(const QString& ok = u"OK"_s, const QString& cancel = u"Отмена"_s);  // gives the first
     // What run throws is shown, and the dialog stays open.
     QPushButton* AddButton(QBoxLayout& to, const QString& caption, std::function<void()> run);

@@ -31,7 +31,8 @@ QImage TImageInfo::Fitted(QSize size) const {
     QImage image(size, QImage::Format_ARGB32);
     image.fill(IsAdded ? FillColor.Q() : QColor(Qt::transparent));
     const QPoint centred((size.width() - Picture.width()) / 2, (size.height() - Picture.height()) / 2);
-    QPainter(&image).drawImage(Mode == ifCenter ? centred : QPoint(), Mode == ifStretch ? Picture.scaled(size) : Picture);
+    QPainter(&image).drawImage(Mode == ifCenter ? centred : QPoint(),
+                               Mode == ifStretch ? Picture.scaled(size) : Picture);
     for (int y = 0; TransparentColor != NoColor && y < image.height(); ++y) {
         auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
         std::replace(line, line + image.width(), TransparentColor.Q().rgb(), QRgb(0));
@@ -42,7 +43,8 @@ QImage TImageInfo::Fitted(QSize size) const {
 QImage ReadListPicture(const QString& file) {
     const QByteArray bytes = ReadWholeFile(file);
     const QImage picture = QImage::fromData(bytes, bytes.startsWith("BM") ? "BMP" : "ICO");
-    if (picture.isNull()) throw EValue(Format(u"%s: в список можно добавить только растровый рисунок или значок", file));
+    if (picture.isNull())
+        throw EValue(Format(u"%s: в список можно добавить только растровый рисунок или значок", file));
     return OnMagenta(picture);
 }
 

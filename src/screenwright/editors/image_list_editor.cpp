@@ -99,8 +99,8 @@ private:
         column->addWidget(view);
         column->addLayout(commands);
         connect(view, &QListWidget::itemSelectionChanged, this, [this] { ShowDetails(); });
-        connect(new QShortcut(Qt::Key_Delete, view, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, remove,
-                &QPushButton::click);
+        connect(new QShortcut(Qt::Key_Delete, view, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+                remove, &QPushButton::click);
         return box;
     }
 
@@ -116,7 +116,8 @@ private:
         {
             const QSignalBlocker quiet(view);
             view->clear();
-            for (size_t i = 0; i < infos.size(); ++i) view->addItem(new QListWidgetItem(Thumbnail(i), QString::number(i)));
+            for (size_t i = 0; i < infos.size(); ++i)
+                view->addItem(new QListWidgetItem(Thumbnail(i), QString::number(i)));
             view->setCurrentRow(std::min(current, view->count() - 1));
         }
         infos.empty() ? add->setFocus() : view->setFocus();

@@ -78,7 +78,8 @@ private:
 
     void ShowItems(int selected) {
         list->clear();
-        for (int i = 0; owner.Item(collection, i).Exists(); ++i) list->addItem(ItemDisplayName(owner.Item(collection, i)));
+        for (int i = 0; owner.Item(collection, i).Exists(); ++i)
+            list->addItem(ItemDisplayName(owner.Item(collection, i)));
         list->setCurrentRow(selected);
     }
     void Change(const std::function<void(std::vector<TItem>&)>& change, int selected) {

@@ -89,7 +89,8 @@ public:
 
         const QFont chosen = dialog.selectedFont();
         if (chosen.family() != before.family()) Inner().Set(u"Name", chosen.family());
-        if (chosen.pointSize() != before.pointSize()) Inner().Set(u"Height", -qRound(chosen.pointSize() * pixelsPerPoint));
+        if (chosen.pointSize() != before.pointSize())
+            Inner().Set(u"Height", -qRound(chosen.pointSize() * pixelsPerPoint));
         const quint32 changed = StyleBits(chosen) ^ StyleBits(before);
         font.Style.Bits = (font.Style.Bits & ~changed) | (StyleBits(chosen) & changed);
         Inner().Set(u"Style", TTypeOf<TSetOf<TFontStyle>>::Put(font.Style));

@@ -37,7 +37,8 @@ public:
         connect(list, &QListWidget::currentRowChanged, this, [this] { ShowEntry(); });
         connect(list, &QListWidget::itemDoubleClicked, this, choose);
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
-            connect(new QShortcut(key, list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this, choose);
+            connect(new QShortcut(key, list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
+                    choose);
         list->addItems(names);
         list->setCurrentRow(0);
         list->setFocus();

@@ -56,7 +56,8 @@ TPickNodes BlockNodes(const TFbIdentity& binding, const QString& path) {
     const TProjectDataLock locked(project);
     TPickNodes nodes;
     for (const TFB* fb : BlocksIn(project, path)) {
-        const bool isAllowed = binding.IsAllowed(fb->Key()), isMember = fb != fb->Device() && !dynamic_cast<const TAgr*>(fb);
+        const bool isAllowed = binding.IsAllowed(fb->Key()),
+                   isMember = fb != fb->Device() && !dynamic_cast<const TAgr*>(fb);
         if (!isAllowed && isMember) continue;
         const QString name = project.GetFullFBName(fb);
         nodes.push_back({isMember ? name : fb->Name(), name, isAllowed, !isMember});

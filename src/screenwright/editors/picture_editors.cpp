@@ -20,7 +20,7 @@ namespace {
 // What the picture dialog must know of a class of pictures.
 struct TGraphicKind {
     QString Filter;
-    TValue (*FromFile)(const QByteArray& file);  // throws for a file of another class
+    TValue (*FromFile)(const QByteArray& file);                     // throws for a file of another class
     QByteArray (*Show)(const TValue& picture, TPictureView& view);  // gives its file; empty when there is none
 };
 

@@ -37,8 +37,8 @@ TInstance TInstance::Item(const TProp& collection, int index) const {
     TInstance one = *this;
     one.info = collection.Type().Class;
     one.prefix.clear();
-    one.item =
-        std::make_shared<TItemOf>(TItemOf{*this, collection.Type(), QString::fromLatin1(collection.Name), size_t(index)});
+    one.item = std::make_shared<TItemOf>(
+        TItemOf{*this, collection.Type(), QString::fromLatin1(collection.Name), size_t(index)});
     return one;
 }
 
@@ -66,8 +66,8 @@ TValue TInstance::Get(QStringView name) const {
 const TObj& TInstance::FindObject(QStringView name) const {
     if (!component) throw EAbort();
     const QString path = name.isEmpty() ? prefix.chopped(1) : Path(name);
-    const TPlace place = item ? FindPlace(CopyOfItem(path), *item->Type.Class, path)
-                              : FindPlace(*component, component->Class(), path);
+    const TPlace place =
+        item ? FindPlace(CopyOfItem(path), *item->Type.Class, path) : FindPlace(*component, component->Class(), path);
     Assert(place.Prop && place.Prop->Inner);
     return place.Prop->Inner(*place.Object);
 }

@@ -89,6 +89,7 @@ TQvPropEditorList CreatePropertyEditors(const TInstance& instance, int level) {
 
     TQvPropEditorList editors;
     for (const TProp* p : rows)
-        if (const TEditorClass make = GetEditorClass(*p, instance.Class())) editors.push_back(make({instance, p, level}));
+        if (const TEditorClass make = GetEditorClass(*p, instance.Class()))
+            editors.push_back(make({instance, p, level}));
     return editors;
 }

@@ -264,7 +264,7 @@ bool TPropertySurface::DoubleClick() {
     const int attributes = current ? current->Attributes() : 0;
     if (!(attributes & paDialog) && (attributes & (paValueList | paReadOnly)) != paValueList) return false;
     CommitTyping();
-    Change([&](TQvPropertyEditor& e) { attributes & paDialog ? e.Edit() : e.SetValue(NextListedValue(e)); }, true);
+    Change([&](TQvPropertyEditor& e) { attributes& paDialog ? e.Edit() : e.SetValue(NextListedValue(e)); }, true);
     return true;
 }
 
@@ -292,9 +292,7 @@ bool TPropertySurface::eventFilter(QObject* object, QEvent* e) {
 void TPropertySurface::keyPressEvent(QKeyEvent* e) {
     switch (e->key()) {
         case Qt::Key_Return:
-        case Qt::Key_Enter:
-            Commit(true);
-            return edit->selectAll();
+        case Qt::Key_Enter: Commit(true); return edit->selectAll();
         case Qt::Key_Escape: return TakeBack();
         case Qt::Key_Up:
         case Qt::Key_Down: CommitTyping(); return SelectRow(SelectedRow() + (e->key() == Qt::Key_Up ? -1 : 1));

@@ -66,9 +66,9 @@ private:
     TQvPropEditorList editors;
     std::vector<TLine> lines;
     TEditorPtr current;
-    QString shown;        // what the edit line was given: a text that differs has been typed
+    QString shown;         // what the edit line was given: a text that differs has been typed
     QString beforeTyping;  // what Escape gives back to a row that is set at every key
-    int split = 0;        // 0: in the middle
+    int split = 0;         // 0: in the middle
     bool isDraggingSplit = false;
 
     QLineEdit* const edit;
