@@ -75,6 +75,7 @@ public:
 
 private:
     QString Name() const { return QString::fromLatin1(collection.Name); }
+    int Selected() const { return list->row(list->selectedItems().value(0)); }  // the keyboard alone selects nothing
 
     void ShowItems(int selected) {
         list->clear();
@@ -93,11 +94,11 @@ private:
         Change([](auto& items) { items.emplace_back(); }, list->count());
     }
     void Delete() {
-        const int i = list->currentRow();
+        const int i = Selected();
         if (i >= 0) Change([&](auto& items) { items.erase(items.begin() + i); }, -1);
     }
     void Move(int by) {
-        const int i = list->currentRow(), to = i + by;
+        const int i = Selected(), to = i + by;
         if (i >= 0 && to >= 0 && to < list->count())
             Change([&](auto& items) { std::swap(items[size_t(i)], items[size_t(to)]); }, to);
     }

@@ -80,6 +80,7 @@ public:
             ::SetValue(font, TFont::Info, part, Inner().Get(part));
         QFont offered = font.Q();
         offered.setPointSize(std::max(qRound(offered.pixelSize() / pixelsPerPoint), 1));
+        offered.setStyleName(QFontInfo(offered).styleName());  // the dialog finds a style only by its name
         QFontDialog dialog(QApplication::activeWindow());
         dialog.setOption(QFontDialog::DontUseNativeDialog);
         dialog.setCurrentFont(offered);
