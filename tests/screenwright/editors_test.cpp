@@ -7,6 +7,7 @@
 #include "frames/elements/equipment/motor.h"
 #include "frames/elements/indicators/broken_line.h"
 #include "frames/elements/pictures/meta_image.h"
+#include "frames/kernel/registry.h"
 #include "frames/pictures/image_list.h"
 #include "frames/plant_source.h"
 #include "plant/plant_text.h"
@@ -238,6 +239,18 @@ TEST_F(Pickers, AFieldThatIsNotTransferredIsInTheListButNotInTheTree) {
         dialog.accept();
     });
     EXPECT_EQ(EditLine().text(), u"K.A.M.GS"_s);
+}
+
+TEST_F(Pickers, TagsAreOfferedByTheTypeOfTheLink) {
+    PlaceComponent(Frame(), *FindClass(u"TDataEdit"), {});
+    Enter(u"DataLink/DataType"_s, u"fdtUnknown"_s);
+    EXPECT_EQ(Told, QStringList{u"Недопустимое значение свойства."_s});
+    InDialogOf(u"DataLink/DataPath"_s, [](QDialog& dialog) {
+        EXPECT_TRUE(Node(dialog, u"Проект/K/A/D/On"_s) && !Node(dialog, u"Проект/K/A/D/Sum"_s));
+        Choose(dialog, u"Проект/SYSTEM/SimPrj"_s);
+        dialog.accept();
+    });
+    EXPECT_EQ(EditLine().text(), u"SYSTEM.SimPrj"_s);
 }
 
 TEST_F(Pickers, NeitherALostLinkNorANameThatIsGoneEmptiesTheBinding) {

@@ -12,6 +12,15 @@
 
 namespace {
 
+struct TNamedItem : TObj {
+    static const TClassInfo Info;
+
+    TFbName Block;
+    qint32 Number = 0;
+};
+const TClassInfo TNamedItem::Info =
+    PublishedObject("TNamedItem", {P<&TNamedItem::Block>("Block"), P<&TNamedItem::Number>("Number")});
+
 // Properties of kinds that no element on the palette has.
 struct TRareKinds : TGraphicElem {
     static const TClassInfo Info;
@@ -21,11 +30,12 @@ struct TRareKinds : TGraphicElem {
     qint32 ModalResult = 0;
     float Single = 0.1f;
     TValue Other;
+    std::vector<TNamedItem> Items;
 };
 const TClassInfo TRareKinds::Info = Published<TRareKinds>(
     "TRareKinds", TGraphicElem::Info,
     {P<&TRareKinds::Byte>("Byte"), P<&TRareKinds::ShortCut>("ShortCut"), P<&TRareKinds::ModalResult>("ModalResult"),
-     P<&TRareKinds::Single>("Single"), P<&TRareKinds::Other>("Other")});
+     P<&TRareKinds::Single>("Single"), P<&TRareKinds::Other>("Other"), P<&TRareKinds::Items>("Items")});
 
 class Inspector : public TInspectorDesk {
 protected:
@@ -76,6 +86,15 @@ TEST_F(Inspector, ATextIsTakenOrRefusedAndTheOldValueShown) {
     EXPECT_EQ(Shown(u"Anchors"_s), u"[akLeft, akTop, akRight]"_s);
     EXPECT_EQ(Row(u"ShortCut"_s).GetValues().size(), 109);
     EXPECT_EQ(Box().currentText(), u"Zed  TRareKinds"_s);
+}
+
+TEST_F(Inspector, AChangeInOneItemKeepsTheNumbersOfTheBlocksInAll) {
+    Plant->Connected = Plant->Loaded = false;
+    Open(u"object R: TRareKinds Items = <item Block = 'K.A.B 7' end item Block = 'K.A.C 8' end> end"_s);
+    Inspect(u"R");
+    Enter(u"Items/Number"_s, u"5"_s);
+    const QByteArray file = WriteTextForm(StoreFile(Frame()));
+    for (const char* kept : {"Number = 5", "'K.A.B 7'", "'K.A.C 8'"}) EXPECT_TRUE(file.contains(kept)) << kept;
 }
 
 TEST_F(Inspector, ADoubleClickStepsThroughTheValuesAndAfterTheLastComesTheFirst) {

@@ -37,6 +37,18 @@ QByteArray Unpack(QByteArrayView packed) {
     return all;
 }
 
+QByteArray StoredMetafile(const QByteArray& file) {
+    TByteWriter plain;
+    plain.I32(qint32(file.size() + 4));
+    plain.Bytes(file);
+    const QByteArray packed = qCompress(plain.Data(), 9).sliced(4);  // without the length that Qt puts before it
+    TByteWriter block;
+    block.I32(qint32(packed.size()));
+    block.Put<float>(float(plain.Pos()) / float(packed.size()));
+    block.Bytes(packed);
+    return block.Release();
+}
+
 }  // namespace
 
 const QPixmap& TMetaFileEx::TData::Shot(QSize size) {
@@ -60,7 +72,6 @@ TMetaFileEx TMetaFileEx::FromFile(const QByteArray& file) {
 
 // int32 length of the packed block, float ratio for information, the block; inside int32 length with itself, the file.
 TMetaFileEx TMetaFileEx::FromStored(const QByteArray& block) try {
-    if (block.isEmpty()) return {};
     TByteReader stored(block);
     const qsizetype packed = stored.I32();
     stored.Skip(4);
@@ -87,18 +98,8 @@ const QByteArray& TMetaFileEx::File() const {
 }
 
 QByteArray TMetaFileEx::Stored() const {
-    if (!data) return {};
-    if (data->Stored.isEmpty()) {
-        TByteWriter plain;
-        plain.I32(qint32(data->File.size() + 4));
-        plain.Bytes(data->File);
-        const QByteArray packed = qCompress(plain.Data(), 9).sliced(4);  // without the length that Qt puts before it
-        TByteWriter block;
-        block.I32(qint32(packed.size()));
-        block.Put<float>(float(plain.Pos()) / float(packed.size()));
-        block.Bytes(packed);
-        data->Stored = block.Release();
-    }
+    if (!data) return StoredMetafile({});
+    if (data->Stored.isEmpty()) data->Stored = StoredMetafile(data->File);
     return data->Stored;
 }
 

@@ -20,6 +20,7 @@ namespace {
 // What the picture dialog must know of a class of pictures.
 struct TGraphicKind {
     QString Filter;
+    QByteArray Nothing;                                             // the stored form of no picture
     TValue (*FromFile)(const QByteArray& file);                     // throws for a file of another class
     QByteArray (*Show)(const TValue& picture, TPictureView& view);  // gives its file; empty when there is none
 };
@@ -42,7 +43,7 @@ TGraphicKind ImageKind(const QString& filter) {
         view.Show(image.Image);
         return image.File();
     };
-    return {filter, fromFile, show};
+    return {filter, {}, fromFile, show};
 }
 
 TGraphicKind MetafileKind() {
@@ -56,7 +57,7 @@ TGraphicKind MetafileKind() {
         view.Show(&drawing);
         return drawing.File();
     };
-    return {u"Metafiles (*.emf *.wmf)"_s, fromFile, show};
+    return {u"Metafiles (*.emf *.wmf)"_s, TMetaFileEx().Stored(), fromFile, show};
 }
 
 class TPictureEditorDlg : public TEditorDialog {
@@ -113,7 +114,7 @@ public:
     int GetAttributes() const override { return paDialog; }
     QString GetValue() const override { return Value().IsNull() ? u"[None]"_s : Format(u"(%s)", TypeName()); }
     void SetValue(const QString& text) override {
-        if (text.isEmpty() && !Value().IsNull()) Set(QByteArray());
+        if (text.isEmpty() && !Value().IsNull()) Set(Kind().Nothing);
     }
     void Edit() override {
         TPictureEditorDlg dialog(Kind(), Value());
