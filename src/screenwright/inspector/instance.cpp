@@ -46,13 +46,14 @@ bool TInstance::Exists() const {
     return component && (!item || item->Index < ItemsIn(item->Owner.Get(item->Collection)).Items.size());
 }
 
-// Only the property that is asked for is read into it: another may be a picture that takes long to unpack.
+// Pictures take long to unpack, so only the one that is asked for is read into it.
 TObj& TInstance::CopyOfItem(QStringView path) const {
     item->Copy = item->Type.NewItem();
     const TItems all = ItemsIn(item->Owner.Get(item->Collection));
     if (item->Index < all.Items.size())
         for (const TNodeProp& p : all.Items[item->Index].Props)
-            if (BelongsTo(p, path)) SetValue(*item->Copy, *item->Type.Class, p.Name, p.Value);
+            if (BelongsTo(p, path) || !p.Value.If<QByteArray>())
+                SetValue(*item->Copy, *item->Type.Class, p.Name, p.Value);
     return *item->Copy;
 }
 
