@@ -1,18 +1,24 @@
 #include "exchange/tag_tree.h"
 
+#include <numeric>
+
+#include <QVarLengthArray>
+
 namespace {
+
+using TBlockPath = QVarLengthArray<const TFB*, 3>;  // controller, aggregate, member
 
 // Tags are numbered in the order of the project, so a block's branch is the last one of its owner or a new one.
 struct TBranchTrail {
     TBranchNode& Root;
-    std::vector<const TFB*> Blocks = {};
+    TBlockPath Blocks = {};
 
     TBranchNode& BranchOf(const TFB& fb) {
-        std::vector<const TFB*> path{fb.Device()};
+        TBlockPath path{fb.Device()};
         if (fb.Aggregate()) path.push_back(fb.Aggregate());
         if (path.back() != &fb) path.push_back(&fb);
         TBranchNode* node = &Root;
-        for (size_t depth = 0; depth < path.size(); ++depth) {
+        for (qsizetype depth = 0; depth < path.size(); ++depth) {
             if (depth >= Blocks.size() || Blocks[depth] != path[depth])
                 node->Branches.push_back({path[depth]->Name(), path[depth]->Comment, node});
             node = &node->Branches.back();
@@ -38,7 +44,8 @@ TItemTree::TItemTree(const TTagSession& session) {
         const auto [first, count] = session.TagsOf(fb);
         if (count == 0) return;
         TBranchNode& branch = trail.BranchOf(fb);
-        for (int tag = first; tag < first + count; ++tag) branch.Leaves.push_back(tag);
+        branch.Leaves.resize(size_t(count));
+        std::iota(branch.Leaves.begin(), branch.Leaves.end(), first);
     });
 }
 
