@@ -5,8 +5,8 @@
 
 // M is a quint16 that holds a copy, so that no write to the field can move the block in the project's index.
 template <auto M>
-TFieldRow GlobalIdField(const QString& caption) {
-    TFieldRow row = F<M>(u"ID"_s, caption, dtStatus);
+TFieldRow GlobalIdField(const QString& caption, const QString& name = u"ID"_s) {
+    TFieldRow row = F<M>(name, caption, dtStatus);
     row.At = [](TFB& fb) -> void* {
         return &(static_cast<typename TMemberOf<decltype(M)>::Class&>(fb).*M = fb.GlobalId());
     };

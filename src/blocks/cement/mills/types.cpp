@@ -1,4 +1,11 @@
+#include "blocks/cement/mills/cement_complex.h"
+#include "blocks/cement/mills/cement_mill.h"
+#include "blocks/cement/mills/cement_silo.h"
+#include "blocks/cement/mills/dosed_mill.h"
+#include "blocks/cement/mills/grade.h"
 #include "blocks/families.h"
 #include "engine/registry.h"
 
-void RegisterMillTypes() {}
+void RegisterMillTypes() {
+    RegisterFBTypes<TCementMark, TCemSiloDemo, TCemMillDemo, TCemComplexDemo, TTrvMill>();
+}
