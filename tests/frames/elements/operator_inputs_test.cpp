@@ -80,6 +80,16 @@ TEST_F(OperatorInput, RealNumbersAreJudgedByTheirLimits) {
     EXPECT_EQ(Enter(input, u"1x50"_s), u"EdVal = 150 …; Command = 1 | 150 Black");
 }
 
+TEST_F(OperatorInput, AHeldEnterIsOneOrder) {
+    SetNumbers(fdtFloat, 50);
+    TEdit& input = Open("TDataInpFP");
+    Enter(input, u"60"_s);
+    plant.Writes.clear();
+    QKeyEvent repeat(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, u"\r"_s, true);
+    QApplication::sendEvent(input.Widget(), &repeat);
+    EXPECT_TRUE(plant.Writes.isEmpty());
+}
+
 TEST_F(OperatorInput, WholeNumbersMayBeHeldNearTheLastOne) {
     SetNumbers(fdtInt, 20);
     plant.Set(u"K1.A.I.XDI"_s, 5, fdtInt);
