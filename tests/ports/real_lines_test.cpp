@@ -13,6 +13,7 @@
 
 #include "base/disk_file.h"
 #include "base/folders.h"
+#include "blocks/cement/laboratory/spectrometer.h"
 #include "blocks/logic/speed_meter.h"
 #include "ports/file_port.h"
 #include "ports/ipx_port.h"
@@ -193,6 +194,48 @@ TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
         port.EnsureConnected();
         EXPECT_EQ(port.Connected, state);
     }
+}
+
+TEST_F(RealLines, SpectrometerStandsAFloodAndDropsTheReportOfALostLink) {
+    const TSocket listener = ListenTcp({LoopbackIp});
+    TLinePlant plant(
+        Format(uR"(
+    Port : PTCPPort
+      .IPAddr = "127.0.0.1"
+      .COMPort = %d
+      .ConPause = 10
+    Log : PCrossPort
+    Copy : PCrossPort
+    Oxides : PFBUniVector
+      @elements Float "CaO,SiO2"
+    X : PFBLabX
+      >LabX = A.Port
+      >Log = A.Log
+      >Copy = A.Copy
+      >Data = A.Oxides)",
+               LocalPort(listener)));
+    auto& lab = plant.Block<TFBLabX>(u"X"_s);
+    const TFarEnd& log = plant.Block<TCrossPort>(u"Log"_s).FarEnd.emplace();
+    const TFarEnd& copy = plant.Block<TCrossPort>(u"Copy"_s).FarEnd.emplace();
+    const QByteArray rule = "*****************\r\n";
+    const auto head = [&](const QByteArray& sample) {
+        return "ANALYSIS REPORT\r\nCalibration title: Raw\r\nSample: " + sample + "\r\n" + rule;
+    };
+
+    TSocket instrument = Accepted(plant, listener, 10);
+    Say(instrument, QByteArray(10000, 'x') + "\r\n" + head("First") + "Ca = 40 % CaO\r\nSi = 1");
+    ASSERT_TRUE(plant.Until([&] { return lab.Data->At<float>(1) == 40; }));
+    EXPECT_EQ(std::ranges::count(log.Sent, QByteArray("ERROR!!! Record truncated!!!!\r\n")), 1);
+    for (const QByteArray& ofOneCycle : copy.Sent) EXPECT_LE(ofOneCycle.size(), 4096);
+
+    instrument.Close();
+    ASSERT_TRUE(plant.Until([&] { return lab.Status == TFBLabX::awaitsAnything; }));
+    EXPECT_EQ(lab.Data->At<float>(1), -1);
+    instrument = Accepted(plant, listener, 10);
+    Say(instrument, head("Second") + "Si = 14 % SiO2\r\n" + rule);
+    ASSERT_TRUE(plant.Until([&] { return bool(lab.OnAnalysArrived); }));
+    EXPECT_EQ(lab.Result.Sample, u"Second");
+    EXPECT_EQ(lab.Data->At<float>(2), 14);
 }
 
 TEST_F(RealLines, TcpServerServesThePeersThatRemain) {
