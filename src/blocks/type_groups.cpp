@@ -1,4 +1,5 @@
 // Which types a reference takes when it asks for a group. Some members are types that only old projects hold.
+#include "blocks/cement/manager/silo.h"
 #include "blocks/families.h"
 #include "engine/registry.h"
 
@@ -26,6 +27,8 @@ void RegisterTypeGroups() {
     add(grSequenceManagers, {kySequenceManager, sequenceAggregate, sequenced});
     add(grTableAggregates, {tableAggregate});
     add(grLinksAndPorts, {levelLink, any(fkPort)});
+
+    add(grBasins, {kyHorSilo, kyVertSilo, kyAgitatorSilo, kyVirtualSilo, kyWorkSilo});
 
     constexpr TFBKey opcReader{fkVector, 14}, opcGroup{fkVector, 15}, opcRefGroup{fkVector, 19}, writer{fkVector, 16},
         reader{fkVector, 17}, refWriter{fkVector, 18}, refReader{fkVector, 22}, commutator{fkVector, 20},

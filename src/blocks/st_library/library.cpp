@@ -8,7 +8,7 @@
 void RegisterStLibrary() {
     for (auto* part :
          {UnitProcedures, TimerProcedures, TextProcedures, BlockProcedures, PortProcedures, FloatVectorProcedures,
-          VectorProcedures, NumberProcedures, TemplateProcedures, ReferenceProcedures})
+          VectorProcedures, NumberProcedures, TemplateProcedures, ReferenceProcedures, BlendProcedures})
         RegisterSt(part());
 }
 

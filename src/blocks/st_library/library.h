@@ -20,6 +20,7 @@ TStRows NumberProcedures();
 TStRows FloatVectorProcedures();
 TStRows VectorProcedures();
 TStRows TemplateProcedures();
+TStRows BlendProcedures();
 
 // Stored code may meet other blocks than those that it was compiled against, so whatever a call relies on is tested
 // again when it runs.

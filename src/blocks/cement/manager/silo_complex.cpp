@@ -1,0 +1,166 @@
+#include "blocks/cement/manager/silo_complex.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "blocks/cement/basins/tech_card.h"
+#include "blocks/cement/manager/silo_kinds.h"
+#include "blocks/cement/manager/work_silo.h"
+#include "blocks/data/containers.h"
+#include "blocks/operator/inputs.h"
+#include "blocks/operator/menus.h"
+#include "engine/naming.h"
+#include "engine/project.h"
+
+namespace {
+
+bool TakeInputEvent(TInterf* input) {
+    return input && std::exchange(input->Edited, false);
+}
+
+template <class T>
+std::vector<T*> ProjectBlocksOf(TProject* project) {
+    std::vector<T*> found;
+    if (!project) return found;
+    project->ForEachFB([&](TFB& fb) {
+        if (auto* typed = dynamic_cast<T*>(&fb)) found.push_back(typed);
+    });
+    return found;
+}
+
+}  // namespace
+
+// ── Life ────────────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TSiloComplex::InitRefs() {
+    TAgr::InitRefs();
+    AcceptTable(DosesAgr, RefNo<&TSiloComplex::DosesAgr>(), TFBTabStr::StaticInfo().Key);
+    AcceptTable(CardsAgr, RefNo<&TSiloComplex::CardsAgr>(), kyTechCard);
+    basins.clear();
+    std::ranges::copy_if(Places, std::back_inserter(basins), [](const TSilo* basin) { return basin; });
+    rows.assign(basins.begin(), basins.end());
+}
+
+void TSiloComplex::AcceptTable(TTableAgr*& table, int ref, TFBKey rowType) {
+    if (table && table->Is(TTableAgr::StaticInfo().Key)) {
+        table->CollectRows();  // it may stand later in the project
+        if (!table->Rows().empty() && table->Rows().front()->Is(rowType)) return;
+    }
+    table = nullptr;
+    // Before the start the table may still be in the making. Afterwards the project check shall miss it.
+    if (started) Refs[size_t(ref - 1)] = {};
+}
+
+void TSiloComplex::Start() {
+    started = true;
+    InitRefs();
+    TAgr::Start();
+    SampleNameLock = true;
+}
+
+bool TSiloComplex::SetFieldValue(int n, const void* value) {
+    const bool refused = TTableAgr::SetFieldValue(n, value);
+    if (IsField<&TSiloComplex::CalcId>(n) && !IsWorkingCopy())
+        for (TSiloComplex* manager : ProjectBlocksOf<TSiloComplex>(Project())) manager->CalcId = CalcId;
+    return refused;
+}
+
+QString TSiloComplex::CheckConfig() {
+    if (!DosesAgr || DosesAgr->Rows().size() == BasinsOf<TWrkSilo>().size()) return {};
+    return JoinLines(Project()->GetFullFBName(this),
+                     Format(u"Количество строк дозировок %s не,соответствует количеству рабочих бассейнов.",
+                            Project()->GetFullFBName(DosesAgr)));
+}
+
+// ── The cycle ───────────────────────────────────────────────────────────────────────────────────────────────────────
+
+void TSiloComplex::Serve() {
+    if (!std::exchange(Ok, true)) return SetUp();
+    const qint64 begun = GetHiResCounter();
+    FollowActiveRow();
+    TakeTypedValues();
+
+    NoCorBas = NoVBas = NoAvailVolume = NoAvailWrkBas = 0;
+    CalcFinished = false;
+    CalcResult = 0;
+    if (TakeInputEvent(AvgBtn)) Average();
+    if (TakeInputEvent(CalcBtn)) CalculateVariant();
+
+    if (TakeInputEvent(SimLabXBtn) && LabX) SimulateLaboratory();
+    OnWrongName = OnHandAN = false;
+    if (LabX && LabX->OnAnalysArrived) TakeLabResult();
+    if (LabX && TakeInputEvent(NameSample)) TakeTypedSample();
+    if (TakeInputEvent(BtnAccept) && curSilo) AcceptProperties();
+
+    if (const qint32 ms = HiResElapsedMs(begun); ms > 1)
+        LogMessageFmt(llError, u"TFb.Serve: время выполения %d мсек ( %s)", ms, DescribeFB(this));
+    TAgr::Serve();
+}
+
+void TSiloComplex::SetUp() {
+    if (CalcTypeMenu) CalcTypeMenu->Chs = 1;
+    // A manager that is new in the project goes on where the others are.
+    for (const TSiloComplex* manager : ProjectBlocksOf<TSiloComplex>(Project()))
+        CalcId = std::max(CalcId, manager->CalcId);
+}
+
+void TSiloComplex::FollowActiveRow() {
+    curSilo = iRow >= 1 && iRow <= basins.size() ? basins[iRow - 1u] : nullptr;
+    SiloName = curSilo ? curSilo->Name() : QString();
+    CurSiloIdent = curSilo ? curSilo->GlobalId() : -1;
+    if (std::exchange(lastRow, iRow) == iRow || !curSilo || !curSilo->Is(kyVertSilo)) return;
+    // A dose that has just been typed is newer than the basin's.
+    if (const TFBInpFP* input = curSilo->InpVDose; input && !input->InputPending() && !input->Edited)
+        curSilo->ShowInDoseInput(curSilo->VDose);
+}
+
+// Level and volume hold at once; the others wait in their inputs for a button or a sample.
+void TSiloComplex::TakeTypedValues() {
+    for (TFBInpFP* input : {WetIn, DensIn, FrIn, FabIn}) TakeInputEvent(input);
+    for (TFBInpFP* input : OxideIn) TakeInputEvent(input);
+    if (TakeInputEvent(CurLev) && curSilo)
+        for (TSilo* cell : curSilo->Ring()) cell->SetLevel(CurLev->EdVal);
+    if (TakeInputEvent(CurVol) && curSilo)
+        for (TSilo* cell : curSilo->Ring()) cell->SetVolume(CurVol->EdVal);
+}
+
+void TSiloComplex::AcceptProperties() {
+    for (TSilo* cell : curSilo->Ring()) {
+        if (WetIn) cell->Wet = WetIn->EdVal;
+        if (DensIn) cell->Dens = DensIn->EdVal;
+        if (FrIn) cell->CurFR = FrIn->EdVal;
+        if (FabIn) cell->CurFAB = FabIn->EdVal;
+    }
+}
+
+// ── For the basins ──────────────────────────────────────────────────────────────────────────────────────────────────
+
+std::vector<TSilo*> TSiloComplex::AllBasins() const {
+    return ProjectBlocksOf<TSilo>(Project());
+}
+
+TFB* TSiloComplex::DoseRowOf(const TSilo& working) const {
+    return DosesAgr ? dynamic_cast<TFBTabStr*>(DosesAgr->MemberByName(working.Name())) : nullptr;
+}
+
+void ClearDoseRow(TFB& row) {
+    for (int n = 1; n <= row.OwnFieldCount; ++n)
+        if (const TTarget dose = row.Field(n); dose.Value && dose.Storage == fdtFloat)
+            *static_cast<float*>(dose.Value) = 0;
+}
+
+void TSiloComplex::ClearSelections() {
+    Assert(CplxType <= cxPortion, u"Неизвестный тип менеджера бассейнов"_s);
+    for (TSilo* basin : basins) {
+        auto* vertical = dynamic_cast<TVertSilo*>(basin);
+        if (CplxType == cxPortion) basin->UseMode = umNotUsed;
+        if (CplxType == cxFlow && vertical) vertical->FlowSelected = false;
+        if (CplxType == cxBatching && vertical) vertical->FurSelected = false;
+        basin->UpdateStatus();
+    }
+}
+
+TDateTime TSiloComplex::PlantTime() {
+    const TDateTime told = ServerTime;
+    return told != 0 ? told : CachedNow();
+}
