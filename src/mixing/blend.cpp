@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <functional>
 #include <glpk.h>
 #include <limits>
@@ -11,11 +12,19 @@
 namespace {
 
 using TComponents = std::vector<TBlendComponent>;
-using TBudgetClock = std::chrono::steady_clock;
 
+// The budget is the thread's own processor time, so that a loaded machine gives the same doses, only later. GLPK's
+// limits go by the wall clock: they only end a solver that has stalled.
 constexpr std::chrono::milliseconds timeBudget{200};
+constexpr int stalledAfterMs = 10000, stalledAfterPivots = 10000;
 constexpr int bisections = 10;
 constexpr double leastFirstFill = 1;  // m³; into an empty receiver nothing at all would meet every limit
+
+std::chrono::nanoseconds ThreadTime() {
+    timespec used{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return std::chrono::seconds(used.tv_sec) + std::chrono::nanoseconds(used.tv_nsec);
+}
 
 bool AllFinite(std::initializer_list<float> values) {
     return std::ranges::all_of(values, [](float value) { return std::isfinite(value); });
@@ -124,9 +133,7 @@ public:
         return constants.Volume() == 0 &&
                std::ranges::none_of(doses, [&](const TDose& d) { return components[d.Component].Available > 0; });
     }
-    int MillisecondsLeft() const {
-        return int(std::max<long>(0, (deadline - TBudgetClock::now()) / std::chrono::milliseconds(1)));
-    }
+    bool HasTimeLeft() const { return ThreadTime() < deadline; }
 
     // Doses that have been checked by the mixing law: the best ones, or else the first that are found.
     std::optional<TBlendAnswer> Solve(double reach, bool best) {
@@ -229,11 +236,10 @@ private:
         glp_init_smcp(&options);
         options.msg_lev = GLP_MSG_OFF;
         options.meth = GLP_DUALP;
-        options.tm_lim = MillisecondsLeft();
+        options.it_lim = stalledAfterPivots;
         int fault = glp_simplex(lp, &options);
-        if (fault && fault != GLP_ETMLIM) {  // the changed rows have made the old basis singular
+        if (fault) {  // the changed rows have made the old basis singular
             glp_std_basis(lp);
-            options.tm_lim = MillisecondsLeft();
             fault = glp_simplex(lp, &options);
         }
         return !fault && glp_get_status(lp) == GLP_OPT;
@@ -244,11 +250,18 @@ private:
         glp_init_iocp(&options);
         options.msg_lev = GLP_MSG_OFF;
         options.tol_int = 1e-9;
-        options.tm_lim = MillisecondsLeft();
-        if (!best)
-            options.cb_func = [](glp_tree* tree, void*) {
-                if (glp_ios_reason(tree) == GLP_IBINGO) glp_ios_terminate(tree);
-            };
+        options.tm_lim = stalledAfterMs;
+        struct TSearch {
+            const TBlendProgramme& Programme;
+            bool ForTheBest;
+        } search{*this, best};
+        options.cb_info = &search;
+        options.cb_func = [](glp_tree* tree, void* info) {
+            const auto& [programme, forTheBest] = *static_cast<const TSearch*>(info);
+            const int reason = glp_ios_reason(tree);
+            if ((reason == GLP_IBINGO && !forTheBest) || (reason == GLP_IBRANCH && !programme.HasTimeLeft()))
+                glp_ios_terminate(tree);
+        };
         glp_intopt(lp, &options);
         return glp_mip_status(lp) == GLP_OPT || glp_mip_status(lp) == GLP_FEAS;
     }
@@ -283,7 +296,7 @@ private:
                std::ranges::all_of(doses, meetsShare);
     }
 
-    const TBudgetClock::time_point deadline = TBudgetClock::now() + timeBudget;
+    const std::chrono::nanoseconds deadline = ThreadTime() + timeBudget;
     const TSolverScope solver;
     const TComponents& components;
     const TTechCardRecord& card;
@@ -300,7 +313,7 @@ TBlendAnswer FindClosestBlend(TBlendProgramme& programme) {
     std::optional<TBlendAnswer> found = programme.Solve(1, false);
     if (!found) return {mixNoSolution};
     const auto improves = [&](double reach, bool best) {
-        std::optional<TBlendAnswer> next = programme.MillisecondsLeft() ? programme.Solve(reach, best) : std::nullopt;
+        std::optional<TBlendAnswer> next = programme.HasTimeLeft() ? programme.Solve(reach, best) : std::nullopt;
         if (next) found = next;
         return next.has_value();
     };

@@ -31,6 +31,7 @@ struct TBlendAnswer {
 
 TBlendAnswer MixComponents(const std::vector<TBlendComponent>& components);
 
-// Ends after about 200 ms of its own processor time with the best that it has found. Any number of threads may call it at once.
+// Ends after about 200 ms of its own processor time with the best that it has found. Any number of threads may call it
+// at once.
 TBlendAnswer OptimiseBlend(const std::vector<TBlendComponent>& components, const TTechCardRecord* card,
                            TBlendProblem problem);

@@ -85,10 +85,11 @@ enum TCopyWay { intoRecord, intoComponent };
 // False at the first float that the block lacks.
 bool CopyComponent(TFB& fb, TBlendRecord& record, TCopyWay way) {
     for (const TComponentField& field : componentFields) {
-        const TTarget own = fb.Field(fb.FieldNumberByName(field.Name));
-        if (!own.Value || own.Storage != fdtFloat) return false;
+        const TFieldInfo* info = fb.FieldInfoByName(field.Name);
+        void* own = info && info->Storage == fdtFloat ? fb.FieldAddr(info->Number) : nullptr;
+        if (!own) return false;
         void* packed = reinterpret_cast<std::byte*>(&record) + field.Offset;
-        std::memcpy(way == intoRecord ? packed : own.Value, way == intoRecord ? own.Value : packed, sizeof(float));
+        std::memcpy(way == intoRecord ? packed : own, way == intoRecord ? own : packed, sizeof(float));
     }
     return true;
 }

@@ -20,9 +20,9 @@ double AirStateCorrection(double pa, double ta) {
     const double dt = Held(std::abs(ta - turn));
     if (ta >= turn && pa <= 2) {
         const double root = std::sqrt(dt);
-        return Held(1 - 0.001 * pa * pa *
-                            (0.75 * std::pow(pa, 0.3) * std::exp(20 * dt) +
-                             1.1 * root * std::pow(1.4 * root + 2.17 - pa, 2)));
+        return Held(
+            1 - 0.001 * pa * pa *
+                    (0.75 * std::pow(pa, 0.3) * std::exp(20 * dt) + 1.1 * root * std::pow(1.4 * root + 2.17 - pa, 2)));
     }
     if (ta > turn || pa > 1.3) return 0;
     return Held(1 - 0.00075 * pa *
@@ -51,32 +51,31 @@ TTypeDesc TAirMtr::Describe() {
          u"Выход за предупредительную верхнюю границу"_s, u"Выход за критическую верхнюю границу"_s},
         {}};
     using T = TAirMtr;
-    return {
-        {fkFlowMeter, 2},
-        fbNoFlags,
-        {F<&T::XT>(u"XT"_s, u"Текущее значение показаний расходомера"_s, dtStatus),
-         F<&T::XTep>(u"XTep"_s, u"Интегрированное за час значение показаний расходомера"_s, dtTEP),
-         F<&T::ExtD>(u"ExtD"_s, u"Диаметр трубопровода при нормальных условиях"_s, dtTuning),
-         F<&T::IntD>(u"IntD"_s, u"Диаметр диафрагмы при нормальных условиях"_s, dtTuning),
-         F<&T::kExt_D>(u"kExt_D"_s, u"Коэффициент температурного расширения трубопровода"_s, dtTuning),
-         F<&T::kInt_D>(u"kInt_D"_s, u"Коэффициент температурного расширения диафрагмы"_s, dtTuning),
-         F<&T::Kpr>(u"Kpr"_s, u"Коэффициент притупления кромки диафрагмы"_s, dtTuning),
-         F<&T::XBmin>(u"XBmin"_s, u"Минимум диапазона показаний расходомера - физические единицы"_s, dtTuning),
-         F<&T::XBmax>(u"XBmax"_s, u"Максимум диапазона показаний расходомера - физические единицы"_s, dtTuning),
-         F<&T::XBLL>(u"XBLL"_s, u"Значение нижней критической границы"_s, dtTuning),
-         F<&T::XBL>(u"XBL"_s, u"Значение нижней предупредительной границы"_s, dtTuning),
-         F<&T::XBH>(u"XBH"_s, u"Значение верхней предупредительной границы"_s, dtTuning),
-         F<&T::XBHH>(u"XBHH"_s, u"Значение верхней критической границы"_s, dtTuning),
-         F<&T::XAlBounds>(u"XAlBounds"_s, u"Выходы за границы"_s, dtAlarm).Names(bounds),
-         F<&T::XAlm>(u"XAlm"_s, u"Недостоверные данные на выходе"_s, dtAlarm).Names(NoYes),
-         F<&T::XACalc>(u"XACalc"_s, u"Ошибка при вычислении - недопустимые данные"_s, dtAlarm).Names(NoYes),
-         F<&T::EU>(u"EU"_s, u"Инженерные единицы измерения расхода"_s, dtEditor),
-         F<&T::TepSum>(u"TepSum"_s, u"Интегральное значение ТЭП с шагом 10 мсек"_s, dtTEP)},
-        {R<&T::APT>(rkFB, u"APT"_s, u"Аналоговая точка \"Температура газа\""_s, acRequired).Target(grAnalogPoints),
-         R<&T::APP>(rkFB, u"APP"_s, u"Аналоговая точка \"Избыточное давление газа\""_s, acRequired)
-             .Target(grAnalogPoints),
-         R<&T::APdP>(rkFB, u"APdP"_s, u"Аналоговая точка \"Перепад давления газа\""_s, acRequired)
-             .Target(grAnalogPoints)}};
+    return {{fkFlowMeter, 2},
+            fbNoFlags,
+            {F<&T::XT>(u"XT"_s, u"Текущее значение показаний расходомера"_s, dtStatus),
+             F<&T::XTep>(u"XTep"_s, u"Интегрированное за час значение показаний расходомера"_s, dtTEP),
+             F<&T::ExtD>(u"ExtD"_s, u"Диаметр трубопровода при нормальных условиях"_s, dtTuning),
+             F<&T::IntD>(u"IntD"_s, u"Диаметр диафрагмы при нормальных условиях"_s, dtTuning),
+             F<&T::kExt_D>(u"kExt_D"_s, u"Коэффициент температурного расширения трубопровода"_s, dtTuning),
+             F<&T::kInt_D>(u"kInt_D"_s, u"Коэффициент температурного расширения диафрагмы"_s, dtTuning),
+             F<&T::Kpr>(u"Kpr"_s, u"Коэффициент притупления кромки диафрагмы"_s, dtTuning),
+             F<&T::XBmin>(u"XBmin"_s, u"Минимум диапазона показаний расходомера - физические единицы"_s, dtTuning),
+             F<&T::XBmax>(u"XBmax"_s, u"Максимум диапазона показаний расходомера - физические единицы"_s, dtTuning),
+             F<&T::XBLL>(u"XBLL"_s, u"Значение нижней критической границы"_s, dtTuning),
+             F<&T::XBL>(u"XBL"_s, u"Значение нижней предупредительной границы"_s, dtTuning),
+             F<&T::XBH>(u"XBH"_s, u"Значение верхней предупредительной границы"_s, dtTuning),
+             F<&T::XBHH>(u"XBHH"_s, u"Значение верхней критической границы"_s, dtTuning),
+             F<&T::XAlBounds>(u"XAlBounds"_s, u"Выходы за границы"_s, dtAlarm).Names(bounds),
+             F<&T::XAlm>(u"XAlm"_s, u"Недостоверные данные на выходе"_s, dtAlarm).Names(NoYes),
+             F<&T::XACalc>(u"XACalc"_s, u"Ошибка при вычислении - недопустимые данные"_s, dtAlarm).Names(NoYes),
+             F<&T::EU>(u"EU"_s, u"Инженерные единицы измерения расхода"_s, dtEditor),
+             F<&T::TepSum>(u"TepSum"_s, u"Интегральное значение ТЭП с шагом 10 мсек"_s, dtTEP)},
+            {R<&T::APT>(rkFB, u"APT"_s, u"Аналоговая точка \"Температура газа\""_s, acRequired).Target(grAnalogPoints),
+             R<&T::APP>(rkFB, u"APP"_s, u"Аналоговая точка \"Избыточное давление газа\""_s, acRequired)
+                 .Target(grAnalogPoints),
+             R<&T::APdP>(rkFB, u"APdP"_s, u"Аналоговая точка \"Перепад давления газа\""_s, acRequired)
+                 .Target(grAnalogPoints)}};
 }
 
 // Frames draw the range and write the unit.
@@ -154,7 +153,8 @@ float TAirMtr::Flow(double t, double p, double dp) const {
     // The discharge coefficient depends on the flow, so a first flow refines it.
     const double discharge = Held(0.5959 + 0.0312 * std::pow(w, 1.05) - 0.184 * std::pow(w, 4));
     const double reynolds = Held(FDiv(4e7 * flowAt(discharge), 3.14 * viscosity * pipe * 3.6));
-    const double turbulence = Held(FDiv(Held(1 + discharge * std::pow(reynolds, 0.75)), Held(64.28 * std::pow(w, 1.25))));
+    const double turbulence =
+        Held(FDiv(Held(1 + discharge * std::pow(reynolds, 0.75)), Held(64.28 * std::pow(w, 1.25))));
     return float(flowAt(Held(discharge * (FDiv(1.426, turbulence) + 1))));
 }
 

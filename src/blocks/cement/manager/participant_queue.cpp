@@ -12,7 +12,7 @@ enum TParticipantRef { prIsMember, prOnControl, prOperDone, prSpare1, prSpare2, 
 
 TTypeDesc TFBSequence::Describe() {
     using T = TFBSequence;
-    const auto spare = [](const QString& name) { return F<&T::Reserv>(name, name, dtStatus); };
+    const auto spare = [](const QString& name) { return ViewField<&T::Reserv>(name, name, dtStatus); };
     TTypeDesc type{{fkUlu, 4096},
                    fbNoFlags,
                    {spare(u"Reserv1"_s), spare(u"Reserv2"_s), spare(u"Reserv3"_s),
@@ -26,12 +26,13 @@ TTypeDesc TFBSequence::Describe() {
     AddFieldRange<&T::MemberName>(type.Fields, u"MemberName%d", u"Наименование участника - %d", dtEditor);
     AddFieldRange<&T::QueNo>(type.Fields, u"QueNo%d", u"Номер в очереди участника - %d", dtSetPoint);
     AddFieldRange<&T::IsPart>(type.Fields, u"IsPart%d", u"Номер в очереди участника - %d", dtStatus);
-    for (size_t i = 0; i < Participants; ++i)
+    ForEachElement<Participants>([&]<size_t I> {
         type.Refs.insert(type.Refs.end(),
-                         {ElementRef<&T::IsMember>(i, rkBool, u"IsMember_%d", u"Признак участия в очереди_%d"),
-                          ElementRef<&T::OnControl>(i, rkBool, u"OnControl_%d", u"Внешняя ссылка на управление_%d"),
-                          ElementRef<&T::OperDone>(i, rkBool, u"OperDone_%d", u"Отчет о выполнении операции_%d"),
-                          SpareRef(Format(u"Reserv1_%d", i + 1)), SpareRef(Format(u"Reserv2_%d", i + 1))});
+                         {NumberedRef<&T::IsMember, I>(rkBool, u"IsMember_%d", u"Признак участия в очереди_%d"),
+                          NumberedRef<&T::OnControl, I>(rkBool, u"OnControl_%d", u"Внешняя ссылка на управление_%d"),
+                          NumberedRef<&T::OperDone, I>(rkBool, u"OperDone_%d", u"Отчет о выполнении операции_%d"),
+                          SpareRef(Format(u"Reserv1_%d", I + 1)), SpareRef(Format(u"Reserv2_%d", I + 1))});
+    });
     return type;
 }
 

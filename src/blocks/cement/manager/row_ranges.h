@@ -1,50 +1,35 @@
-// Rows that come in numbers: one for each element of an array, and the references that a type keeps free.
+// Numbered rows, one for each element of an array, and the rows that a type keeps free. In a range, name and caption
+// are patterns that take the element's number, from 1.
 #pragma once
 
-#include <array>
-#include <utility>
-
 #include "base/format.h"
-#include "engine/fb.h"
+#include "blocks/cement/element_field.h"
 
-template <auto M>
-using TArrayElement = typename TMemberOf<decltype(M)>::Value::value_type;
-template <auto M>
-using TArrayIndexes = std::make_index_sequence<std::tuple_size_v<typename TMemberOf<decltype(M)>::Value>>;
+template <auto Array>
+constexpr size_t ElementCount = std::tuple_size_v<typename TMemberOf<decltype(Array)>::Value>;
 
-template <auto M, size_t I>
-TArrayElement<M>& ArrayElement(TFB& fb) {
-    return (static_cast<typename TMemberOf<decltype(M)>::Class&>(fb).*M)[I];
-}
-
-// The name and the caption are patterns that take the element's number, from 1.
-template <auto M>
+template <auto Array>
 void AddFieldRange(std::vector<TFieldRow>& rows, QStringView name, QStringView caption, TDataType type) {
-    const auto addresses = []<size_t... I>(std::index_sequence<I...>) {
-        return std::array<void* (*)(TFB&), sizeof...(I)>{[](TFB& fb) -> void* { return &ArrayElement<M, I>(fb); }...};
-    }(TArrayIndexes<M>());
-    for (int n = 1; const auto at : addresses) {
-        rows.push_back(FieldAt(Format(name, n), Format(caption, n), type, StorageOf<TArrayElement<M>>(), at));
-        ++n;
-    }
+    ForEachElement<ElementCount<Array>>(
+        [&]<size_t I> { rows.push_back(ElementField<Array, I>(Format(name, I + 1), Format(caption, I + 1), type)); });
 }
 
-template <auto M, size_t I>
-void BindArrayElement(TFB& fb, const TTarget& target) {
-    if constexpr (std::is_pointer_v<TArrayElement<M>>)
-        ArrayElement<M, I>(fb) = target.Info || target.Value ? nullptr : dynamic_cast<TArrayElement<M>>(target.FB);
-    else
-        ArrayElement<M, I>(fb).Bind(target);
+template <auto Array, size_t I>
+TRefRow NumberedRef(TRefKind kind, QStringView name, QStringView caption) {
+    return ElementRef<Array, I>(kind, Format(name, I + 1), Format(caption, I + 1), acOptional);
 }
 
-// The optional reference of element i, from 0; the patterns as above.
+template <auto Array>
+void AddRefRange(std::vector<TRefRow>& rows, TRefKind kind, QStringView name, QStringView caption, TFBKey target = {}) {
+    ForEachElement<ElementCount<Array>>(
+        [&]<size_t I> { rows.push_back(NumberedRef<Array, I>(kind, name, caption).Target(target)); });
+}
+
+// One of several fields that show the same member.
 template <auto M>
-TRefRow ElementRef(size_t i, TRefKind kind, QStringView name, QStringView caption) {
-    const auto binders = []<size_t... I>(std::index_sequence<I...>) {
-        return std::array{&BindArrayElement<M, I>...};
-    }(TArrayIndexes<M>());
-    TRefRow row = Ref(kind, Format(name, i + 1), Format(caption, i + 1), acOptional);
-    row.Bind = binders.at(i);
+TFieldRow ViewField(const QString& name, const QString& caption, TDataType type) {
+    TFieldRow row = F<M>(name, caption, type);
+    row.Member = 0;  // or it would take the place of the view before it
     return row;
 }
 

@@ -41,7 +41,8 @@ TTypeDesc TSilo::Describe() {
              F<&TSilo::MinX>(u"MinX"_s, u"Настройка минимального содержания компонента в смеси"_s, dtTuning),
              F<&TSilo::MaxX>(u"MaxX"_s, u"Настройка максимального содержания компонента в смеси"_s, dtTuning),
              F<&TSilo::Repair>(u"Repair"_s, u"Признак ремонта"_s, dtTuning),
-             F<&TSilo::LabXClbr>(u"LabXClbr"_s, u"Текущее значение калибровки"_s, dtSavedStatus), ident,
+             F<&TSilo::LabXClbr>(u"LabXClbr"_s, u"Текущее значение калибровки"_s, dtSavedStatus),
+             ident,
              F<&TSilo::CurFR>(u"CurFR"_s, u"Тонкость помола"_s, dtSavedStatus),
              F<&TSilo::CurFAB>(u"CurFAB"_s, u"Растекаемость"_s, dtSavedStatus),
              F<&TSilo::IsMember>(u"IsMember"_s, u"Признак участия"_s, dtStatus)}};

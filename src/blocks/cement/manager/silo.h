@@ -51,7 +51,7 @@ public:
     virtual void UpdateMenu() {}
     virtual void UpdateStatus();
 
-    void SetUseMode(TUseMode mode);      // and shows it
+    void SetUseMode(TUseMode mode);           // and shows it
     void WriteSlurry(const TSlurry& slurry);  // into the whole ring
     void ShowInDoseInput(float dose);
     QVarLengthArray<TSilo*, 8> Ring();  // this one first; each once, however the references lead
@@ -63,7 +63,7 @@ protected:
     static TRefRow DoseInputRef();
 
     virtual QString TableCommands() const { return {}; }
-    virtual void TableCommand(int) {}  // an item of that list, from 1
+    virtual void TableCommand(int) {}    // an item of that list, from 1
     virtual bool IsShared(int n) const;  // with the ring
 
     void FindVmax(float leastEmptiness);

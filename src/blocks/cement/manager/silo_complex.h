@@ -74,7 +74,7 @@ public:
             if (auto* typed = dynamic_cast<T*>(basin)) found.push_back(typed);
         return found;
     }
-    std::vector<TSilo*> AllBasins() const;        // of the project
+    std::vector<TSilo*> AllBasins() const;       // of the project
     TFB* DoseRowOf(const TSilo& working) const;  // the row of the table of doses that bears its name
     void ClearSelections();
     static TDateTime PlantTime();

@@ -9,9 +9,9 @@ namespace {
 std::vector<TFieldRow> ManagerFields() {
     using T = TSiloComplex;
     static const TValueNames modes{{u"Шихтовка"_s, u"Поток"_s, u"Порция"_s}, {}};
-    const auto spare = [](const QString& name, TDataType type) { return F<&T::Reserv>(name, name, type); };
+    const auto spare = [](const QString& name, TDataType type) { return ViewField<&T::Reserv>(name, name, type); };
     const auto last = [](const QString& oxide) {
-        return F<&T::LastOxide>(u"Last"_s + oxide, Format(u"Последнее данное от LabX(%s)", oxide), dtComputed);
+        return ViewField<&T::LastOxide>(u"Last"_s + oxide, Format(u"Последнее данное от LabX(%s)", oxide), dtComputed);
     };
     return {spare(u"RESERV8"_s, dtStatus),
             spare(u"RESERV9"_s, dtComputed),
@@ -54,13 +54,14 @@ TRefRow PartnerRef(const QString& name, const QString& caption, TRefAccess acces
     return R<M>(rkFB, name, caption, access).Target(TPartner::StaticInfo().Key);
 }
 
+template <TOxide Oxide>
+TRefRow OxideInputRef(const QString& name, const QString& caption) {
+    return ElementRef<&TSiloComplex::OxideIn, Oxide>(rkFB, name, caption, acRequired)
+        .Target(TFBInpFP::StaticInfo().Key);
+}
+
 std::vector<TRefRow> ManagerRefs() {
     using T = TSiloComplex;
-    const auto oxide = [](TOxide oxide, QStringView name, QStringView caption) {
-        TRefRow row = ElementRef<&T::OxideIn>(oxide, rkFB, name, caption).Target(TFBInpFP::StaticInfo().Key);
-        row.Access = acRequired;
-        return row;
-    };
     std::vector<TRefRow> refs{
         PartnerRef<&T::CalcBtn>(u"CalcBtn"_s, u"Кнопка расчета смеси"_s, acOptional),
         R<&T::DosesAgr>(rkFB, u"Doses"_s, u"Набор дозировок"_s, acRequired).Target(fkAggregate),
@@ -70,13 +71,13 @@ std::vector<TRefRow> ManagerRefs() {
         PartnerRef<&T::NameSample>(u"NameSample"_s, u"Элемент ввода имени образца"_s, acRequired),
         PartnerRef<&T::WetIn>(u"Wet"_s, u"Элемент ввода влажности"_s, acRequired),
         PartnerRef<&T::DensIn>(u"Dens"_s, u"Элемент ввода плотности"_s, acRequired),
-        oxide(oxCa, u"Ca", u"Элемент ввода кальция"),
-        oxide(oxFe, u"Fe", u"Элемент ввода для железа"),
-        oxide(oxSi, u"Si", u"Элемент ввода для кремния"),
-        oxide(oxAl, u"Al", u"Элемент ввода для алюминия"),
-        oxide(oxMg, u"Mg", u"Элемент ввода для магния"),
-        oxide(oxS, u"S", u"Элемент ввода для серы"),
-        oxide(oxK, u"K", u"Элемент ввода для калия"),
+        OxideInputRef<oxCa>(u"Ca"_s, u"Элемент ввода кальция"_s),
+        OxideInputRef<oxFe>(u"Fe"_s, u"Элемент ввода для железа"_s),
+        OxideInputRef<oxSi>(u"Si"_s, u"Элемент ввода для кремния"_s),
+        OxideInputRef<oxAl>(u"Al"_s, u"Элемент ввода для алюминия"_s),
+        OxideInputRef<oxMg>(u"Mg"_s, u"Элемент ввода для магния"_s),
+        OxideInputRef<oxS>(u"S"_s, u"Элемент ввода для серы"_s),
+        OxideInputRef<oxK>(u"K"_s, u"Элемент ввода для калия"_s),
         PartnerRef<&T::CurLev>(u"CurLev"_s, u"Элемент ввода уровня"_s, acRequired),
         PartnerRef<&T::BtnAccept>(u"BtnAccept"_s, u"Кнопка принятия данных бассейна"_s, acOptional),
         PartnerRef<&T::CalcTypeMenu>(u"CalcTypeMenu"_s, u"Меню выбора типа расчета"_s, acOptional),
@@ -88,7 +89,7 @@ std::vector<TRefRow> ManagerRefs() {
         SpareRef(u"reserv1"_s),
         SpareRef(u"reserv2"_s),
         SpareRef(u"reserv3"_s)};
-    for (size_t i = 0; i < T::MaxBasins; ++i) refs.push_back(ElementRef<&T::Places>(i, rkFB, {}, {}).Target(grBasins));
+    AddRefRange<&T::Places>(refs, rkFB, {}, {}, {fkTypeGroup, grBasins});
     return refs;
 }
 

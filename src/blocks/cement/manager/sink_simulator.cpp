@@ -21,20 +21,15 @@ TTypeDesc TShlamSinkSimulator::Describe() {
     TTypeDesc type{{fkService, 100}};
     AddFieldRange<&T::SSLMVB>(type.Fields, u"SSLMVB_%d", u"Выход уровнемера вертикального бассейна %d", dtStatus);
     AddFieldRange<&T::SSLMHB>(type.Fields, u"SSLMHB_%d", u"Выход уровнемера горизонтального бассейна %d", dtStatus);
-    type.Fields.insert(
-        type.Fields.end(),
-        {F<&T::SSCurDeltaVol>(u"SSCurDeltaVol"_s, u"Суммарное значение сливаемого объема"_s, dtStatus),
-         F<&T::SSSwitched>(u"SSSwitched"_s, u"Признак включения"_s, dtSetPoint),
-         F<&T::SSNOpenedHB>(u"SSNOpenedHB"_s, u"Количество гоизонтальных бассейнов открытых на залполнение"_s,
-                            dtStatus)});
-    for (size_t i = 0; i < Channels; ++i)
-        type.Refs.push_back(ElementRef<&T::V>(i, rkFB, u"V_%d", u"Вертикальный бассейн %d").Target(kyVertSilo));
-    for (size_t i = 0; i < Channels; ++i)
-        type.Refs.push_back(ElementRef<&T::LMV>(i, rkFloat, u"LMV_%d", u"Данные уровня вертикального бассейна %d"));
-    for (size_t i = 0; i < Channels; ++i)
-        type.Refs.push_back(ElementRef<&T::H>(i, rkFB, u"H_%d", u"Горизонтальный бассейн %d").Target(kyHorSilo));
-    for (size_t i = 0; i < Channels; ++i)
-        type.Refs.push_back(ElementRef<&T::LMH>(i, rkFloat, u"LMH_%d", u"Данные уровня горизонтального бассейна %d"));
+    type.Fields.insert(type.Fields.end(),
+                       {F<&T::SSCurDeltaVol>(u"SSCurDeltaVol"_s, u"Суммарное значение сливаемого объема"_s, dtStatus),
+                        F<&T::SSSwitched>(u"SSSwitched"_s, u"Признак включения"_s, dtSetPoint),
+                        F<&T::SSNOpenedHB>(u"SSNOpenedHB"_s,
+                                           u"Количество гоизонтальных бассейнов открытых на залполнение"_s, dtStatus)});
+    AddRefRange<&T::V>(type.Refs, rkFB, u"V_%d", u"Вертикальный бассейн %d", kyVertSilo);
+    AddRefRange<&T::LMV>(type.Refs, rkFloat, u"LMV_%d", u"Данные уровня вертикального бассейна %d");
+    AddRefRange<&T::H>(type.Refs, rkFB, u"H_%d", u"Горизонтальный бассейн %d", kyHorSilo);
+    AddRefRange<&T::LMH>(type.Refs, rkFloat, u"LMH_%d", u"Данные уровня горизонтального бассейна %d");
     return type;
 }
 
