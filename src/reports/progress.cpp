@@ -1,0 +1,96 @@
+#include "reports/progress.h"
+
+#include <QDialog>
+#include <QEventLoop>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include "base/errors.h"
+#include "base/format.h"
+#include "base/text.h"
+#include "widgets/placement.h"
+
+namespace {
+
+constexpr int sliceMs = 50, windowAfterMs = 300;
+constexpr QStringView phaseTexts[] = {u"Запрос к базе данных...", u"Формирование отчета: строка %d",
+                                      u"Разбивка на страницы: строка %d", u"Печать: страница %d", u"Запись файла..."};
+int runningReports = 0;
+
+}  // namespace
+
+// Not Qt's progress dialog, which serves events by itself and shows itself by a timer of its own.
+class TReportProgressWindow final : public QDialog {
+public:
+    TReportProgressWindow() {
+        setWindowTitle(u"Отчет"_s);
+        setModal(true);
+        auto* cancel = new QPushButton(u"Отмена"_s);
+        cancel->setAutoDefault(false);
+        connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+        Bar->setMinimumWidth(320);
+        auto* all = new QVBoxLayout(this);
+        all->setSizeConstraint(QLayout::SetFixedSize);
+        all->addWidget(Text);
+        all->addWidget(Bar);
+        all->addWidget(cancel, 0, Qt::AlignRight);
+        CenterOnScreen(*this);
+    }
+
+    QLabel* const Text = new QLabel;
+    QProgressBar* const Bar = new QProgressBar;
+};
+
+TReportProgress::TReportProgress(bool isShown, const std::shared_ptr<bool>& owner)
+    : isShown(isShown), hasOwner(owner != nullptr), owner(owner) {
+    ++runningReports;
+    sinceStart.start();
+    slice.start();
+}
+
+TReportProgress::~TReportProgress() {
+    --runningReports;
+}
+
+bool TReportProgress::IsRunning() {
+    return runningReports > 0;
+}
+
+void TReportProgress::Step(TReportPhase phase, qint64 done, qint64 total) {
+    if (slice.hasExpired(sliceMs)) ServeEvents(phase, done, total);
+    Check();
+}
+
+void TReportProgress::Wait(TReportPhase phase) {
+    ServeEvents(phase, 0, 0);
+    Check();
+}
+
+void TReportProgress::Check() const {
+    if (isCancelled || (hasOwner && owner.expired())) throw EAbort();
+}
+
+void TReportProgress::ServeEvents(TReportPhase phase, qint64 done, qint64 total) {
+    if (isShown && sinceStart.hasExpired(windowAfterMs)) ShowState(phase, done, total);
+    // A loop of its own, because only a loop learns that the program ends: it then leaves with another code.
+    constexpr int served = 0x5E;
+    QEventLoop loop;
+    QTimer::singleShot(0, &loop, [&] { loop.exit(served); });
+    // Until the modal window stands, clicks and keys wait.
+    if (loop.exec(window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents) != served) isCancelled = true;
+    slice.restart();
+}
+
+void TReportProgress::ShowState(TReportPhase phase, qint64 done, qint64 total) {
+    if (!window) {
+        window = std::make_unique<TReportProgressWindow>();
+        QObject::connect(window.get(), &QDialog::rejected, [this] { isCancelled = true; });
+    }
+    window->Text->setText(Format(phaseTexts[phase], done));
+    window->Bar->setRange(0, int(total));
+    window->Bar->setValue(int(done));
+    if (!isCancelled) window->show();
+}
