@@ -81,16 +81,17 @@ void TQvPrint::Run(const QByteArray& body, int copies, TReportChoice mode) {
         Report.Show();
 }
 
-const TClassInfo TQvPrint::Info = Published<TQvPrint>("TQvPrint", TInvisibleElem::Info,
-    {
-        P<&TQvPrint::UseUserRights>("UseUserRights"),
-        P<&TQvPrint::TopicId>("TopicId"),
-        ReportProp<&TReport::PreviewButtons>("PreviewButtons"),
-        P<&TQvPrint::storedParams, &TQvPrint::TakeStoredParams>("Params"),
-        ReportProp<&TReport::PrintIfEmpty>("PrintIfEmpty"),
-        ReportProp<&TReport::ShowProgress>("ShowProgress"),
-        ReportProp<&TReport::Comment>("ReportComment"),
-    });
+const TClassInfo TQvPrint::Info =
+    Published<TQvPrint>("TQvPrint", TInvisibleElem::Info,
+                        {
+                            P<&TQvPrint::UseUserRights>("UseUserRights"),
+                            P<&TQvPrint::TopicId>("TopicId"),
+                            ReportProp<&TReport::PreviewButtons>("PreviewButtons"),
+                            P<&TQvPrint::storedParams, &TQvPrint::TakeStoredParams>("Params"),
+                            ReportProp<&TReport::PrintIfEmpty>("PrintIfEmpty"),
+                            ReportProp<&TReport::ShowProgress>("ShowProgress"),
+                            ReportProp<&TReport::Comment>("ReportComment"),
+                        });
 
 void RegisterReports() {
     RegisterClass({TQvPrint::Info, PalettePage::Invisible, u"Менеджер отчетов"});

@@ -73,17 +73,17 @@ double ReportValueNumber(const TReportValue& value) {
 TReportValue ValueFromSql(const QVariant& value) {
     if (value.isNull()) return {};
     switch (value.typeId()) {
-    case QMetaType::Bool:
-    case QMetaType::Short:
-    case QMetaType::Int:
-    case QMetaType::UInt:
-    case QMetaType::LongLong: return qint64(value.toLongLong());
-    case QMetaType::Float:
-    case QMetaType::Double: return value.toDouble();
-    case QMetaType::QDateTime: return MomentOf(value.toDateTime().date(), value.toDateTime().time());
-    case QMetaType::QDate: return MomentOf(value.toDate(), QTime(0, 0));
-    case QMetaType::QTime: return MomentOf(DayZero(), value.toTime());
-    default: return value.toString();
+        case QMetaType::Bool:
+        case QMetaType::Short:
+        case QMetaType::Int:
+        case QMetaType::UInt:
+        case QMetaType::LongLong: return qint64(value.toLongLong());
+        case QMetaType::Float:
+        case QMetaType::Double: return value.toDouble();
+        case QMetaType::QDateTime: return MomentOf(value.toDateTime().date(), value.toDateTime().time());
+        case QMetaType::QDate: return MomentOf(value.toDate(), QTime(0, 0));
+        case QMetaType::QTime: return MomentOf(DayZero(), value.toTime());
+        default: return value.toString();
     }
 }
 

@@ -10,6 +10,7 @@
 #include "blocks/register.h"
 #include "engine/packages.h"
 #include "frames/kernel/float_format.h"
+#include "reports/qv_print.h"
 #include "trends/register.h"
 #include "widgets/message_box.h"
 
@@ -49,6 +50,7 @@ void RegisterStandardClasses() {
     if (std::exchange(isDone, true)) return;
     RegisterBlocks();
     RegisterTrends();
+    RegisterReports();
 }
 
 void PrepareProgram() {

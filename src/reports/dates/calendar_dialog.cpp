@@ -30,7 +30,8 @@ TCalendarFrm::TCalendarFrm(QWidget* parent, bool withTime, TDateTime value)
       TimeTxt(new QLabel),
       withTime(withTime) {
     setWindowTitle(u"Календарь"_s);
-    MonthBox->addItems(u"Январь Февраль Март Апрель Май Июнь Июль Август Сентябрь Октябрь Ноябрь Декабрь"_s.split(u' '));
+    MonthBox->addItems(
+        u"Январь Февраль Март Апрель Май Июнь Июль Август Сентябрь Октябрь Ноябрь Декабрь"_s.split(u' '));
     YearEdit->setRange(firstCalendarYear, lastCalendarYear);
     TimeEdit->setDisplayFormat(u"HH:mm:ss"_s);
     Calendar->setLocale(QLocale::Russian);

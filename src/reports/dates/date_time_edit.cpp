@@ -28,12 +28,12 @@ std::optional<TDateTime> ReadByPattern(const QString& text, const QString& patte
         const int number = typed.next().captured().toInt();
         const char16_t letter = part.captured().front().unicode();
         switch (letter == u'm' && before == u'h' ? u'n' : letter) {
-        case u'd': t.Day = number; break;
-        case u'm': t.Month = number; break;
-        case u'y': t.Year = number + (number <= lastTwoDigitYear ? 2000 : number < 100 ? 1900 : 0); break;
-        case u'h': t.Hour = number; break;
-        case u'n': t.Minute = number; break;
-        default: t.Second = number;
+            case u'd': t.Day = number; break;
+            case u'm': t.Month = number; break;
+            case u'y': t.Year = number + (number <= lastTwoDigitYear ? 2000 : number < 100 ? 1900 : 0); break;
+            case u'h': t.Hour = number; break;
+            case u'n': t.Minute = number; break;
+            default: t.Second = number;
         }
         before = letter;
     }

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr std::pair<TReportStyle, QStringView> styleElements[] = {{rsBold, u"b"}, {rsItalic, u"i"}, {rsUnderline, u"u"}};
+constexpr std::pair<TReportStyle, QStringView> styleElements[] = {
+    {rsBold, u"b"}, {rsItalic, u"i"}, {rsUnderline, u"u"}};
 
 QString ExactNumbers(const std::vector<double>& numbers) {
     QStringList words;

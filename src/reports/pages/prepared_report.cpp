@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr double gapAtMargin = 60;      // between the body and the header or footer
-constexpr double gapAtTable = 50;       // above and below
-constexpr double leastRoom = 1500;      // for the body, either way: two lines of the largest font
+constexpr double gapAtMargin = 60;    // between the body and the header or footer
+constexpr double gapAtTable = 50;     // above and below
+constexpr double leastRoom = 1500;    // for the body, either way: two lines of the largest font
 constexpr int linesAfterHeading = 4;  // for which there must be room, so that a heading never ends a page
 
 QRectF InUnits(const QRectF& points) {

@@ -60,11 +60,11 @@ private:
 
     void Fill(const TTemplateNodes& nodes, std::vector<TReportRow>& rows) {
         for (const TTemplateNode& node : nodes) switch (node.Kind) {
-            case TTemplateNode::Row: AddRow(node, rows); break;
-            case TTemplateNode::Table: AddTable(node, rows); break;
-            case TTemplateNode::Walk:
-                hasWalked = true;
-                node.Query.isEmpty() ? WalkOwner(node, rows) : WalkQuery(node, rows);
+                case TTemplateNode::Row: AddRow(node, rows); break;
+                case TTemplateNode::Table: AddTable(node, rows); break;
+                case TTemplateNode::Walk:
+                    hasWalked = true;
+                    node.Query.isEmpty() ? WalkOwner(node, rows) : WalkQuery(node, rows);
             }
     }
 

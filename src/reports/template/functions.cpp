@@ -71,14 +71,20 @@ TReportValue EncodedDate(const TReportArguments& arguments) {
 constexpr TReportFunction reportFunctions[] = {
     {u"COMPANYNAME", CompanyName, u"COMPANYNAME([])/ Возвращает название компании разработчика."},
     {u"GETID", nullptr, u"GETID(<BookId>)/ Возвращает из программы идентификатор из справочника с кодом \"BookId\""},
-    {u"CURRENTDAYNAME", CurrentDayName, u"CURRENTDAYNAME([])/ Возвращает название текущего дня недели в соответствии с национальной установкой"},
+    {u"CURRENTDAYNAME", CurrentDayName,
+     u"CURRENTDAYNAME([])/ Возвращает название текущего дня недели в соответствии с национальной установкой"},
     {u"NOW", CurrentMoment, u"NOW([])/ Возвращает текущее время и дату"},
     {u"HRS", WholeHours, u"HRS(<Hours>)/ Возврашает количество целых часов  из дробного аргумента \"Hours\" "},
-    {u"MNS", MinutesOfHours, u"MNS(<Hours>)/ Возврашает значение целого количества минут из дробной части передаваемого аргумента  \"Hours\" "},
-    {u"GETINTERVAL", AskInterval, u"GETINTERVAL(<DATESTARTNAME>,<DATEENDNAМE>)/ Возврашает значение интервала времени  как вариантный массив"},
-    {u"GETVARIABLE", VariableValue, u"GETVARIABLE(<VARIABLE NAME>)/ Возврашает значение переменной предварительно добавленой "},
-    {u"ENCODETIME", EncodedTime, u"ENCODETIME(<HOUR>,<MIN>,<SECOND>)/ Преобразует целочисленные значения часов, минут и секунд в формат времени "},
-    {u"ENCODEDATE", EncodedDate, u"ENCODEDATE(<YEAR>,<MONTH>,<DAY>)/ Преобразует целочисленные значения года, месяца и дня в формат даты "},
+    {u"MNS", MinutesOfHours,
+     u"MNS(<Hours>)/ Возврашает значение целого количества минут из дробной части передаваемого аргумента  \"Hours\" "},
+    {u"GETINTERVAL", AskInterval,
+     u"GETINTERVAL(<DATESTARTNAME>,<DATEENDNAМE>)/ Возврашает значение интервала времени  как вариантный массив"},
+    {u"GETVARIABLE", VariableValue,
+     u"GETVARIABLE(<VARIABLE NAME>)/ Возврашает значение переменной предварительно добавленой "},
+    {u"ENCODETIME", EncodedTime,
+     u"ENCODETIME(<HOUR>,<MIN>,<SECOND>)/ Преобразует целочисленные значения часов, минут и секунд в формат времени "},
+    {u"ENCODEDATE", EncodedDate,
+     u"ENCODEDATE(<YEAR>,<MONTH>,<DAY>)/ Преобразует целочисленные значения года, месяца и дня в формат даты "},
 };
 
 }  // namespace

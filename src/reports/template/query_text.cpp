@@ -59,7 +59,8 @@ TQueryText ReadQueryText(QStringView text) {
     query.Sql = query.Sql.trimmed();
     if (query.Sql.endsWith(u';')) query.Sql.chop(1);
     // Not even between quotes: each database has its own idea of where a quoted text ends.
-    if (query.Sql.contains(u';')) throw EError(u"запрос состоит из одного оператора, знака \";\" в нем быть не должно"_s);
+    if (query.Sql.contains(u';'))
+        throw EError(u"запрос состоит из одного оператора, знака \";\" в нем быть не должно"_s);
     QStringView start = query.Sql;
     const QStringView verb = TakeReportName(start);
     if (!SameText(verb, u"SELECT") && !SameText(verb, u"WITH")) throw EError(u"запрос начинается с SELECT или WITH"_s);

@@ -20,7 +20,8 @@ constexpr struct {
     QStringView Element;
     double Scale;
     TReportRowKind Kind;
-} paragraphKinds[] = {{u"p", 1, rrParagraph}, {u"h1", 1.6, rrHeading}, {u"h2", 1.3, rrHeading}, {u"h3", 1.1, rrHeading}};
+} paragraphKinds[] = {
+    {u"p", 1, rrParagraph}, {u"h1", 1.6, rrHeading}, {u"h2", 1.3, rrHeading}, {u"h3", 1.1, rrHeading}};
 
 QString OneBlank(QStringView text) {
     static const QRegularExpression blanks(u"[ \\t\\r\\n]+"_s);
@@ -57,9 +58,9 @@ public:
 private:
     // Where the elements stand.
     struct TPlace {
-        double Size;                 // of the font
-        int Columns = 0;             // of the table around, if there is one
-        bool IsHead = false;         // of that table
+        double Size;                // of the font
+        int Columns = 0;            // of the table around, if there is one
+        bool IsHead = false;        // of that table
         bool IsPageMargin = false;  // the header or the footer
     };
 
@@ -87,7 +88,8 @@ private:
         if (depth > deepestElement) throw EError(u"слишком много вложенных элементов"_s);
         for (const QXmlStreamAttribute& attribute : xml.attributes())
             if (std::ranges::find(names, attribute.qualifiedName()) == names.end())
-                throw EError(Format(u"у элемента <%s> нет атрибута %s", xml.qualifiedName(), attribute.qualifiedName()));
+                throw EError(
+                    Format(u"у элемента <%s> нет атрибута %s", xml.qualifiedName(), attribute.qualifiedName()));
     }
 
     void ReadEmpty() {
@@ -327,7 +329,8 @@ private:
     TTemplateRun FieldRun(TReportField field, int style, const TPlace& place) const {
         if (place.IsPageMargin && field.Expression.Kind == TReportExpression::Named) {
             if (SameText(field.Expression.Name, u"Page")) return {{PageNumberRoom.toString(), style | rsPageNumber}};
-            if (SameText(field.Expression.Name, u"TotalPages")) return {{PageNumberRoom.toString(), style | rsPageCount}};
+            if (SameText(field.Expression.Name, u"TotalPages"))
+                return {{PageNumberRoom.toString(), style | rsPageCount}};
         }
         return {{{}, style}, std::move(field), line};
     }
@@ -350,7 +353,8 @@ const TTemplateQuery* TReportTemplate::FindQuery(QStringView name) const {
 
 TReportTemplate ReadReportTemplate(const QByteArray& bytes) {
     if (bytes.contains('\0'))
-        throw EError(u"шаблон записан в двоичном формате прежнего генератора отчетов и не может быть прочитан; "
-                     u"его нужно написать заново в виде текста XML"_s);
+        throw EError(
+            u"шаблон записан в двоичном формате прежнего генератора отчетов и не может быть прочитан; "
+            u"его нужно написать заново в виде текста XML"_s);
     return TTemplateReader(bytes).Read();
 }

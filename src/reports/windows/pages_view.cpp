@@ -119,7 +119,8 @@ void TReportPagesView::resizeEvent(QResizeEvent*) {
 
 void TReportPagesView::keyPressEvent(QKeyEvent* e) {
     if (e->key() != Qt::Key_Home && e->key() != Qt::Key_End) return QAbstractScrollArea::keyPressEvent(e);
-    verticalScrollBar()->triggerAction(e->key() == Qt::Key_Home ? QScrollBar::SliderToMinimum : QScrollBar::SliderToMaximum);
+    verticalScrollBar()->triggerAction(e->key() == Qt::Key_Home ? QScrollBar::SliderToMinimum
+                                                                : QScrollBar::SliderToMaximum);
 }
 
 void TReportPagesView::scrollContentsBy(int, int) {

@@ -108,7 +108,8 @@ void TReportPreview::ShowPlace() {
     const TPreparedReport& report = *View->Report();
     const QString& title = report.Filled->Title;
     setWindowTitle(title.isEmpty() ? u"Просмотр отчета"_s : u"Просмотр отчета - "_s + title);
-    statusBar()->findChild<QLabel*>()->setText(Format(u"Страница %d из %d", View->CurrentPage() + 1, report.PageCount()));
+    statusBar()->findChild<QLabel*>()->setText(
+        Format(u"Страница %d из %d", View->CurrentPage() + 1, report.PageCount()));
 }
 
 // A command serves events, and the window may be closed by one of them: it is freed only afterwards.
@@ -178,8 +179,9 @@ void TReportPreview::Find() {
 }
 
 void TReportPreview::Help() {
-    Ask(akInfo, u"PageUp, PageDown, Home, End - листать\nCtrl+F - найти, Enter - найти далее\nCtrl+P - печать\n"
-                u"Ctrl+S - сохранить, Ctrl+O - открыть готовый отчет\nEsc - закрыть"_s);
+    Ask(akInfo,
+        u"PageUp, PageDown, Home, End - листать\nCtrl+F - найти, Enter - найти далее\nCtrl+P - печать\n"
+        u"Ctrl+S - сохранить, Ctrl+O - открыть готовый отчет\nEsc - закрыть"_s);
 }
 
 TReportPreview& ShowReportPreview(TReport::TPrepared report, TPreviewButtons buttons, int copies) {
