@@ -116,6 +116,10 @@ struct TScene {
         const auto* w = As<TWindowElem>(Frame->Find(u"E"));
         return w ? w->Widget() : nullptr;
     }
+    QLineEdit* Line() const {  // that the element is, or has on it
+        if (auto* line = qobject_cast<QLineEdit*>(Widget())) return line;
+        return Widget() ? Widget()->findChild<QLineEdit*>({}, Qt::FindDirectChildrenOnly) : nullptr;
+    }
     QImage Shot() {  // a lock is no value that is shown
         Control()->SetEnabled(true);
         Control()->SetVisible(true);
@@ -165,9 +169,9 @@ struct TScene {
             meanwhile();
             list->hidePopup();
             if (list->count() > 0) emit list->activated(0);
-        } else if (qobject_cast<QLineEdit*>(&w)) {
-            w.setFocus();
-            Key(w, Qt::Key_4, u"4"_s);
+        } else if (QLineEdit* line = Line()) {
+            line->setFocus();
+            Key(*line, Qt::Key_4, u"4"_s);
             meanwhile();
             Key(*QApplication::focusWidget(), Qt::Key_2, u"2"_s);
             Key(*QApplication::focusWidget(), Qt::Key_Return, u"\r"_s);
@@ -217,7 +221,7 @@ inline void DesignTakesNoKeysAndSendsNothing(const TClassInfo& info, TStorage ki
         }
     if (s.Widget()) s.Drum(s.Widget());
     EXPECT_EQ(WriteTextForm(StoreFile(*s.Frame)), s.File);
-    if (!qobject_cast<QLineEdit*>(s.Widget())) s.Work();
+    if (!s.Line()) s.Work();
     s.Frame.reset();
     EXPECT_EQ(s.Plant.Writes, QStringList());
 }
@@ -319,7 +323,7 @@ inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind
 
 inline void TypingSurvivesARefresh(const TClassInfo& info, TStorage kind) {
     TScene s(info, kind);
-    auto* line = qobject_cast<QLineEdit*>(s.Widget());
+    QLineEdit* line = s.Line();
     if (!line || !s.HasNames || line->isReadOnly() || !line->isEnabled()) return;
     s.Plant.SetLevel(0);
     RefreshAll(*s.Frame);

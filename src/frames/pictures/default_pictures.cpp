@@ -25,7 +25,7 @@ const std::vector<TSet>& Sets() {
         set(u"ValveDefaultPics", {60, 60}, PlainValvePictures),
         set(u"DPointDefPics", {60, 60}, PointPictures.first(2)),
         set(u"MotorDefPics", {60, 50}, MotorPictures),
-        set(u"FeederDefPics", {60, 60}, FeederPictures, u"Редактор изображений дозатора"),
+        set(u"FeederDefPics", {60, 60}, FeederPictures),
         set(u"ServoDefPics", {30, 30}, ServoPictures, u"Редактор SERVO"),
         set(u"VLVPics", {60, 60}, ValvePictures, u"Редактор клапана"),
         set(u"MotorPix", {60, 50}, MotorPictures, u"Редактор мотора"),

@@ -20,6 +20,7 @@ template <size_t N>
 void Check(const QByteArray& element, const QStringList& fields, const TCase (&cases)[N]) {
     for (const TCase& c : cases) {
         TFakePlant plant;
+        plant.Blocks[5] = {u"K1.A.B"_s};
         const QStringList values = QString::fromUtf16(c.Values).split(u' ');
         for (qsizetype i = 0; i < fields.size(); ++i)
             plant.Set(u"K1.A.B."_s + fields[i], values[i].toDouble(), fdtByte);
@@ -53,6 +54,23 @@ TEST(Equipment, PicturesTellTheStateOfTheBlock) {
            {u"2 0 1 1 0 0 1", u"YellowPic BlackBGPic"},
            {u"2 0 0 0 1 1 1", u"RedPic YellowBGPic"},
            {u"1 0 0 0 0 1 1", u"GreenPic WhiteBGPic"}});
+    Check("TDataServo", {u"Status"_s, u"AL_NOUP"_s, u"AL_NODOWN"_s},
+          {{u"3 0 0", u"StartPic"}, {u"1 0 1", u"StopPic NoStopPic"}, {u"2 1 1", u"DBPic NoStartPic NoStopPic"}});
+    Check("TDataIServo", {u"GS"_s, u"ADir"_s, u"AL_NOUP"_s, u"AL_NODOWN"_s, u"AL_TMO"_s, u"SP"_s},
+          {{u"1 1 1 0 0 0", u"StartPic NoStartPic"},
+           {u"1 0 0 1 0 0", u"StopPic NoStopPic"},
+           {u"0 1 0 0 1 0", u"DBPic NOWRKALRM"}});
+    Check("TDataPID", {u"Mode"_s, u"HighAbs"_s, u"LowDZ"_s, u"RS"_s, u"F_Man"_s},
+          {{u"1 0 0 0 1", u"GreenPic"},
+           {u"2 0 1 0 0", u"YellowPic"},
+           {u"0 1 0 0 0", u"BluePic"},
+           {u"4 0 0 0 0", u"BluePic"},
+           {u"0 1 0 1 0", u"GreenPic"}});
+    // These frames are older ones, which name the block.
+    Check("TDataDPoint", {u"XI"_s}, {{u"1", u"OnState_Point"}, {u"0", u"OffState_Point"}});
+    Check("TDataDPoint DPShowType = dpstInvDPoint", {u"XI"_s}, {{u"1", u"OffState_Point"}, {u"0", u"OnState_Point"}});
+    Check("TDataDPoint DPShowType = dpstMegafon FieldName = 'Horn'", {u"Horn"_s},
+          {{u"1", u"OnState_Megafon"}, {u"0", u"OffState_Megafon"}});
 }
 
 TEST(Equipment, CommandsStandBehindTheDetails) {
@@ -106,6 +124,8 @@ TEST(Equipment, AFrameMayBringItsOwnPictures) {
     EXPECT_EQ(Picture(motor).pixelColor(0, 1), QColor(Qt::white));
     motor.RestoreDefaults();
     EXPECT_TRUE(StoreTree(motor).Find(u"DefultPictures")->Bool());
+
+    EXPECT_EQ(stored("TQvDrawFeeder DefultPictures = False BitMaps = {" + block.toHex() + "}").Find(u"BitMaps")->Bytes(), block);
 
     // A regulator's valve takes its pictures with it, and they look the same afterwards.
     auto valve = ReadFrame("object F: TForm_TechKadr Color = clBtnFace object E: TDataPIDVLV end end", {true});

@@ -23,7 +23,10 @@ QByteArray AsBitmap(const QPixmap& picture) {
 }  // namespace
 
 TProtoMnemoElem::TProtoMnemoElem(QStringView set, bool isDefault)
-    : DefultPictures(isDefault), defaults(*FindDefaultImageList(set)) {
+    : TProtoMnemoElem(*FindDefaultImageList(set), isDefault) {}
+
+TProtoMnemoElem::TProtoMnemoElem(const TDefaultImageList& set, bool isDefault)
+    : DefultPictures(isDefault), defaults(set) {
     Width = defaults.Size.width(), Height = defaults.Size.height();
     LoadDefaultPictures();
 }
@@ -80,8 +83,12 @@ QPixmap TProtoMnemoElem::GetPicture(int i, qreal pixelRatio) const {
     return picture.Default >= 0 ? defaults.Picture(picture.Default, pixelRatio) : picture.Image;
 }
 
-void TProtoMnemoElem::Paint(QPainter& p) {
+void TProtoMnemoElem::PaintPictures(QPainter& p) const {
     for (const int i : Shown()) p.drawPixmap(0, 0, Picture(i, p));
+}
+
+void TProtoMnemoElem::Paint(QPainter& p) {
+    PaintPictures(p);
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
 }
 

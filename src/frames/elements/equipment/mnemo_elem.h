@@ -51,6 +51,8 @@ public:
 
 protected:
     explicit TProtoMnemoElem(QStringView defaults, bool isDefault = true);
+    explicit TProtoMnemoElem(const TDefaultImageList& defaults, bool isDefault = true);
+    void PaintPictures(QPainter& p) const;  // without the designer's outline
 
 private:
     struct TPicture {

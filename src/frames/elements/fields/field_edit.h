@@ -22,6 +22,7 @@ protected:
     virtual TColor Paper() const { return Color; }
 
     void Take(const TFieldValue& v);  // for the link of the value
+    void ShowPlant();                 // drops what was typed
     void ValuesTaken() override;
     void TextEdited() override;
     void EnterPressed() override;
@@ -32,8 +33,6 @@ protected:
     bool isTyped = false;
 
 private:
-    void ShowPlant();
-
     bool isBehind = false;  // the plant has told a value that is not shown yet
     TAwaitedEcho echo;
 };

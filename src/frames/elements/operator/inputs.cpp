@@ -1,18 +1,11 @@
 #include "frames/elements/operator/inputs.h"
 
+#include "frames/kernel/block_facts.h"
+
 #include <QApplication>
 
 #include "base/ask.h"
 #include "base/format.h"
-
-namespace {
-
-// Some blocks have other names for their bounds and bound flags. Gives the path of the name that this block has.
-QString Either(const TFbName& fb, QStringView name, QStringView other) {
-    return fb.Field(DataSource()->Find(fb.Field(name)) >= 0 ? name : other);
-}
-
-}  // namespace
 
 void TQvDrawInput::SetTextColor(TColor color) {
     if (color == Font.Color) return;

@@ -1,0 +1,48 @@
+#include "frames/elements/equipment/servo.h"
+
+std::vector<int> TQvDrawServo::Shown() const {
+    enum { spUp, spDown, spStands, spNoUp, spNoDown, spTimedOut };
+    std::vector<int> all{!Moves ? spStands : GoesUp ? spUp : spDown};
+    if (NoUp) all.push_back(spNoUp);
+    if (NoDown) all.push_back(spNoDown);
+    if (TimedOut) all.push_back(spTimedOut);
+    return all;
+}
+
+std::vector<TLink> TDataServo::Links() {
+    enum { ssMoves = 1, ssUp = 2 };
+    TLink status(FbName.Field(u"Status"), [this](const TFieldValue& v) {
+        const quint32 bits = NumberAs<quint32>(v.Number());
+        Moves = bits & ssMoves, GoesUp = bits & ssUp;
+    });
+    status.Restore = [this] { Moves = GoesUp = false; };
+    return {status.Needed(), {FbName.Field(u"AL_NOUP"), &NoUp}, {FbName.Field(u"AL_NODOWN"), &NoDown}};
+}
+
+TMenuRows TDataServo::MenuRows() {
+    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
+    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
+    return rows;
+}
+
+std::vector<TLink> TDataIServo::Links() {
+    std::vector<TLink> links{{FbName.Field(u"GS"), &Moves},         {FbName.Field(u"AL_NOUP"), &NoUp},
+                             {FbName.Field(u"AL_NODOWN"), &NoDown}, {FbName.Field(u"AL_TMO"), &TimedOut},
+                             TLink(FbName.Field(u"SP")),            {FbName.Field(u"ADir"), &GoesUp}};
+    for (TLink& link : links) link.IsNeeded = true;
+    return links;
+}
+
+// No field of these blocks is known to take the operator's set point, so that line stays grey.
+TMenuRows TDataIServo::MenuRows() {
+    return {DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this),
+            {.Caption = u"Изменить уставку"_s, .Enabled = false}};
+}
+
+const TClassInfo TDataServo::Info = Published<TDataServo>("TDataServo", TProtoMnemoElem::Info, {
+    P<&TDataServo::FbName>("FbName"),
+    P<&TDataServo::DetailFramePath>("DetailFramePath"),
+    P<&TDataServo::ForceShowDetail>("ForceShowDetail"),
+});
+
+const TClassInfo TDataIServo::Info = Published<TDataIServo>("TDataIServo", TDataServo::Info, {});
