@@ -55,8 +55,9 @@ inline void AddPlateRows(TWall& wall) {
               {u"всё сразу"_s, belt + u"35 LoadPercent=120.0"_s},
               none});
     const QString pid = u"EdVal=5.0 XBMin=0.0 XBMax=10.0 Mode="_s;
-    wall.Row(u"PID-регулятор"_s, u"TDataPID"_s + fb, {60, 100},
-             {{u"норма"_s, pid + u'2'}, {u"отклонение"_s, pid + u"2 HighDV=1"_s}, {u"режим 0 или 4"_s, pid + u'0'}, none});
+    wall.Row(
+        u"PID-регулятор"_s, u"TDataPID"_s + fb, {60, 100},
+        {{u"норма"_s, pid + u'2'}, {u"отклонение"_s, pid + u"2 HighDV=1"_s}, {u"режим 0 или 4"_s, pid + u'0'}, none});
     const QString air = u"XT=1250.5 XTep=84200.0 XI=0.42 EU='м3/ч "_s;
     wall.Row(u"Расходомер"_s, u"TDataAirMeter ShowEU = True ValueFormat = '0.0'"_s + fb, {180, 48},
              {{u"норма"_s, air},

@@ -125,7 +125,9 @@ TEST(Equipment, AFrameMayBringItsOwnPictures) {
     motor.RestoreDefaults();
     EXPECT_TRUE(StoreTree(motor).Find(u"DefultPictures")->Bool());
 
-    EXPECT_EQ(stored("TQvDrawFeeder DefultPictures = False BitMaps = {" + block.toHex() + "}").Find(u"BitMaps")->Bytes(), block);
+    EXPECT_EQ(
+        stored("TQvDrawFeeder DefultPictures = False BitMaps = {" + block.toHex() + "}").Find(u"BitMaps")->Bytes(),
+        block);
 
     // A regulator's valve takes its pictures with it, and they look the same afterwards.
     auto valve = ReadFrame("object F: TForm_TechKadr Color = clBtnFace object E: TDataPIDVLV end end", {true});

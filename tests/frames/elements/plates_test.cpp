@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/folders.h"
 #include "engine/declare.h"
 #include "frames/elements/equipment/air_meter.h"
 #include "frames/elements/equipment/belt_feeder.h"
@@ -8,6 +9,7 @@
 #include "frames/pictures/image_storage.h"
 #include "frames/rules.h"
 #include "support/bench.h"
+#include "support/paths.h"
 
 namespace {
 
@@ -57,11 +59,14 @@ struct Plate : testing::Test {
         return Elem<T>(*frame, u"E");
     }
     void Set(QStringView values, const QString& fb = u"K.Mill.B."_s) {  // "Mode=1 RS=0"
-        for (const QString& v : SplitWords(values, u" ")) plant.Set(fb + v.section(u'=', 0, 0), v.section(u'=', 1).toDouble());
+        for (const QString& v : SplitWords(values, u" "))
+            plant.Set(fb + v.section(u'=', 0, 0), v.section(u'=', 1).toDouble());
         if (frame) RefreshAll(*frame);
     }
     // What went to the plant since last time, and behind it what the operator was told.
-    QString Said() { return (std::exchange(plant.Writes, {}) + std::exchange(asked, {})).join(u"; "_s).remove(u"K.Mill.B."_s); }
+    QString Said() {
+        return (std::exchange(plant.Writes, {}) + std::exchange(asked, {})).join(u"; "_s).remove(u"K.Mill.B."_s);
+    }
     QString Choose(const TMenuRow& row) { return Operate(row.Action), Said(); }
 
     QLineEdit& Line() const { return *frame->Widget()->findChild<QLineEdit*>(); }
@@ -227,7 +232,8 @@ TEST_F(Plate, AnAirMeterFindsItsSensorAndItsBounds) {
     Set(u"XT=1.5 XTep=20 XLHAlarms=3");
     Set(u"XI=7 XAL=1 XALL=1", u"K.Mill.DP."_s);
     Set(u"XI=8", u"K.Mill.Other."_s);
-    const QByteArray element = "TDataAirMeter ColCount = 1 Options = [] Height = 60 ShowEU = True FbDPName = 'K.Mill.Other'";
+    const QByteArray element =
+        "TDataAirMeter ColCount = 1 Options = [] Height = 60 ShowEU = True FbDPName = 'K.Mill.Other'";
     EXPECT_EQ(Open<TDataAirMeter>(element).LineText(TDataAirMeter::amPressure), u"  PD   =  8.000 ");
     EXPECT_EQ(plant.Log.filter(u"нет свойства"_s), QStringList());
     EXPECT_EQ(At(1, 39), clYellow.Q());
@@ -255,18 +261,12 @@ TEST_F(Plate, ATwinPumpShowsEachSignalInItsPlace) {
         QStringView Signal;
         QPoint At;
         QColor Before, After;
-    } cases[] = {{u"", {29, 60}, ground, ground},
-                 {u"", {30, 8}, Qt::black, Qt::black},
-                 {u"", {129, 127}, Qt::black, Qt::black},
-                 {u"", {130, 60}, ground, ground},
-                 {u"PSL10=1", {40, 100}, full, off},
-                 {u"LSH10=1", {40, 40}, off, full},
-                 {u"LSH11=1", {290, 100}, off, full},
-                 {u"HV101=1", {68, 8}, off, clGreen},
-                 {u"HV111=1", {341, 8}, off, clGreen},
-                 {u"HV102=1", {133, 112}, off, clGreen},
-                 {u"HV112=1", {318, 128}, off, clGreen},
-                 {u"HV103=1", {3, 24}, off, clBlue},
+    } cases[] = {{u"", {29, 60}, ground, ground},         {u"", {30, 8}, Qt::black, Qt::black},
+                 {u"", {129, 127}, Qt::black, Qt::black}, {u"", {130, 60}, ground, ground},
+                 {u"PSL10=1", {40, 100}, full, off},      {u"LSH10=1", {40, 40}, off, full},
+                 {u"LSH11=1", {290, 100}, off, full},     {u"HV101=1", {68, 8}, off, clGreen},
+                 {u"HV111=1", {341, 8}, off, clGreen},    {u"HV102=1", {133, 112}, off, clGreen},
+                 {u"HV112=1", {318, 128}, off, clGreen},  {u"HV103=1", {3, 24}, off, clBlue},
                  {u"HV113=1", {406, 24}, off, clBlue}};
     for (const auto& c : cases) {  // it has no PKNOk, and follows the others all the same
         EXPECT_EQ(At(c.At.x(), c.At.y()), c.Before) << c.Signal.toString().toStdString();
@@ -291,10 +291,11 @@ TEST_F(Plate, AChamberPumpIsStartedAndStopped) {
 
 TEST_F(Plate, APointOfAnOlderFrameIsStoredInTheNewForm) {
     plant.Loaded = false;
-    const std::pair<const char*, QString> cases[] = {{"FbName = 'K.A.B.F 5' FieldName = 'G'", u"K.A.B.F 5"_s},
-                                                     {"FbName = 'K.A.B 5' FieldName = 'G'", u"K.A.B.G 5"_s},
-                                                     {"FbName = 'K.A.B' FieldIdentity.FieldName = 'K.A.C.H 6'", u"K.A.C.H 6"_s},
-                                                     {"FieldName = 'G'", {}}};
+    const std::pair<const char*, QString> cases[] = {
+        {"FbName = 'K.A.B.F 5' FieldName = 'G'", u"K.A.B.F 5"_s},
+        {"FbName = 'K.A.B 5' FieldName = 'G'", u"K.A.B.G 5"_s},
+        {"FbName = 'K.A.B' FieldIdentity.FieldName = 'K.A.C.H 6'", u"K.A.C.H 6"_s},
+        {"FieldName = 'G'", {}}};
     for (const auto& [old, field] : cases) {
         frame = ReadFrame("object F: TForm_TechKadr object E: TDataDPoint " + QByteArray(old) + " end end");
         const TNode stored = StoreFile(*frame->Find(u"E"));
@@ -304,6 +305,7 @@ TEST_F(Plate, APointOfAnOlderFrameIsStoredInTheNewForm) {
 }
 
 TEST_F(Plate, APointTakesItsPicturesFromAListWhileThereIsOne) {
+    SetDataFolder(SourcePath(u"data"_s));
     Set(u"XI=0");
     auto& point = Open<TDataDPoint>("TDataDPoint OffPicName = ' off' OnPicName = 'Gone'");
     const QImage own = Picture(point);

@@ -85,7 +85,9 @@ std::vector<TLink> TDataAirMeter::Links() {
 
 void TDataAirMeter::ValuesTaken() {
     enum { fbFarBelow = 1, fbBelow, fbAbove, fbFarAbove };
-    const auto level = [](bool isAlarm, bool isWarning) { return isAlarm ? alAlarm : isWarning ? alWarning : alNormal; };
+    const auto level = [](bool isAlarm, bool isWarning) {
+        return isAlarm ? alAlarm : isWarning ? alWarning : alNormal;
+    };
     readings[amFlow].Level = readings[amTotal].Level =
         level(flowBounds == fbFarBelow || flowBounds == fbFarAbove || XAlm || XACalc,
               flowBounds == fbBelow || flowBounds == fbAbove);
@@ -101,24 +103,38 @@ TMenuRows TDataAirMeter::MenuRows() {
     return {meter, sensor, frame};
 }
 
-const TClassInfo TQvDrawAirMeter::Info = Published<TQvDrawAirMeter>("TQvDrawAirMeter", TWindowElem::Info, {
-    GridRow("BorderStyle"), GridRow("ColCount"), GridRow("ColWidths"), GridRow("DefaultColWidth"),
-    GridRow("DefaultDrawing"), GridRow("DefaultRowHeight"), GridRow("FixedColor"), GridRow("FixedCols"),
-    GridRow("FixedRows"), GridRow("GridLineWidth"), GridRow("Options"), GridRow("RowCount"), GridRow("RowHeights"),
-    GridRow("ScrollBars"),
-    P<&TQvDrawAirMeter::ShowEU>("ShowEU").Always(),
-    P<&TQvDrawAirMeter::NormalColor>("NormalColor"),
-    P<&TQvDrawAirMeter::AlarmColor>("AlarmColor"),
-    P<&TQvDrawAirMeter::WarningColor>("WarningColor"),
-    P<&TQvDrawAirMeter::FCaption>("FCaption"),
-    P<&TQvDrawAirMeter::FtepCaption>("FtepCaption"),
-    P<&TQvDrawAirMeter::PDCaption>("PDCaption"),
-});
+const TClassInfo TQvDrawAirMeter::Info =
+    Published<TQvDrawAirMeter>("TQvDrawAirMeter", TWindowElem::Info,
+                               {
+                                   GridRow("BorderStyle"),
+                                   GridRow("ColCount"),
+                                   GridRow("ColWidths"),
+                                   GridRow("DefaultColWidth"),
+                                   GridRow("DefaultDrawing"),
+                                   GridRow("DefaultRowHeight"),
+                                   GridRow("FixedColor"),
+                                   GridRow("FixedCols"),
+                                   GridRow("FixedRows"),
+                                   GridRow("GridLineWidth"),
+                                   GridRow("Options"),
+                                   GridRow("RowCount"),
+                                   GridRow("RowHeights"),
+                                   GridRow("ScrollBars"),
+                                   P<&TQvDrawAirMeter::ShowEU>("ShowEU").Always(),
+                                   P<&TQvDrawAirMeter::NormalColor>("NormalColor"),
+                                   P<&TQvDrawAirMeter::AlarmColor>("AlarmColor"),
+                                   P<&TQvDrawAirMeter::WarningColor>("WarningColor"),
+                                   P<&TQvDrawAirMeter::FCaption>("FCaption"),
+                                   P<&TQvDrawAirMeter::FtepCaption>("FtepCaption"),
+                                   P<&TQvDrawAirMeter::PDCaption>("PDCaption"),
+                               });
 
-const TClassInfo TDataAirMeter::Info = Published<TDataAirMeter>("TDataAirMeter", TQvDrawAirMeter::Info, {
-    P<&TDataAirMeter::FbName>("FbName"),
-    P<&TDataAirMeter::FbDPName>("FbDPName"),
-    P<&TDataAirMeter::ValueFormat, &TDataAirMeter::SetValueFormat>("ValueFormat"),
-    P<&TDataAirMeter::DetailFramePath>("DetailFramePath"),
-    P<&TDataAirMeter::ForceShowDetail>("ForceShowDetail"),
-});
+const TClassInfo TDataAirMeter::Info =
+    Published<TDataAirMeter>("TDataAirMeter", TQvDrawAirMeter::Info,
+                             {
+                                 P<&TDataAirMeter::FbName>("FbName"),
+                                 P<&TDataAirMeter::FbDPName>("FbDPName"),
+                                 P<&TDataAirMeter::ValueFormat, &TDataAirMeter::SetValueFormat>("ValueFormat"),
+                                 P<&TDataAirMeter::DetailFramePath>("DetailFramePath"),
+                                 P<&TDataAirMeter::ForceShowDetail>("ForceShowDetail"),
+                             });

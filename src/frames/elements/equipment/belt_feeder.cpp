@@ -125,18 +125,22 @@ void TDataBeltFeeder::SetValueFormat(const TFloatFormat& format) {
 
 TQvDrawFeeder::TQvDrawFeeder() : TProtoMnemoElem(noFeederPictures) {}
 
-const TClassInfo TQvDrawBeltFeeder::Info = Published<TQvDrawBeltFeeder>("TQvDrawBeltFeeder", TWindowElem::Info, {
-    P<&TQvDrawBeltFeeder::ValueFont>("ValueFont"),
-    P<&TQvDrawBeltFeeder::CommentFont>("CommentFont"),
-});
+const TClassInfo TQvDrawBeltFeeder::Info =
+    Published<TQvDrawBeltFeeder>("TQvDrawBeltFeeder", TWindowElem::Info,
+                                 {
+                                     P<&TQvDrawBeltFeeder::ValueFont>("ValueFont"),
+                                     P<&TQvDrawBeltFeeder::CommentFont>("CommentFont"),
+                                 });
 
-const TClassInfo TDataBeltFeeder::Info = Published<TDataBeltFeeder>("TDataBeltFeeder", TQvDrawBeltFeeder::Info, {
-    P<&TDataBeltFeeder::FbName>("FbName"),
-    P<&TDataBeltFeeder::ValueFormat, &TDataBeltFeeder::SetValueFormat>("ValueFormat"),
-    P<&TDataBeltFeeder::DetailFramePath>("DetailFramePath"),
-    P<&TDataBeltFeeder::ForceShowDetail>("ForceShowDetail"),
-    P<&TDataBeltFeeder::ShowLoadPercent>("ShowLoadPercent").Always(),
-    P<&TDataBeltFeeder::ShowPercentEdit>("ShowPercentEdit").Always(),
-});
+const TClassInfo TDataBeltFeeder::Info =
+    Published<TDataBeltFeeder>("TDataBeltFeeder", TQvDrawBeltFeeder::Info,
+                               {
+                                   P<&TDataBeltFeeder::FbName>("FbName"),
+                                   P<&TDataBeltFeeder::ValueFormat, &TDataBeltFeeder::SetValueFormat>("ValueFormat"),
+                                   P<&TDataBeltFeeder::DetailFramePath>("DetailFramePath"),
+                                   P<&TDataBeltFeeder::ForceShowDetail>("ForceShowDetail"),
+                                   P<&TDataBeltFeeder::ShowLoadPercent>("ShowLoadPercent").Always(),
+                                   P<&TDataBeltFeeder::ShowPercentEdit>("ShowPercentEdit").Always(),
+                               });
 
 const TClassInfo TQvDrawFeeder::Info = Published<TQvDrawFeeder>("TQvDrawFeeder", TProtoMnemoElem::Info, {});

@@ -54,7 +54,8 @@ private:
     void SetValueFormat(const TFloatFormat& format);
 };
 
-// A place for a feeder in older frames. It follows no block and shows nothing, but keeps the pictures that it was given.
+// A place for a feeder in older frames. It follows no block and shows nothing, but keeps the pictures that it was
+// given.
 class TQvDrawFeeder : public TProtoMnemoElem {
 public:
     static const TClassInfo Info;

@@ -93,16 +93,18 @@ TMenuRows TDataPKN1::MenuRows() {
     return {row(u"Запуск ПКН"_s, pcStart), row(u"Останов ПКН"_s, pcStop)};
 }
 
-const TClassInfo TPKN1::Info = Published<TPKN1>("TPKN1", TGraphicElem::Info, {
-    Hide("Color"),
-    Hide("ParentColor"),
-    P<&TPKN1::OnColor>("OnColor"),
-    P<&TPKN1::OffColor>("OffColor"),
-    P<&TPKN1::FullColor>("FullColor"),
-    P<&TPKN1::NormalColor>("NormalColor"),
-});
+const TClassInfo TPKN1::Info = Published<TPKN1>("TPKN1", TGraphicElem::Info,
+                                                {
+                                                    Hide("Color"),
+                                                    Hide("ParentColor"),
+                                                    P<&TPKN1::OnColor>("OnColor"),
+                                                    P<&TPKN1::OffColor>("OffColor"),
+                                                    P<&TPKN1::FullColor>("FullColor"),
+                                                    P<&TPKN1::NormalColor>("NormalColor"),
+                                                });
 
-const TClassInfo TDataPKN1::Info = Published<TDataPKN1>("TDataPKN1", TPKN1::Info, {
-    P<&TDataPKN1::FbName>("FbName"),
-    P<&TDataPKN1::ShowQty>("ShowQty"),
-});
+const TClassInfo TDataPKN1::Info = Published<TDataPKN1>("TDataPKN1", TPKN1::Info,
+                                                        {
+                                                            P<&TDataPKN1::FbName>("FbName"),
+                                                            P<&TDataPKN1::ShowQty>("ShowQty"),
+                                                        });

@@ -11,7 +11,7 @@ class TPKN1 : public TGraphicElem {
 public:
     static const TClassInfo Info;
 
-    TColor OnColor = clYellow, OffColor = clGreen;         // of the valves
+    TColor OnColor = clYellow, OffColor = clGreen;          // of the valves
     TColor FullColor = clBtnFace, NormalColor = clBtnFace;  // of the vessel
     bool ShowQty = false;
 

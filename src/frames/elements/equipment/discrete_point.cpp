@@ -34,14 +34,15 @@ TMenuRows TDataDPoint::MenuRows() {
 
 const TClassInfo TDPoint::Info = Published<TDPoint>("TDPoint", TProtoMnemoElem::Info, {});
 
-const TClassInfo TDataDPoint::Info = Published<TDataDPoint>("TDataDPoint", TDPoint::Info, {
-    P<&TDataDPoint::oldFbName>("FbName").Old(),
-    P<&TDataDPoint::oldFieldName>("FieldName").Old(),
-    P<&TDPoint::PicList>("PicList"),
-    P<&TDPoint::OnPicName>("OnPicName"),
-    P<&TDPoint::OffPicName>("OffPicName"),
-    P<&TDataDPoint::FieldIdentity>("FieldIdentity"),
-    P<&TDataDPoint::DetailFramePath>("DetailFramePath"),
-    P<&TDPoint::DPShowType>("DPShowType"),
-    P<&TDataDPoint::ForceShowDetail>("ForceShowDetail"),
-});
+const TClassInfo TDataDPoint::Info = Published<TDataDPoint>("TDataDPoint", TDPoint::Info,
+                                                            {
+                                                                P<&TDataDPoint::oldFbName>("FbName").Old(),
+                                                                P<&TDataDPoint::oldFieldName>("FieldName").Old(),
+                                                                P<&TDPoint::PicList>("PicList"),
+                                                                P<&TDPoint::OnPicName>("OnPicName"),
+                                                                P<&TDPoint::OffPicName>("OffPicName"),
+                                                                P<&TDataDPoint::FieldIdentity>("FieldIdentity"),
+                                                                P<&TDataDPoint::DetailFramePath>("DetailFramePath"),
+                                                                P<&TDPoint::DPShowType>("DPShowType"),
+                                                                P<&TDataDPoint::ForceShowDetail>("ForceShowDetail"),
+                                                            });

@@ -92,16 +92,11 @@ QString TDrivePlate::ShownHint() const {
 
 std::vector<TLink> TDataAEDriver::Links() {
     RequireBlock(FbName, u"Функциональный блок %s не найден в проекте");
-    return {OptionalLink(FbName.Field(u"FB"), Output),
-            OptionalLink(FbName.Field(u"FBIntegr"), Total),
-            OptionalLink(FbName.Field(u"EU"), Unit),
-            OptionalLink(FbName.Field(u"ManualMode"), IsManual),
-            {FbName.Field(u"AL_IOFAIL"), &AL_IOFAIL},
-            {FbName.Field(u"AL_SLEEP"), &AL_SLEEP},
-            {FbName.Field(u"AL_IL"), &AL_IL},
-            {FbName.Field(u"AL_STOP"), &AL_STOP},
-            {FbName.Field(u"AL_ESC"), &AL_ESC},
-            TLink(FbName.Field(u"Command"))};
+    return {OptionalLink(FbName.Field(u"FB"), Output), OptionalLink(FbName.Field(u"FBIntegr"), Total),
+            OptionalLink(FbName.Field(u"EU"), Unit),   OptionalLink(FbName.Field(u"ManualMode"), IsManual),
+            {FbName.Field(u"AL_IOFAIL"), &AL_IOFAIL},  {FbName.Field(u"AL_SLEEP"), &AL_SLEEP},
+            {FbName.Field(u"AL_IL"), &AL_IL},          {FbName.Field(u"AL_STOP"), &AL_STOP},
+            {FbName.Field(u"AL_ESC"), &AL_ESC},        TLink(FbName.Field(u"Command"))};
 }
 
 TMenuRows TDataAEDriver::MenuRows() {
@@ -110,9 +105,11 @@ TMenuRows TDataAEDriver::MenuRows() {
     return rows;
 }
 
-const TClassInfo TDataAEDriver::Info = Published<TDataAEDriver>("TDataAEDriver", TShape::Info, {
-    P<&TDataAEDriver::FbName>("FbName"),
-    P<&TDataAEDriver::FBValueFormat, &TDataAEDriver::SetFBValueFormat>("FBValueFormat"),
-    P<&TDataAEDriver::DetailFrameName>("DetailFrameName"),
-    P<&TDataAEDriver::ForceShowDetail>("ForceShowDetail"),
-});
+const TClassInfo TDataAEDriver::Info =
+    Published<TDataAEDriver>("TDataAEDriver", TShape::Info,
+                             {
+                                 P<&TDataAEDriver::FbName>("FbName"),
+                                 P<&TDataAEDriver::FBValueFormat, &TDataAEDriver::SetFBValueFormat>("FBValueFormat"),
+                                 P<&TDataAEDriver::DetailFrameName>("DetailFrameName"),
+                                 P<&TDataAEDriver::ForceShowDetail>("ForceShowDetail"),
+                             });

@@ -45,8 +45,9 @@ std::vector<TLink> TDataPID::Links() {
 // In a regulator's menu mask the lowest bit allows the set point, and the commands follow it.
 TMenuRows TDataPID::MenuRows() {
     quint32 mask = MenuMask(FbName);
-    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail),
-                   {.Caption = u"Ручной режим и уставка..."_s, .Action = [this] { OpenEdit(); }, .Enabled = bool(mask & 1)}};
+    TMenuRows rows{
+        DetailRow(FbName.Name, ForceShowDetail),
+        {.Caption = u"Ручной режим и уставка..."_s, .Action = [this] { OpenEdit(); }, .Enabled = bool(mask & 1)}};
     for (TMenuRow& command : CommandRows(*this, FbName)) {
         mask >>= 1;
         command.Enabled = mask & 1;
@@ -73,9 +74,10 @@ void TDataPID::PlaceEdit() {
     edit->HidesWhenDone = HideEdit;
 }
 
-const TClassInfo TDataPID::Info = Published<TDataPID>("TDataPID", TProtoMnemoElem::Info, {
-    P<&TDataPID::FbName>("FbName"),
-    P<&TDataPID::ForceShowDetail>("ForceShowDetail"),
-    P<&TDataPID::HideEdit>("HideEdit"),
-    P<&TDataPID::Caption>("Caption").Always(),
-});
+const TClassInfo TDataPID::Info = Published<TDataPID>("TDataPID", TProtoMnemoElem::Info,
+                                                      {
+                                                          P<&TDataPID::FbName>("FbName"),
+                                                          P<&TDataPID::ForceShowDetail>("ForceShowDetail"),
+                                                          P<&TDataPID::HideEdit>("HideEdit"),
+                                                          P<&TDataPID::Caption>("Caption").Always(),
+                                                      });

@@ -10,11 +10,11 @@ class TPidPlate : public TProtoMnemoElem {
 public:
     QString Caption = u"ПИД"_s;
     quint8 Mode = 0;
-    bool F_Auto = false;                    // forced to work by itself
-    bool HighAbs = false, LowAbs = false;   // the measured value is beyond its limits
-    bool HighDV = false, LowDV = false;     // or far from the set point
-    bool HighDZ = false, LowDZ = false;     // the valve is not where it should be
-    bool RS = false;  // its valve is not ready
+    bool F_Auto = false;                   // forced to work by itself
+    bool HighAbs = false, LowAbs = false;  // the measured value is beyond its limits
+    bool HighDV = false, LowDV = false;    // or far from the set point
+    bool HighDZ = false, LowDZ = false;    // the valve is not where it should be
+    bool RS = false;                       // its valve is not ready
 
     std::vector<int> Shown() const override;
     void Paint(QPainter& p) override;

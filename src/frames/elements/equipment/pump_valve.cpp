@@ -3,9 +3,9 @@
 void DrawPumpValve(QPainter& p, const QRect& r, Qt::Orientation way, TPumpSignal isOpen, TColor open, TColor closed) {
     const QRectF box(r);
     const QPointF neck = box.center();
-    const QColor color = !isOpen ? clBtnShadow : *isOpen ? open : closed;
-    p.setPen(color);
-    p.setBrush(isOpen ? QBrush(color) : QBrush());
+    const bool isKnown = isOpen.has_value();
+    p.setPen(isKnown ? clBlack : clBtnShadow);  // a grey valve may lie on a grey chamber
+    p.setBrush(isKnown ? QBrush((*isOpen ? open : closed).Q()) : QBrush());
     if (way == Qt::Horizontal)
         p.drawPolygon(QPolygonF({box.topLeft(), box.bottomRight(), box.topRight(), box.bottomLeft()}));
     else

@@ -26,23 +26,25 @@ TMenuRows TDataServo::MenuRows() {
 }
 
 std::vector<TLink> TDataIServo::Links() {
-    std::vector<TLink> links{{FbName.Field(u"GS"), &Moves},         {FbName.Field(u"AL_NOUP"), &NoUp},
-                             {FbName.Field(u"AL_NODOWN"), &NoDown}, {FbName.Field(u"AL_TMO"), &TimedOut},
-                             TLink(FbName.Field(u"SP")),            {FbName.Field(u"ADir"), &GoesUp}};
+    std::vector<TLink> links{
+        {FbName.Field(u"GS"), &Moves},        {FbName.Field(u"AL_NOUP"), &NoUp}, {FbName.Field(u"AL_NODOWN"), &NoDown},
+        {FbName.Field(u"AL_TMO"), &TimedOut}, TLink(FbName.Field(u"SP")),        {FbName.Field(u"ADir"), &GoesUp}};
     for (TLink& link : links) link.IsNeeded = true;
     return links;
 }
 
 // No field of these blocks is known to take the operator's set point, so that line stays grey.
 TMenuRows TDataIServo::MenuRows() {
-    return {DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this),
+    return {DetailRow(FbName.Name, ForceShowDetail),
+            DetailFrameRow(*this),
             {.Caption = u"Изменить уставку"_s, .Enabled = false}};
 }
 
-const TClassInfo TDataServo::Info = Published<TDataServo>("TDataServo", TProtoMnemoElem::Info, {
-    P<&TDataServo::FbName>("FbName"),
-    P<&TDataServo::DetailFramePath>("DetailFramePath"),
-    P<&TDataServo::ForceShowDetail>("ForceShowDetail"),
-});
+const TClassInfo TDataServo::Info = Published<TDataServo>("TDataServo", TProtoMnemoElem::Info,
+                                                          {
+                                                              P<&TDataServo::FbName>("FbName"),
+                                                              P<&TDataServo::DetailFramePath>("DetailFramePath"),
+                                                              P<&TDataServo::ForceShowDetail>("ForceShowDetail"),
+                                                          });
 
 const TClassInfo TDataIServo::Info = Published<TDataIServo>("TDataIServo", TDataServo::Info, {});

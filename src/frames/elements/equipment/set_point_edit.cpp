@@ -74,7 +74,7 @@ bool TPercentEdit::Judge(TPlantOrder& order) {
     }
     const double low = ReadField(FbName.Field(u"XBMin")).Number(), high = ReadField(FbName.Field(u"XBMax")).Number();
     const float stored = float(*number);  // as the block will hold it: a limit of 0.1 is no exact number either
-    const TSetPoint entry{*number, stored < low, stored > high};
+    const TSetPoint entry{*number, stored<low, stored> high};
     Fill(order, entry);
     const TComponentPtr alive(this);
     const bool isWanted = !(entry.IsBelow || entry.IsAbove) || order.Confirm(akWarning, BoundsQuestion(low, high));

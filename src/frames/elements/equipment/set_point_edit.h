@@ -21,9 +21,9 @@ public:
 
     TFbName FbName;
     TFloatFormat ValueFormat;
-    QString Suffix;               // stands behind the text while the keyboard is elsewhere
-    bool TakesAnyKey = true;      // otherwise only those that a number is made of
-    bool HidesWhenDone = false;   // after an entry, and when the operator leaves it without one
+    QString Suffix;              // stands behind the text while the keyboard is elsewhere
+    bool TakesAnyKey = true;     // otherwise only those that a number is made of
+    bool HidesWhenDone = false;  // after an entry, and when the operator leaves it without one
     std::function<void(TPlantOrder&, const TSetPoint&)> Fill;  // the writes of an entry, in their order
 
     void ForgetValues() override;

@@ -158,15 +158,19 @@ TMenuRows TDataSFCStep::MenuRows() {
     return rows;
 }
 
-const TClassInfo TSFCStep::Info = Published<TSFCStep>("TSFCStep", TShape::Info, {
-    P<&TSFCStep::FixedStepHeight, &TSFCStep::UpdateSize>("FixedStepHeight").Pixels(),
-    P<&TSFCStep::StepHeight, &TSFCStep::UpdateSize>("StepHeight").Pixels(),
-});
+const TClassInfo TSFCStep::Info =
+    Published<TSFCStep>("TSFCStep", TShape::Info,
+                        {
+                            P<&TSFCStep::FixedStepHeight, &TSFCStep::UpdateSize>("FixedStepHeight").Pixels(),
+                            P<&TSFCStep::StepHeight, &TSFCStep::UpdateSize>("StepHeight").Pixels(),
+                        });
 
-const TClassInfo TDataSFCStep::Info = Published<TDataSFCStep>("TDataSFCStep", TSFCStep::Info, {
-    P<&TDataSFCStep::FixedRectCaption>("FixedRectCaption"),
-    P<&TDataSFCStep::FbName>("FbName"),
-    P<&TDataSFCStep::DetailFramePath>("DetailFramePath"),
-    P<&TDataSFCStep::ForceShowDetail>("ForceShowDetail"),
-    P<&TDataSFCStep::CondNames>("CondNames"),
-});
+const TClassInfo TDataSFCStep::Info =
+    Published<TDataSFCStep>("TDataSFCStep", TSFCStep::Info,
+                            {
+                                P<&TDataSFCStep::FixedRectCaption>("FixedRectCaption"),
+                                P<&TDataSFCStep::FbName>("FbName"),
+                                P<&TDataSFCStep::DetailFramePath>("DetailFramePath"),
+                                P<&TDataSFCStep::ForceShowDetail>("ForceShowDetail"),
+                                P<&TDataSFCStep::CondNames>("CondNames"),
+                            });

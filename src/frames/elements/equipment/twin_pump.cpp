@@ -1,7 +1,10 @@
 #include "frames/elements/equipment/twin_pump.h"
 
+#include <algorithm>
+
 #include "base/arithmetic.h"
 #include "frames/elements/equipment/optional_link.h"
+#include "frames/pictures/art/marks.h"
 
 TTwinPump::TTwinPump() {
     Width = Distance + TankLength + 2 * ValveLength + 1;
@@ -45,7 +48,12 @@ void TTwinPump::DrawChamber(QPainter& p, const TChamber& chamber, int left) cons
         band(0, 1, Qt::NoBrush);
         DrawSilhouette(p, {}, {left, level(0), TankLength, TankHeight});
     }
-    if (Shown(IsOk) == false) band(0, 0.1, AlarmColor.Q());
+    if (Shown(IsOk) != false) return;
+    band(0, 0.1, AlarmColor.Q());
+    p.save();
+    p.setRenderHint(QPainter::Antialiasing);
+    Art::AlarmMark(p, {left + TankLength / 2.0, double(level(0.3))}, std::min(TankLength, TankHeight) / 8.0);
+    p.restore();
 }
 
 void TTwinPump::DrawValves(QPainter& p) const {
@@ -53,7 +61,9 @@ void TTwinPump::DrawValves(QPainter& p) const {
         DrawPumpValve(p, {x, y, ValveLength, ValveHeight}, Qt::Horizontal, Shown(isOpen), open, closed);
     };
     const auto cement = [&](int x, int y, TPumpSignal isOpen) { valve(x, y, isOpen, ValveColorOn, ValveColorOff); };
-    const auto air = [&](int x, TPumpSignal isOpen) { valve(x, ValveHeight, isOpen, AirValveColorOn, AirValveColorOff); };
+    const auto air = [&](int x, TPumpSignal isOpen) {
+        valve(x, ValveHeight, isOpen, AirValveColorOn, AirValveColorOff);
+    };
     const auto& [first, second] = Chambers;
     const double middle = (ValveLength + TankLength) / 2.0;
     const int middle1 = Round<int>(middle), middle2 = Round<int>(Distance + middle), foot = TankHeight - ValveHeight;
@@ -70,30 +80,29 @@ void TTwinPump::DrawValves(QPainter& p) const {
 std::vector<TLink> TDataPKN::Links() {
     const auto link = [this](QStringView field, TPumpSignal& to) { return OptionalLink(FbName.Field(field), to); };
     auto& [first, second] = Chambers;
-    return {link(u"PKNOk", IsOk),         link(u"PSL12", HasPressure),
-            link(u"HV101", first.Inlet),  link(u"HV111", second.Inlet),
-            link(u"HV102", first.Outlet), link(u"HV112", second.Outlet),
-            link(u"HV103", first.Air),    link(u"HV113", second.Air),
-            link(u"LSH10", first.IsFull), link(u"LSH11", second.IsFull),
-            link(u"PSL10", first.IsEmpty), link(u"PSL11", second.IsEmpty)};
+    return {link(u"PKNOk", IsOk),          link(u"PSL12", HasPressure),   link(u"HV101", first.Inlet),
+            link(u"HV111", second.Inlet),  link(u"HV102", first.Outlet),  link(u"HV112", second.Outlet),
+            link(u"HV103", first.Air),     link(u"HV113", second.Air),    link(u"LSH10", first.IsFull),
+            link(u"LSH11", second.IsFull), link(u"PSL10", first.IsEmpty), link(u"PSL11", second.IsEmpty)};
 }
 
-const TClassInfo TDataPKN::Info = Published<TDataPKN>("TDataPKN", TShape::Info, {
-    P<&TDataPKN::FbName>("FbName"),
-    P<&TDataPKN::DetailFramePath>("DetailFramePath"),
-    P<&TDataPKN::ForceShowDetail>("ForceShowDetail").Always(),
-    P<&TDataPKN::TankHeight>("TankHeight").Always(),
-    P<&TDataPKN::TankLength>("TankLength").Always(),
-    P<&TDataPKN::Distance>("Distance").Always(),
-    P<&TDataPKN::ValveHeight>("ValveHeight").Always(),
-    P<&TDataPKN::ValveLength>("ValveLength").Always(),
-    P<&TDataPKN::ValveColorOff>("ValveColorOff").Always(),
-    P<&TDataPKN::ValveColorOn>("ValveColorOn").Always(),
-    P<&TDataPKN::AirValveColorOff>("AirValveColorOff").Always(),
-    P<&TDataPKN::AirValveColorOn>("AirValveColorOn").Always(),
-    P<&TDataPKN::FullCellColor>("FullCellColor").Always(),
-    P<&TDataPKN::EmptyCellColor>("EmptyCellColor").Always(),
-    P<&TDataPKN::PipeColorOff>("PipeColorOff").Always(),
-    P<&TDataPKN::PipeColorOn>("PipeColorOn").Always(),
-    P<&TDataPKN::AlarmColor>("AlarmColor").Always(),
-});
+const TClassInfo TDataPKN::Info = Published<TDataPKN>("TDataPKN", TShape::Info,
+                                                      {
+                                                          P<&TDataPKN::FbName>("FbName"),
+                                                          P<&TDataPKN::DetailFramePath>("DetailFramePath"),
+                                                          P<&TDataPKN::ForceShowDetail>("ForceShowDetail").Always(),
+                                                          P<&TDataPKN::TankHeight>("TankHeight").Always(),
+                                                          P<&TDataPKN::TankLength>("TankLength").Always(),
+                                                          P<&TDataPKN::Distance>("Distance").Always(),
+                                                          P<&TDataPKN::ValveHeight>("ValveHeight").Always(),
+                                                          P<&TDataPKN::ValveLength>("ValveLength").Always(),
+                                                          P<&TDataPKN::ValveColorOff>("ValveColorOff").Always(),
+                                                          P<&TDataPKN::ValveColorOn>("ValveColorOn").Always(),
+                                                          P<&TDataPKN::AirValveColorOff>("AirValveColorOff").Always(),
+                                                          P<&TDataPKN::AirValveColorOn>("AirValveColorOn").Always(),
+                                                          P<&TDataPKN::FullCellColor>("FullCellColor").Always(),
+                                                          P<&TDataPKN::EmptyCellColor>("EmptyCellColor").Always(),
+                                                          P<&TDataPKN::PipeColorOff>("PipeColorOff").Always(),
+                                                          P<&TDataPKN::PipeColorOn>("PipeColorOn").Always(),
+                                                          P<&TDataPKN::AlarmColor>("AlarmColor").Always(),
+                                                      });

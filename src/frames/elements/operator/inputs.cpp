@@ -1,11 +1,10 @@
 #include "frames/elements/operator/inputs.h"
 
-#include "frames/kernel/block_facts.h"
-
 #include <QApplication>
 
 #include "base/ask.h"
 #include "base/format.h"
+#include "frames/kernel/block_facts.h"
 
 void TQvDrawInput::SetTextColor(TColor color) {
     if (color == Font.Color) return;
