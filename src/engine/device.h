@@ -48,6 +48,8 @@ public:
     void Start() override;
     void PresServe() override;
     void Serve() override;
+    void ServeAggregates();
+    TFB* LinkFB() const { return linkFB; }  // known once the aggregates have started
     bool IsSimulatedOnSU() const { return SimulateOnSU(); }
     // The pre-serve list. A block that is added is served first; false when the block to remove was not listed.
     void AddToPresServe(TFB& fb);
@@ -120,7 +122,6 @@ private:
 
     void ServeLink();
     void CheckMaster();
-    void ServeAggregates();
     void EndOfCycle();
 
     TProject* const project;

@@ -63,6 +63,8 @@ int TProject::CountFBs() const {
 }
 
 void TProject::Clear() {
+    // A block's thread keeps off the other blocks until its own block has ended it.
+    const std::scoped_lock locked(dataLock);
     // With the counter at zero no vector troubles to take its fields back from blocks that are going too.
     ExtensionCount = 0;
     Shifts = nullptr;

@@ -133,8 +133,11 @@ private:
 class TProjectDataLock {
 public:
     explicit TProjectDataLock(TProject& project) : locked(project.dataLock), bound(&project) {}
+    // For a thread that the holder may be waiting for.
+    TProjectDataLock(TProject& project, std::try_to_lock_t how) : locked(project.dataLock, how), bound(&project) {}
+    explicit operator bool() const { return locked.owns_lock(); }
 
 private:
-    const std::scoped_lock<std::recursive_mutex> locked;
+    const std::unique_lock<std::recursive_mutex> locked;
     const TProjectScope bound;
 };

@@ -12,7 +12,7 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
 
 void TPlantCycle::Step() {
     if (stopped) return;
-    const TProjectScope bound(&project);
+    const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
     project.Seconds.NextCycle();
     if (CycleHook) Guarded(u"CycleHook", nullptr, CycleHook);

@@ -9,6 +9,7 @@ public:
     ~TPlantCycle() { project.OnStopServe = {}; }
     TPlantCycle(const TPlantCycle&) = delete;
     void Step();  // does nothing once a block has asked to stop
+    bool Stopped() const { return stopped; }
 
 private:
     TProject& project;

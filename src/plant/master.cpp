@@ -32,7 +32,7 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
 void TMasterServer::Run(TWaker& stop, int keys) {
     nextCycle = nextArchive = Moment();
     nextSettings = nextCycle + settingsPeriod;
-    for (;;) {
+    while (!served.Stopped()) {
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
                                     {noDescriptors ? -1 : listener.Fd(), POLLIN, 0},
                                     {search.Fd(), POLLIN, 0},
@@ -42,6 +42,7 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         WaitSockets(wait, due ? Moment() : nextCycle);
 
         if (wait[0].revents) break;
+        const TProjectDataLock locked(served.Project());  // the dosers' threads have their ports while this one waits
         auto polled = wait.begin() + 4;
         for (TPeer& peer : peers)
             if (((polled++)->revents || peer.Link.FrameDue()) && !peer.Lost) {
@@ -56,6 +57,7 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         for (TPeer& peer : peers) CheckSilence(peer);
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
     }
+    const TProjectDataLock locked(served.Project());
     if (archive) archive->Save(ServerTime);
     KeepSettings();
 }

@@ -41,6 +41,7 @@ public:
         for (const TReadStep& step : steps) Call(step.Row->Prepare, step);
         size_t next = 0;
         for (quint32 tick = 0; next < steps.size(); tick += period) {
+            const TProjectDataLock locked(run.Project);
             TSteppedClock::Tick = tick;
             size_t end = next;
             while (end < steps.size() && steps[end].Tick == tick) ++end;

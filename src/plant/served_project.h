@@ -18,7 +18,8 @@ public:
     TTagSession& Tags() const { return *tags; }
     quint32 Numbering() const { return numbering; }  // counts the replacements of the tags
 
-    void Step(TDateTime now);  // one cycle
+    bool Stopped() const { return plant.Stopped(); }  // by a block
+    void Step(TDateTime now);                         // one cycle
     // Carries out the writes of a workstation and logs what is refused. Returns the references that the others must be
     // told. A package of another numbering, or an unreasonably large one, throws and does nothing.
     TFieldsDataBuff Execute(const TFieldsDataBuff& package);
