@@ -3,6 +3,7 @@
 #include "blocks/cement/built_in_members.h"
 #include "blocks/cement/mills/grade.h"
 #include "blocks/cement/mills/operator_inputs.h"
+#include "blocks/dosers/driver.h"
 #include "blocks/operator/inputs.h"
 
 TTypeDesc TTrvMill::Describe() {
@@ -14,8 +15,10 @@ TTypeDesc TTrvMill::Describe() {
 }
 
 void TTrvMill::Constructed() {
-    static constexpr TBuiltInMember builtIn[] = {
-        {u"MarkInp", TFBMenuDin::StaticInfo}, {u"R8", TFBInpFP::StaticInfo}, {u"SO3", TFBInpFP::StaticInfo}};
+    static constexpr TBuiltInMember builtIn[] = {{u"MarkInp", TFBMenuDin::StaticInfo},
+                                                 {u"R8", TFBInpFP::StaticInfo},
+                                                 {u"SO3", TFBInpFP::StaticInfo},
+                                                 {u"Driver", TDriver::StaticInfo}};
     TAgr::Constructed();
     MakeBuiltInMembers(*this, builtIn);
 }
