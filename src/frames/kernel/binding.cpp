@@ -2,32 +2,17 @@
 
 #include "base/log.h"
 #include "frames/kernel/names.h"
+#include "frames/kernel/tree_walk.h"
 
 namespace {
 
-constexpr QStringView bindFault = u"Ошибка выполнения метода инициализации тэгов";
-
-void CollectFromBelow(TComponent& c, std::vector<TComponentPtr>& all) {
-    for (const auto& child : c.Children()) CollectFromBelow(*child, all);
-    all.emplace_back(&c);
-}
-
-// The list is made first, since a step may free and make components.
-template <class F>
-void ForEachFromBelow(TComponent& root, F&& step) {
-    std::vector<TComponentPtr> all;
-    all.reserve(root.Children().size() + 1);
-    CollectFromBelow(root, all);
-    for (const TComponentPtr& c : all)
-        if (c) step(c);
-}
-
-void TryStep(const TComponentPtr& c, QStringView what, void (TComponent::*step)()) {
-    try {
-        (c.Get()->*step)();
-    } catch (const std::exception& e) {
-        LogElementFault(what, c.Get(), e);
-    }
+void StepAll(TComponent& root, QStringView fault, void (TComponent::*step)()) {
+    const TTreeWalk walk(root);
+    for (TComponent* const& c : walk) try {
+            if (c) (c->*step)();
+        } catch (const std::exception& e) {
+            LogElementFault(fault, c, e);
+        }
 }
 
 }  // namespace
@@ -94,7 +79,11 @@ void LogElementFault(QStringView what, const TComponent* element, const std::exc
 
 void BindOne(TComponent& c) {
     const TComponentPtr element(&c);
-    TryStep(element, bindFault, &TComponent::BindAnew);
+    try {
+        c.BindAnew();
+    } catch (const std::exception& e) {
+        LogElementFault(u"Ошибка выполнения метода инициализации тэгов", element.Get(), e);
+    }
     if (!element) return;
     std::vector<TComponentPtr> made;
     for (const auto& child : c.Children())
@@ -104,17 +93,15 @@ void BindOne(TComponent& c) {
 }
 
 void BindAll(TComponent& root) {
-    ForEachFromBelow(root, [](const TComponentPtr& c) { BindOne(*c); });
+    const TTreeWalk walk(root);
+    for (TComponent* c : walk)
+        if (c) BindOne(*c);
 }
 
 void UnbindAll(TComponent& root) {
-    ForEachFromBelow(root, [](const TComponentPtr& c) {
-        TryStep(c, u"Ошибка выполнения метода отключения тэгов", &TComponent::LeavePlant);
-    });
+    StepAll(root, u"Ошибка выполнения метода отключения тэгов", &TComponent::LeavePlant);
 }
 
 void RefreshAll(TComponent& root) {
-    if (root.IsDesigning()) return;
-    ForEachFromBelow(root,
-                     [](const TComponentPtr& c) { TryStep(c, u"Ошибка обновления мнемосхемы", &TComponent::Refresh); });
+    if (!root.IsDesigning()) StepAll(root, u"Ошибка обновления мнемосхемы", &TComponent::Refresh);
 }

@@ -10,6 +10,7 @@
 #include "frames/kernel/frame.h"
 #include "frames/kernel/names.h"
 #include "frames/kernel/plant_overlay.h"
+#include "frames/kernel/tree_walk.h"
 
 TComponentPtr::TComponentPtr(TComponent* c) {
     if (c && !c->self) c->self = std::make_shared<TComponent*>(c);
@@ -20,6 +21,7 @@ TComponent::TComponent() = default;
 
 TComponent::~TComponent() {
     if (self) *self = nullptr;
+    TTreeWalk::Forget(*this);
     info = &Info;  // the rest of it is gone: a child that asks for its frame finds none
     children.clear();
     for (TRefBase* ref : std::exchange(referrers, {})) {
@@ -54,11 +56,6 @@ void TComponent::Rename(const QString& name) {
     Name = name;
 }
 
-QString FreeName(QStringView className, const std::function<bool(const QString&)>& isTaken) {
-    for (int n = 1;; ++n)
-        if (const QString name = Format(u"%s%d", className.mid(1), n); !isTaken(name)) return name;
-}
-
 TComponent& TComponent::Add(std::unique_ptr<TComponent> child, int at) {
     child->parent = this;
     child->ForEach([this](TComponent& c) { c.designing = designing; });
@@ -74,7 +71,21 @@ std::unique_ptr<TComponent> TComponent::Take(TComponent& child) {
     std::unique_ptr<TComponent> taken = std::move(*it);
     children.erase(it);
     taken->parent = nullptr;
+    ChildTaken(*taken);
     return taken;
+}
+
+void TComponent::SortChildren(const std::function<int(TComponent&)>& rank) {
+    std::ranges::stable_sort(children, {}, [&](const auto& c) { return rank(*c); });
+}
+
+// They are freed when the list is whole again: whoever refers to one of them is told, and may walk the tree.
+void TComponent::FreeChildren(const std::function<bool(TComponent&)>& isUnwanted) {
+    std::vector<std::unique_ptr<TComponent>> unwanted;
+    for (auto& c : children)
+        if (isUnwanted(*c)) unwanted.push_back(std::move(c));
+    std::erase(children, nullptr);
+    for (const auto& c : unwanted) c->parent = nullptr;
 }
 
 bool TComponent::Set(QStringView path, const TValue& v) {

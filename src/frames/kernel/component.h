@@ -90,6 +90,11 @@ protected:
     virtual void ApplyEdit(const std::function<void()>& change) { change(); }
     void TellReferrers();  // calls Changed of whoever refers to this one
 
+    // For one that keeps lists of its children. The last two work in one pass, and without ChildTaken.
+    virtual void ChildTaken(TComponent&) {}
+    void SortChildren(const std::function<int(TComponent&)>& rank);  // equal ones keep their order
+    void FreeChildren(const std::function<bool(TComponent&)>& isUnwanted);
+
 private:
     friend class TClassInfo;
     friend class TComponentPtr;
@@ -133,9 +138,6 @@ template <class T>
 T* As(TComponent* c) {
     return c && c->Class().Is(T::Info) ? static_cast<T*>(c) : nullptr;
 }
-
-// The name for a new component: that of its class without the first letter, and the smallest number that is free.
-QString FreeName(QStringView className, const std::function<bool(const QString&)>& isTaken);
 
 // A property that names another component of the frame. It empties itself when that one goes, and tells its owner.
 class TRefBase {

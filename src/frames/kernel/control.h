@@ -64,6 +64,11 @@ public:
     virtual void Paint(QPainter&) {}       // in its own coordinates, clipped to its bounds
     virtual void PaintBlank(QPainter& p);  // in place of Paint while it has no value: dashes in a grey outline
     void Draw(QPainter& p);                // one of these two; a fault in them is logged
+    // For elements that stand by the hundred: it gets neither a clip nor its font, stays inside its bounds by itself
+    // (text_line.h), and leaves the painter as it was but for pen, brush and font.
+    virtual bool ClipsItself() const { return false; }
+    // Whose MenuRows a right click at this point of it offers in place of its own; null: nobody's.
+    virtual TComponent* PopupMenuAt(QPoint) { return PopupMenu.Get(); }
     virtual void MouseDown(const TMouse&) {}
     virtual void MouseMove(const TMouse&) {}  // also outside the element while a button is held
     virtual void MouseUp(const TMouse&) {}    // comes after every MouseDown, however the press ends

@@ -4,9 +4,15 @@
 
 #include "frames/kernel/control.h"
 
-// With the painter's font and pen, like QPainter::drawText. Any text but a plain line is handed to drawText.
-void DrawTextLine(QPainter& p, const QRect& r, int flags, const QString& text);
+void SetTextColor(QPainter& p, TColor color);  // like setPen, without making a pen each time
 
-// A text in a cell or a line of a list: inside it, a little away from its edges.
+// Like QPainter::drawText, with the painter's pen and this font; nothing is drawn outside the clip. Setting a clip
+// costs more than a short text does, so that is done only for a text that would stick out.
+void DrawTextLine(QPainter& p, const TFont& font, const QRect& clip, const QRect& r, int flags, const QString& text);
+
+// A text in a cell or a line of a list: inside it, a little away from its edges. With the painter's font and pen, or
+// with the given font in its own colour.
 void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TTextVertAlignment down,
                     bool wordWrap = false);
+void DrawTextInRect(QPainter& p, const TFont& font, const QString& text, const QRect& r, TAlignment across,
+                    TTextVertAlignment down);

@@ -3,6 +3,30 @@
 #include "frames/kernel/canvas.h"
 #include "frames/kernel/frame.h"
 #include "frames/kernel/keyboard.h"
+#include "frames/kernel/text_line.h"
+
+namespace {
+
+void DrawClipped(QPainter& p, TGraphicElem& g) {
+    p.save();
+    p.translate(g.Left, g.Top);
+    p.setClipRect(g.ClientRect());
+    p.setFont(g.Font.Q());
+    p.setPen(g.Font.Color);
+    p.setBrush(Qt::NoBrush);
+    g.Draw(p);
+    p.restore();
+}
+
+void DrawUnclipped(QPainter& p, TGraphicElem& g) {
+    const QPoint place(g.Left, g.Top);
+    p.translate(place);
+    SetTextColor(p, g.Font.Color);
+    g.Draw(p);
+    p.translate(-place);
+}
+
+}  // namespace
 
 TWindowElem::~TWindowElem() {
     Close();
@@ -119,13 +143,7 @@ void TWindowElem::PaintAll(QPainter& p, const QRect& part) {
     for (const auto& c : Children()) {
         auto* g = As<TGraphicElem>(c.get());
         if (!g || !(g->Visible || IsDesigning()) || !g->Bounds().intersects(part)) continue;
-        p.save();
-        p.translate(g->Left, g->Top);
-        p.setClipRect(g->ClientRect());
-        p.setFont(g->Font.Q());
-        p.setPen(g->Font.Color);
-        g->Draw(p);
-        p.restore();
+        g->ClipsItself() ? DrawUnclipped(p, *g) : DrawClipped(p, *g);
     }
 }
 

@@ -233,10 +233,11 @@ void TForm_TechKadr::RefreshTimer() {
 // The innermost control with a PopupMenu; else the element that stands on the frame itself; else the frame's PopupMenu.
 TComponent* TForm_TechKadr::MenuOwnerAt(QPoint at) const {
     TControl* element = ChildAt(*frame, at);
-    TComponent* owner = element;
+    TComponent* named = nullptr;
     for (TControl* c = element; c; c = ChildAt(*c, at - c->PlaceIn(*frame)))
-        if (c->PopupMenu) owner = c->PopupMenu.Get();
-    return frame->PopupMenu && (!owner || owner->MenuRows().empty()) ? frame->PopupMenu.Get() : owner;
+        if (TComponent* popup = c->PopupMenuAt(at - c->PlaceIn(*frame))) named = popup;
+    if (named) return named;
+    return frame->PopupMenu && (!element || element->MenuRows().empty()) ? frame->PopupMenu.Get() : element;
 }
 
 QMenu* TForm_TechKadr::BuildPopupMenu(QPoint at) {

@@ -13,6 +13,7 @@
 #include <QToolButton>
 
 #include "base/folders.h"
+#include "frames/kernel/free_names.h"
 #include "frames/kernel/streaming.h"
 #include "frames/window/menu_codes.h"
 #include "grid/dialogs/dialogs.h"
@@ -235,7 +236,7 @@ void TFormMenuEditor::Write(QStringView property, const TValue& value) {
 
 TMenuItem& TFormMenuEditor::AddItem(TComponent& parent) {
     auto& item = Add<TStoredItem>(parent);
-    item.Name = FreeName(u"TItem", [this](const QString& name) { return menu.Items().Find(name) != nullptr; });
+    item.Name = TFreeNames(menu.Items()).Next(u"TItem"_s);
     item.Caption = item.Name;
     return item;
 }

@@ -9,6 +9,7 @@
 #include "frames/elements/library/panel.h"
 #include "frames/kernel/binding.h"
 #include "frames/kernel/forms.h"
+#include "frames/kernel/free_names.h"
 #include "frames/kernel/invisible_elem.h"
 #include "frames/kernel/layout.h"
 #include "frames/kernel/registry.h"
@@ -47,16 +48,14 @@ void ForEachNode(TNode& node, const F& f) {
 
 // A name that the frame has already is replaced, and the references inside the tree follow.
 void GiveFreeNames(TNode& tree, TComponent& root) {
-    QSet<QString> inFrame;
-    root.ForEach([&](TComponent& c) { inFrame.insert(c.Name.toLower()); });
-    QSet<QString> taken = inFrame;
-    ForEachNode(tree, [&](TNode& node) { taken.insert(node.Name.toLower()); });
+    const TFreeNames inFrame(root);
+    TFreeNames names = inFrame;
+    ForEachNode(tree, [&](TNode& node) { names.Reserve(node.Name); });
 
     QHash<QString, QString> renamed;
     ForEachNode(tree, [&](TNode& node) {
-        if (!node.Name.isEmpty() && !inFrame.contains(node.Name.toLower())) return;
-        const QString name = FreeName(node.Class, [&](const QString& n) { return taken.contains(n.toLower()); });
-        taken.insert(name.toLower());
+        if (!node.Name.isEmpty() && !inFrame.IsTaken(node.Name)) return;
+        const QString name = names.Next(node.Class);
         renamed.insert(std::exchange(node.Name, name).toLower(), name);
     });
     ForEachNode(tree, [&](TNode& node) {

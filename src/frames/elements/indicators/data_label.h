@@ -46,6 +46,7 @@ public:
     void ForgetValues() override;
     void Paint(QPainter& p) override { PaintFramed(p, Caption, StateColor()); }
     void PaintBlank(QPainter& p) override { PaintFramed(p, NoValueText, NormalColor); }
+    bool ClipsItself() const override { return Width > 1 && Height > 1; }  // a thinner frame would stick out
     TMenuRows MenuRows() override;
     QString DetailFrame() const override { return DetailFramePath; }
 

@@ -53,10 +53,10 @@ void TLabel::PaintText(QPainter& p, const QString& text, TColor paper, int margi
     const QRect r = ClientRect().adjusted(margin, 0, -margin, 0);
     if (!Enabled) {  // engraved
         p.setPen(QColor(clBtnHighlight));
-        DrawTextLine(p, r.translated(1, 1), Flags(), text);
+        DrawTextLine(p, Font, ClientRect(), r.translated(1, 1), Flags(), text);
         p.setPen(QColor(clBtnShadow));
     }
-    DrawTextLine(p, r, Flags(), text);
+    DrawTextLine(p, Font, ClientRect(), r, Flags(), text);
 }
 
 const TClassInfo TLabel::Info = Published<TLabel>("TLabel", TGraphicElem::Info,
