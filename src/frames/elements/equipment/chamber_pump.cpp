@@ -7,38 +7,38 @@
 #include "base/arithmetic.h"
 #include "frames/elements/equipment/optional_link.h"
 
-TPKN1::TPKN1() {
+TChamberPumpPlate::TChamberPumpPlate() {
     Width = 70, Height = 150;
     ParentFont = false;
     Font.Height = -19;
     Font.Style = {fsBold};
 }
 
-QRect TPKN1::Vessel() const {
+QRect TChamberPumpPlate::Vessel() const {
     constexpr double share = 0.8;
     const int width = Round<int>(Width * share), height = Round<int>(Height * share);
     return {Round<int>((Width - width) / 2.0), Round<int>((Height - height) / 2.0), width, height};
 }
 
-int TPKN1::CapHeight() const {
+int TChamberPumpPlate::CapHeight() const {
     return std::max(20, Round<int>(Vessel().height() * 0.12));
 }
 
-void TPKN1::Paint(QPainter& p) {
+void TChamberPumpPlate::Paint(QPainter& p) {
     DrawVessel(p, IsFull == true ? FullColor : NormalColor);
     DrawValves(p);
     if (ShowQty) DrawQuantity(p);
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
 }
 
-void TPKN1::PaintBlank(QPainter& p) {
+void TChamberPumpPlate::PaintBlank(QPainter& p) {
     DrawVessel(p, clSilver);
     DrawValves(p);
     DrawSilhouette(p, {}, ClientRect());
 }
 
 // A light and a dark edge lift it from a frame of its own colour. A full one is dotted: the two colours may be alike.
-void TPKN1::DrawVessel(QPainter& p, const QColor& color) const {
+void TChamberPumpPlate::DrawVessel(QPainter& p, const QColor& color) const {
     const QRect r = Vessel();
     QPainterPath shape;
     shape.addRoundedRect(r, r.width() / 2.0, CapHeight());
@@ -51,7 +51,7 @@ void TPKN1::DrawVessel(QPainter& p, const QColor& color) const {
     p.restore();
 }
 
-void TPKN1::DrawValves(QPainter& p) const {
+void TChamberPumpPlate::DrawValves(QPainter& p) const {
     const auto valve = [&](const QRect& place, Qt::Orientation way, TPumpSignal isOpen) {
         DrawPumpValve(p, place, way, IsDesigning() ? isOpen.value_or(false) : isOpen, OnColor, OffColor);
     };
@@ -65,7 +65,7 @@ void TPKN1::DrawValves(QPainter& p) const {
     valve({0, y, r.left(), size}, Qt::Horizontal, AirOut);
 }
 
-void TPKN1::DrawQuantity(QPainter& p) const {
+void TChamberPumpPlate::DrawQuantity(QPainter& p) const {
     const QString text = Quantity ? FormatFloat(u"######0.00", *Quantity, ScreenLocale) : NoValueText;
     const QFontMetrics metrics = p.fontMetrics();
     const QRect r = Vessel();
@@ -93,17 +93,18 @@ TMenuRows TDataPKN1::MenuRows() {
     return {row(u"Запуск ПКН"_s, pcStart), row(u"Останов ПКН"_s, pcStop)};
 }
 
-const TClassInfo TPKN1::Info = Published<TPKN1>("TPKN1", TGraphicElem::Info,
-                                                {
-                                                    Hide("Color"),
-                                                    Hide("ParentColor"),
-                                                    P<&TPKN1::OnColor>("OnColor"),
-                                                    P<&TPKN1::OffColor>("OffColor"),
-                                                    P<&TPKN1::FullColor>("FullColor"),
-                                                    P<&TPKN1::NormalColor>("NormalColor"),
-                                                });
+const TClassInfo TChamberPumpPlate::Info =
+    Published<TChamberPumpPlate>("TPKN1", TGraphicElem::Info,
+                                 {
+                                     Hide("Color"),
+                                     Hide("ParentColor"),
+                                     P<&TChamberPumpPlate::OnColor>("OnColor"),
+                                     P<&TChamberPumpPlate::OffColor>("OffColor"),
+                                     P<&TChamberPumpPlate::FullColor>("FullColor"),
+                                     P<&TChamberPumpPlate::NormalColor>("NormalColor"),
+                                 });
 
-const TClassInfo TDataPKN1::Info = Published<TDataPKN1>("TDataPKN1", TPKN1::Info,
+const TClassInfo TDataPKN1::Info = Published<TDataPKN1>("TDataPKN1", TChamberPumpPlate::Info,
                                                         {
                                                             P<&TDataPKN1::FbName>("FbName"),
                                                             P<&TDataPKN1::ShowQty>("ShowQty"),

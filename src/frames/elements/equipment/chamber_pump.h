@@ -7,7 +7,7 @@
 #include "frames/elements/equipment/pump_valve.h"
 #include "frames/kernel/element.h"
 
-class TPKN1 : public TGraphicElem {
+class TChamberPumpPlate : public TGraphicElem {
 public:
     static const TClassInfo Info;
 
@@ -24,7 +24,7 @@ public:
     void PaintBlank(QPainter& p) override;
 
 protected:
-    TPKN1();
+    TChamberPumpPlate();
 
 private:
     int CapHeight() const;
@@ -33,7 +33,7 @@ private:
     void DrawQuantity(QPainter& p) const;
 };
 
-class TDataPKN1 : public TBound<TPKN1> {
+class TDataPKN1 : public TBound<TChamberPumpPlate> {
 public:
     static const TClassInfo Info;
 

@@ -19,7 +19,7 @@ TClasses EquipmentClasses() {
         {TQvDrawValve::Info},
         {TDataValve::Info, PalettePage::Plant, u"Клапан"},
         {TDataPIDVLV::Info, PalettePage::Plant, u"PID-VLV"},
-        {TDPoint::Info},
+        {TPointLamp::Info},
         {TDataDPoint::Info, PalettePage::Plant, u"Дискретная точка"},
         {TDataServo::Info, PalettePage::Plant, u"Исполнительный механизм"},
         {TDataIServo::Info, PalettePage::Plant, u"Исполнительный механизм2"},

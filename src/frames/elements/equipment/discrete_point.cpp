@@ -1,19 +1,19 @@
 #include "frames/elements/equipment/discrete_point.h"
 
-std::vector<int> TDPoint::Shown() const {
+std::vector<int> TPointLamp::Shown() const {
     enum { dpLampOn, dpLampOff, dpSirenOn, dpSirenOff };
     if (DPShowType == dpstMegafon) return {State ? dpSirenOn : dpSirenOff};
     return {State != (DPShowType == dpstInvDPoint) ? dpLampOn : dpLampOff};
 }
 
-void TDPoint::Paint(QPainter& p) {
+void TPointLamp::Paint(QPainter& p) {
     if (!PicList) return TProtoMnemoElem::Paint(p);
     if (const TMetaFileEx* picture = PicList->GetPicture(PicList->IndexOfName(State ? OnPicName : OffPicName)))
         picture->Draw(p, ClientRect());
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
 }
 
-void TDPoint::PaintBlank(QPainter& p) {
+void TPointLamp::PaintBlank(QPainter& p) {
     PicList ? TControl::PaintBlank(p) : TProtoMnemoElem::PaintBlank(p);
 }
 
@@ -32,17 +32,17 @@ TMenuRows TDataDPoint::MenuRows() {
     return {DetailRow(field.Name.contains(u'.') ? field.Fb() : field.Name, ForceShowDetail), DetailFrameRow(*this)};
 }
 
-const TClassInfo TDPoint::Info = Published<TDPoint>("TDPoint", TProtoMnemoElem::Info, {});
+const TClassInfo TPointLamp::Info = Published<TPointLamp>("TDPoint", TProtoMnemoElem::Info, {});
 
-const TClassInfo TDataDPoint::Info = Published<TDataDPoint>("TDataDPoint", TDPoint::Info,
+const TClassInfo TDataDPoint::Info = Published<TDataDPoint>("TDataDPoint", TPointLamp::Info,
                                                             {
                                                                 P<&TDataDPoint::oldFbName>("FbName").Old(),
                                                                 P<&TDataDPoint::oldFieldName>("FieldName").Old(),
-                                                                P<&TDPoint::PicList>("PicList"),
-                                                                P<&TDPoint::OnPicName>("OnPicName"),
-                                                                P<&TDPoint::OffPicName>("OffPicName"),
+                                                                P<&TPointLamp::PicList>("PicList"),
+                                                                P<&TPointLamp::OnPicName>("OnPicName"),
+                                                                P<&TPointLamp::OffPicName>("OffPicName"),
                                                                 P<&TDataDPoint::FieldIdentity>("FieldIdentity"),
                                                                 P<&TDataDPoint::DetailFramePath>("DetailFramePath"),
-                                                                P<&TDPoint::DPShowType>("DPShowType"),
+                                                                P<&TPointLamp::DPShowType>("DPShowType"),
                                                                 P<&TDataDPoint::ForceShowDetail>("ForceShowDetail"),
                                                             });

@@ -7,10 +7,11 @@
 
 FRAME_ENUM(TDPShowType, dpstPoint, dpstMegafon, dpstInvDPoint)
 
-class TDPoint : public TProtoMnemoElem {
+// Frame files call it TDPoint, which in the code is the name of the block.
+class TPointLamp : public TProtoMnemoElem {
 public:
     static const TClassInfo Info;
-    TDPoint() : TProtoMnemoElem(u"DPPix") {}
+    TPointLamp() : TProtoMnemoElem(u"DPPix") {}
 
     bool State = false;
     TDPShowType DPShowType = dpstPoint;
@@ -22,7 +23,7 @@ public:
     void PaintBlank(QPainter& p) override;
 };
 
-class TDataDPoint : public TBound<TDPoint> {
+class TDataDPoint : public TBound<TPointLamp> {
 public:
     static const TClassInfo Info;
 
