@@ -21,9 +21,8 @@ QPixmap FeederPicture(int i, const QPainter& p) {
 }
 
 void DrawInFont(QPainter& p, const TFont& font, const QRect& r, const QString& text) {
-    p.setFont(font.Q());
     p.setPen(font.Color);
-    DrawTextLine(p, r, Qt::AlignLeft, text);
+    DrawTextLine(p, font, r, r, Qt::AlignLeft, text);
 }
 
 }  // namespace
