@@ -1,4 +1,6 @@
 // Ports on real terminals, sockets, memory and files, with socat and libmodbus at the far end.
+#include "ports/real_lines.h"
+
 #include <asm/termbits.h>
 #include <gtest/gtest.h>
 #include <modbus/modbus.h>
@@ -8,16 +10,12 @@
 #include <unistd.h>
 
 #include <QProcess>
-#include <QRandomGenerator>
-#include <QTemporaryDir>
 
 #include "base/disk_file.h"
-#include "base/folders.h"
 #include "blocks/cement/laboratory/spectrometer.h"
 #include "blocks/logic/speed_meter.h"
 #include "ports/file_port.h"
 #include "ports/ipx_port.h"
-#include "ports/line_plant.h"
 #include "ports/memory_port.h"
 #include "ports/modbus_request.h"
 #include "ports/null_modem.h"
@@ -44,26 +42,6 @@ public:
 
 private:
     QProcess process;
-};
-
-class RealLines : public testing::Test {
-protected:
-    RealLines() {
-        SetSettingsFolder(folder.path());
-        PortSettings().SetStr(u"COM5", terminal);
-        PortSettings().SetStr(u"MemoryPrefix", Format(u"test%d-", getpid()));
-    }
-    ~RealLines() override { SetSettingsFolder(settingsBefore); }
-
-    // A part of the loopback network that this test has to itself, so that fixed port numbers are free.
-    QString Host(int n) const { return Format(u"127.%d.%d.%d", 1 + network / 256, network % 256, n); }
-    TNetAddress At(int host, int port) const { return *TNetAddress::Parse(Host(host), port); }
-    static QString Pty(const QString& link) { return u"pty,raw,echo=0,link="_s + link; }
-
-    const QString settingsBefore = SettingsFolder();
-    const QTemporaryDir folder;
-    const QString terminal = folder.filePath(u"COM5"_s);
-    const int network = QRandomGenerator::global()->bounded(60000);
 };
 
 const QString echoTest = u"\n    Test : PFBEchoTest\n      >Port = A.Port"_s;
