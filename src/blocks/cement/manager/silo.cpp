@@ -128,8 +128,7 @@ bool TSilo::SetOwnField(int n, const void* value) {
 // ── Contents ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TSilo::FindVmax(float leastEmptiness) {
-    const auto volume = float(VolumeAt(leastEmptiness));
-    if (std::isfinite(leastEmptiness) && std::isfinite(volume)) Vmax = volume;
+    if (std::isfinite(leastEmptiness)) StoreIfFinite(Vmax, VolumeAt(leastEmptiness));
 }
 
 void TSilo::SetVolume(float volume) {
@@ -156,7 +155,7 @@ void TSilo::WriteSlurry(const TSlurry& slurry) {
 }
 
 void TSilo::TakeTypedDose() {
-    if (InpVDose && std::exchange(InpVDose->Edited, false)) VDose = InpVDose->EdVal;
+    if (InpVDose && std::exchange(InpVDose->Edited, false)) StoreIfFinite(VDose, InpVDose->EdVal);
 }
 
 // A write to the field would count as typed, and come back in the next cycle as the basin's dose.

@@ -14,6 +14,11 @@ constexpr TFBKey kyHorSilo{fkCement, 15}, kyVertSilo{fkCement, 16}, kyAgitatorSi
     kyVirtualSilo{fkCement, 18}, kyWorkSilo{fkCement, 19};
 constexpr auto grBasins = TTypeGroup(6);  // these five
 
+// Meters and programs may deliver anything; the field then keeps what it has.
+inline void StoreIfFinite(float& field, double value) {
+    if (std::isfinite(float(value))) field = float(value);
+}
+
 class TSilo : public TFBType<TSilo, TSlurryFB> {
 public:
     QString StatStr = QString(10, u' ');

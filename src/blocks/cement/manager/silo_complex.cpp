@@ -126,10 +126,10 @@ void TSiloComplex::TakeTypedValues() {
 
 void TSiloComplex::AcceptProperties() {
     for (TSilo* cell : curSilo->Ring()) {
-        if (WetIn) cell->Wet = WetIn->EdVal;
-        if (DensIn) cell->Dens = DensIn->EdVal;
-        if (FrIn) cell->CurFR = FrIn->EdVal;
-        if (FabIn) cell->CurFAB = FabIn->EdVal;
+        if (WetIn) StoreIfFinite(cell->Wet, WetIn->EdVal);
+        if (DensIn) StoreIfFinite(cell->Dens, DensIn->EdVal);
+        if (FrIn) StoreIfFinite(cell->CurFR, FrIn->EdVal);
+        if (FabIn) StoreIfFinite(cell->CurFAB, FabIn->EdVal);
     }
 }
 

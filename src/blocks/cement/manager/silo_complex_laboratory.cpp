@@ -42,8 +42,8 @@ void TSiloComplex::TakeLabResult() {
     ShowSampleName(basin->Name());
     SampleNameLock = false;
     TakeOxides(*basin);
-    const auto number = float(ParseFloat(result.Calibr).value_or(0));
-    const float calibration = std::isfinite(number) ? number : 0;
+    float calibration = 0;
+    StoreIfFinite(calibration, ParseFloat(result.Calibr).value_or(0));
     basin->SetFieldValue(TSilo::FieldNo<&TSilo::LabXClbr>(), &calibration);
 }
 
@@ -66,8 +66,7 @@ void TSiloComplex::TakeTypedSample() {
 void TSiloComplex::TakeOxides(TSilo& basin) {
     for (TSilo* cell : basin.Ring()) {
         for (const TOxide oxide : AllOxides)
-            if (const TFBInpFP* input = OxideIn[oxide]; input && std::isfinite(input->EdVal))
-                cell->Oxide(oxide) = input->EdVal;
+            if (OxideIn[oxide]) StoreIfFinite(cell->Oxide(oxide), OxideIn[oxide]->EdVal);
         cell->CalcModuli();
     }
 }

@@ -41,7 +41,7 @@ TRefRow TMeteredSilo::OutletRef() {
 void TMeteredSilo::Serve() {
     if (!std::exchange(Ok, true)) {
         FindVmax(LLB);  // the settings have been read since the start
-        if (const auto volume = float(VolumeAt(LCur)); std::isfinite(volume)) Vnet = volume;
+        StoreIfFinite(Vnet, VolumeAt(LCur));
         UpdateStatus();
     }
     TakeTypedDose();

@@ -101,8 +101,8 @@ public:
     void Constructed() override { LayOutOrder = 4; }
     void Start() override {}
     void Serve() override;
-    void SetVolume(float volume) override { Vnet = volume; }
-    void SetLevel(float emptiness) override { LCur = emptiness; }
+    void SetVolume(float volume) override { StoreIfFinite(Vnet, volume); }
+    void SetLevel(float emptiness) override { StoreIfFinite(LCur, emptiness); }
     void UpdateMenu() override;
 
     void Empty();

@@ -10,10 +10,6 @@ bool LetsSlurryThrough(const TUlu* valve) {
     return valve && (valve->SSF || valve->GS);
 }
 
-void KeepIfFinite(float& field, double value) {
-    if (std::isfinite(float(value))) field = float(value);
-}
-
 }  // namespace
 
 TTypeDesc TShlamSinkSimulator::Describe() {
@@ -50,8 +46,8 @@ void TShlamSinkSimulator::Serve() {
 
 void TShlamSinkSimulator::PassRealReadings() {
     for (size_t i = 0; i < Channels; ++i) {
-        if (LMV[i]) KeepIfFinite(SSLMVB[i], *LMV[i]);
-        if (LMH[i]) KeepIfFinite(SSLMHB[i], *LMH[i]);
+        if (LMV[i]) StoreIfFinite(SSLMVB[i], *LMV[i]);
+        if (LMH[i]) StoreIfFinite(SSLMHB[i], *LMH[i]);
     }
 }
 
@@ -64,10 +60,10 @@ void TShlamSinkSimulator::FlowForASecond() {
         const TVertSilo* giver = V[i];
         if (!giver || !LetsSlurryThrough(giver->VLVOut) || !(giver->Vnet > lastDrop)) continue;
         const auto drained = float(giver->SinkSpeed * hoursAStep);
-        KeepIfFinite(SSCurDeltaVol, double(SSCurDeltaVol) + drained);
-        KeepIfFinite(SSLMVB[i], giver->LevelByVolume(double(giver->Vnet) - drained));
+        StoreIfFinite(SSCurDeltaVol, double(SSCurDeltaVol) + drained);
+        StoreIfFinite(SSLMVB[i], giver->LevelByVolume(double(giver->Vnet) - drained));
     }
     const double share = double(SSCurDeltaVol) / SSNOpenedHB;
     for (size_t i = 0; i < Channels; ++i)
-        if (Fills(i)) KeepIfFinite(SSLMHB[i], H[i]->LevelByVolume(H[i]->Vnet + share));
+        if (Fills(i)) StoreIfFinite(SSLMHB[i], H[i]->LevelByVolume(H[i]->Vnet + share));
 }
