@@ -1,9 +1,11 @@
 // A frame of a thousand live labels: opening it, a refresh pass in which nothing changed, and one in which all did.
+// The same two passes over a table of 50 × 20 bound cells, all in view.
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "frames/elements/cell_table.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/streaming.h"
 #include "frames/window/frame_window.h"
@@ -33,9 +35,10 @@ void OpenFrame(benchmark::State& state) {
 BENCHMARK(OpenFrame)->Unit(benchmark::kMillisecond);
 
 struct TOpen {
-    TOpen() {
+    explicit TOpen(const QByteArray& file) {
+        Plant();
         auto frame = New<TFrame>();
-        ReadTree(*frame, ReadTextForm(Plant().file));
+        ReadTree(*frame, ReadTextForm(file));
         window = new TForm_TechKadr(std::move(frame), {});
         window->show();
         QCoreApplication::processEvents();
@@ -44,14 +47,29 @@ struct TOpen {
     TForm_TechKadr* window;
 };
 
-void NothingChanged(benchmark::State& state) {
-    const TOpen open;
+QByteArray Labels() {
+    return Plant().file;
+}
+
+QByteArray Cells() {
+    constexpr int rows = 50, cols = 20;
+    TTableText table{std::vector(cols, 60), std::vector(rows, 18), u"Width = 1280 Height = 1000"_s};
+    for (int i = 0; i < rows * cols; ++i)
+        table.Cell(i / cols, i % cols,
+                   Format(u"TSimpleVOLQCellInfo Interpretor.DataType = fdtFloat Field.FieldName = 'K1.Line%d.P%d.XI'",
+                          i / members + 1, i % members + 1));
+    return table.Frame(u"ClientWidth = 1280 ClientHeight = 1000"_s);
+}
+
+void NothingChanged(benchmark::State& state, QByteArray (*file)()) {
+    const TOpen open(file());
     for (auto _ : state) open.window->RefreshTimer();
 }
-BENCHMARK(NothingChanged)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NothingChanged, labels, Labels)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NothingChanged, cells, Cells)->Unit(benchmark::kMillisecond);
 
-void AllChanged(benchmark::State& state) {
-    const TOpen open;
+void AllChanged(benchmark::State& state, QByteArray (*file)()) {
+    const TOpen open(file());
     for (auto _ : state) {
         state.PauseTiming();
         Plant().Step();
@@ -60,7 +78,8 @@ void AllChanged(benchmark::State& state) {
         QCoreApplication::processEvents();  // paints
     }
 }
-BENCHMARK(AllChanged)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(AllChanged, labels, Labels)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(AllChanged, cells, Cells)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "frames/small_project.h"
 #include "frames/window/frame_window.h"
 #include "frames_wall.h"
+#include "frames_wall_cells.h"
 #include "frames_wall_equipment.h"
 #include "frames_wall_fields.h"
 #include "widgets/message_box.h"
@@ -117,6 +118,7 @@ int main(int argc, char** argv) {
     AddRows(wall);
     AddEquipmentRows(wall);
     AddFieldRows(wall, QString::fromUtf8(DEMO_CLIP));
+    AddCellRows(wall, plant);
     auto* window = new TForm_TechKadr(wall.Frame(), {});
     window->show();
     const QStringList args = app.arguments();

@@ -60,6 +60,8 @@ public:
         y += size.height() + 20;
     }
 
+    void Object(const QString& text) { objects += text + u'\n'; }  // one that the elements refer to
+
     // Pictures that the frame itself holds, made from those of the folder Lib.
     void Pictures(const QString& name, std::initializer_list<std::pair<QString, QString>> files) {
         objects += u"object "_s + name + u": TEMFPictureList Pix = <"_s;

@@ -14,6 +14,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
+#include "frames/elements/cell_table.h"
+#include "frames/elements/cells/text_cells.h"
 #include "frames/kernel/registry.h"
 #include "frames/stage.h"
 
@@ -86,8 +88,20 @@ inline bool PointNames(TComponent& c, const TClassInfo& info, const QString& pre
     return any;
 }
 
+// A kind of cell stands as "Cell" in the middle of the table "E".
+inline QByteArray FrameWithCell(const TClassInfo& info, bool* hasNames) {
+    const TTableText table = TTableText{{20, 280}, {15, 90}}.Cell(1, 1, QString::fromLatin1(info.Name), u"Cell"_s);
+    auto frame = New<TFrame>();
+    ReadTree(*frame, ReadTextForm(table.Frame()), {.IsDesigning = true});
+    const bool named = PointNames(*frame->Find(u"Cell"), info);
+    if (hasNames) *hasNames = named;
+    PointNames(*frame->Find(u"Infos"), frame->Find(u"Infos")->Class());
+    return WriteTextForm(StoreFile(*frame));
+}
+
 // The file of a frame with the element "E" on it, as the designer would save it.
 inline QByteArray FrameWith(const TClassInfo& info, bool* hasNames = nullptr) {
+    if (info.Is(TCustomCellInfo::Info)) return FrameWithCell(info, hasNames);
     auto frame = New<TFrame>();
     frame->SetBounds({0, 0, 320, 320});
     TComponent& e = ReadInto(*frame, {.Class = QString::fromLatin1(info.Name), .Name = u"E"_s}, {.IsDesigning = true});
@@ -112,6 +126,7 @@ struct TScene {
     ~TScene() { Frame.reset(); }
 
     TControl* Control() const { return As<TControl>(Frame->Find(u"E")); }
+    TComponent& Tried() const { return *Frame->Find(Frame->Find(u"Cell") ? u"Cell" : u"E"); }
     QWidget* Widget() const {
         const auto* w = As<TWindowElem>(Frame->Find(u"E"));
         return w ? w->Widget() : nullptr;
@@ -206,7 +221,7 @@ inline void DesignStoresNoLiveState(const TClassInfo& info, TStorage kind) {
         EXPECT_EQ(WriteTextForm(StoreFile(*s.Frame)), s.File) << "level " << level;
     }
     // An edit is made on the engineer's values, also after the link has gone.
-    TComponent& e = *s.Frame->Find(u"E");
+    TComponent& e = s.Tried();
     e.Set(u"Tag", 5);
     s.Plant.Connect(*s.Frame, false);
     e.Set(u"Tag", 0);
@@ -306,19 +321,21 @@ inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind
         s.Plant.Connect(*s.Frame, true);
         looks.push_back(s.Shot());
         s.Plant.Connect(*s.Frame, false);
-        EXPECT_TRUE(s.Shot() == looks.back()) << "the link is lost, level " << level;
+        const bool goesEmpty = info.Is(TSimpleVOLQCellInfo::Info);
+        EXPECT_TRUE(s.Shot() == (goesEmpty ? none : looks.back())) << "the link is lost, level " << level;
 
         s.Plant.HasBlock = false;
         s.Plant.Log.clear();
         s.Plant.Connect(*s.Frame, true);
         BindAll(*s.Frame);
-        EXPECT_TRUE(s.Control()->IsBlank());
+        EXPECT_TRUE(s.Tried().IsBlank());
         EXPECT_FALSE(s.Plant.Log.isEmpty());
         EXPECT_EQ(s.Plant.Log.removeDuplicates(), 0) << s.Plant.Log.join(u'\n');
     }
     if (looks[0] == looks[1]) return;  // it shows nothing of these fields
     EXPECT_TRUE(s.Shot() == none) << "its block has gone";
-    EXPECT_TRUE(none != looks[0] && none != looks[1]) << "without a value it looks as it does with one";
+    const bool mayBeEmpty = info.Is(TCustomCellInfo::Info);  // an arrow that stands in another row
+    EXPECT_TRUE((mayBeEmpty || none != looks[0]) && none != looks[1]) << "without a value it looks as it does with one";
 }
 
 inline void TypingSurvivesARefresh(const TClassInfo& info, TStorage kind) {
@@ -357,11 +374,11 @@ inline void APropertyTakesEffectAtOnce(const TClassInfo& info, TStorage kind) {
                                                           {u"FbName", u"K.A.X"_s},
                                                           {u"Align", TIdent{u"alBottom"_s}}};
     for (const auto& [name, value] : changes) {
-        if (!s.Control()->Set(name, value)) continue;
+        if (!s.Control()->Set(name, value) && (value.If<TIdent>() || !s.Tried().Set(name, value))) continue;
         const auto again = ReadFrame(WriteTextForm(StoreFile(*s.Frame)), {.IsDesigning = true});
         EXPECT_TRUE(s.Frame->Widget()->grab(seen).toImage() == Picture(*again).copy(seen)) << QString::fromUtf16(name);
     }
-    if (info.Find(u"Align")) {
+    if (s.Control()->Class().Find(u"Align")) {
         EXPECT_EQ(s.Control()->Bounds().bottomRight(), s.Frame->ClientRect().bottomRight());
     }
 }
@@ -379,7 +396,8 @@ inline void All(const TClassInfo& info, TStorage kind) {
 inline void ForEachElementClass(void (*rule)(const TClassInfo&, TStorage), const TClassInfo& base = TComponent::Info) {
     for (const TClassRow& row : TClasses(RegisteredClasses())) {
         const TClassInfo& info = *row.Info;
-        const bool isElement = info.Is(TControl::Info) || info.Is(TInvisibleElem::Info);
+        const bool isElement =
+            info.Is(TControl::Info) || info.Is(TInvisibleElem::Info) || info.Is(TCustomCellInfo::Info);
         if (!isElement || !info.Is(base) || !info.CanMake() || !info.Fresh().IsStored()) continue;
         for (const TStorage kind : Rules::Kinds) {
             SCOPED_TRACE(std::string(info.Name) + " on fields of kind " + std::to_string(kind));

@@ -10,3 +10,4 @@ TClasses EquipmentClasses();
 TClasses OperatorClasses();
 TClasses FieldClasses();
 TClasses NavigationClasses();
+TClasses CellClasses();

@@ -101,4 +101,25 @@ TEST(DataLabel, ATextThatDoesNotFitStandsInTheHint) {
     EXPECT_EQ(label.ValueFormat, u"0.00");
 }
 
+// The frame gives a label no clip. A picture of the label alone cuts off whatever sticks out.
+TEST(DataLabel, PaintsNothingOutsideItself) {
+    TFakePlant plant;
+    plant.Set(u"K1.A.P1.XI"_s, -4870.5);
+    for (const char* look : {"", "Alignment = taRightJustify Font.Style = [fsItalic]",
+                             "Alignment = taCenter DrawFrame = True", "Font.Style = [fsUnderline] Enabled = False"}) {
+        auto frame = ReadFrame(QByteArray("object F: TForm_TechKadr ClientWidth = 90 ClientHeight = 50 object L: "
+                                          "TDataLabel FbName = 'K1.A.P1' NormalColor = clLime ") +
+                               look + " end end");
+        auto& label = Elem<TDataLabel>(*frame, u"L");
+        for (int size = 1; size < 50; ++size) {
+            label.SetBounds({20, 20, size, size % 7 + 8 + size / 10});
+            const QImage shown = Picture(*frame).convertToFormat(QImage::Format_RGB32);
+            QImage expected = shown;
+            expected.fill(frame->Color.Q());
+            QPainter(&expected).drawImage(20, 20, Picture(label));
+            ASSERT_TRUE(shown == expected) << look << ", width " << size;
+        }
+    }
+}
+
 }  // namespace

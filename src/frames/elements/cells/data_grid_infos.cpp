@@ -1,0 +1,50 @@
+#include "frames/elements/cells/data_grid_infos.h"
+
+#include "frames/elements/cells/data_cell.h"
+
+namespace {
+
+// A field that the project lacks is passed over. Without a link nobody knows, and the order says that there is none.
+QString IndexPath(const TFieldIdentity& field, int index) {
+    const QString& path = field.FieldName.Name;
+    const bool isLacking = IsConnected() && DataSource()->Find(path) < 0;
+    return index < 0 || isLacking ? QString() : path;
+}
+
+}  // namespace
+
+TVOLQGridInfos::TVOLQGridInfos() {
+    DefaultCell = TGridInfoClassID(TCustomVOLQCellInfo::Info);
+}
+
+std::vector<TLink> TVOLQGridInfos::Links() {
+    return {TLink(RowIndexField.FieldName.Name), TLink(ColIndexField.FieldName.Name)};
+}
+
+// The project takes a cell's own order for the position that it knows, so that order does not go without the position.
+bool TVOLQGridInfos::CanSelectCell(int row, int col) {
+    return SendPosition(row, col) && TBound::CanSelectCell(row, col);
+}
+
+bool TVOLQGridInfos::SendPosition(int row, int col) {
+    const QString rowPath = IndexPath(RowIndexField, row), colPath = IndexPath(ColIndexField, col);
+    if (rowPath.isEmpty() && colPath.isEmpty()) return true;
+    try {
+        return TPlantOrder(*this).Set(rowPath, row).Set(colPath, col).Send();
+    } catch (const ERangeError&) {
+        Ask(akWarning,
+            Format(u"Команда не отправлена: номер строки (%d) или колонки (%d) не помещается в поле.", row, col));
+        return false;
+    }
+}
+
+const TClassInfo TVOLQGridInfos::Info =
+    Published<TVOLQGridInfos>("TVOLQGridInfos", TCustomGridInfos::Info,
+                              {
+                                  P<&TVOLQGridInfos::DefaultCell>("DefaultCell"),
+                                  P<&TVOLQGridInfos::InfoItems>("InfoItems"),
+                                  P<&TVOLQGridInfos::RowIndexField>("RowIndexField"),
+                                  P<&TVOLQGridInfos::ColIndexField>("ColIndexField"),
+                                  P<&TVOLQGridInfos::ColCount, &TVOLQGridInfos::SetColCount>("ColCount").Never(),
+                                  P<&TVOLQGridInfos::RowCount, &TVOLQGridInfos::SetRowCount>("RowCount").Never(),
+                              });
