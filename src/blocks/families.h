@@ -3,6 +3,7 @@
 
 void RegisterAggregateTypes();
 void RegisterAnalogTypes();
+void RegisterArchitectureTypes();
 void RegisterCalcTypes();
 void RegisterCementTypes();
 void RegisterBasinTypes();

@@ -13,6 +13,7 @@ void RegisterBlocks() {
     RegisterPortTypes();
     RegisterAggregateTypes();
     RegisterAnalogTypes();
+    RegisterArchitectureTypes();
     RegisterCalcTypes();
     RegisterCementTypes();
     RegisterBasinTypes();

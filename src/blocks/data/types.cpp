@@ -2,7 +2,9 @@
 #include "blocks/data/copier.h"
 #include "blocks/data/data_input.h"
 #include "blocks/data/route_table.h"
+#include "blocks/data/script_player.h"
 #include "blocks/data/shifts.h"
+#include "blocks/data/sql_writer.h"
 #include "blocks/families.h"
 #include "engine/data_container.h"
 #include "engine/registry.h"
@@ -16,4 +18,6 @@ void RegisterDataTypes() {
     RegisterFBType<TFBDataRef>();
     RegisterFBType<TMarshTab>();
     RegisterFBType<TFBShift>();
+    RegisterFBType<TSQLWriter>();
+    RegisterFBType<TFBSimulator>();
 }

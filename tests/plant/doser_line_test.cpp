@@ -1,0 +1,207 @@
+// A line of three feeders against the stand-ins of its instrument and of a concentrator.
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "base/folders.h"
+#include "ports/port_settings.h"
+#include "support/doser_plant.h"
+#include "support/served_plant.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+struct DoserLine : testing::Test, TDoserPlant {
+    qsizetype Toggles() const { return Instrument.Taken.count("f0k"); }
+    // An instrument that answers is waited for however slow the machine is; one that is known to be silent is not.
+    void FallSilent() {
+        ASSERT_TRUE(Settle());
+        Driver.Limits.Answer = 100ms;
+        ASSERT_TRUE(Settle());
+        Instrument.Silent = true;
+        ASSERT_TRUE(Await([&] { return Driver.AL_IOFAIL; }));
+    }
+    void ComeBack() {
+        Driver.Limits.Answer = 30s;
+        Instrument.Silent = false;
+        ASSERT_TRUE(Settle() && Settle());
+    }
+};
+
+struct DoserLineBehindManager : testing::Test, TDoserPlant {
+    DoserLineBehindManager() : TDoserPlant(true) {}
+    void Run(int cycles) {
+        Await([&] { return cycles-- == 0; });
+    }
+};
+
+}  // namespace
+
+TEST_F(DoserLine, IsStartedGivenSharesStoppedByItsInterlockAndRestarted) {
+    ASSERT_TRUE(Settle());
+    EXPECT_EQ(Driver.Mass_old, 6001);
+    EXPECT_EQ(Driver.Feeders2->Mass_old, 2000);
+    Order(dcStart);
+    ASSERT_TRUE(Await([&] { return Driver.S1 && Driver.S2; }));
+    EnterShares({50, 30, 20});
+    ASSERT_TRUE(Await([&] { return !Driver.FSP && Driver.Feeders3->CmpPercent == 20; }));
+
+    Interlock(true);  // for one cycle, most likely in the middle of a request
+    Step();
+    EXPECT_TRUE(Driver.AL_IL);
+    Interlock(false);
+    ASSERT_TRUE(Await([&] { return !Driver.S1; }));
+    Order(dcStart);
+    ASSERT_TRUE(Await([&] { return Driver.S1; }));
+    Order(dcResetMass);
+    ASSERT_TRUE(Await([&] { return Driver.FBIntegr == 0; }));
+    EXPECT_EQ(Instrument.Taken.join(' '), "l009388k f0k p012710k p021770k p030fa0k f0k f0k r0k");
+}
+
+TEST_F(DoserLine, WhatWasOrderedInASilenceGoesOutOnceAfterIt) {
+    Instrument.Runs = true;  // as after a restart of the server
+    FallSilent();
+    EXPECT_TRUE(Driver.ADir && Driver.S1);
+    EnterShares({10, 20, 70});
+    Set(u"Plant"_s, u"SetPoint"_s, u"6000"_s);
+    Order(dcStop);
+    Step();
+    Driver.Feeders1->EdVal = 99;  // entered, but not ordered
+    int cycles = 300;
+    ASSERT_TRUE(Await([&] { return !Driver.AL_IOFAIL || --cycles == 0; }));
+    EXPECT_TRUE(Driver.AL_IOFAIL && Driver.S1 && Driver.FSP);
+
+    Instrument.Runs = false;  // it has lost its power, so the stop would start it
+    ComeBack();
+    EXPECT_FALSE(Driver.AL_IOFAIL || Driver.S1 || Driver.FSP);
+    EXPECT_EQ(Toggles(), 0);
+    EXPECT_EQ(Instrument.Shares, (std::array{2000, 4000, 14000}));
+    EXPECT_EQ(Instrument.Load, 0x8000 + 6000);
+}
+
+TEST_F(DoserLine, AStartWhoseConfirmationIsSpoiltIsNotSentAgain) {
+    ASSERT_TRUE(Settle());
+    Instrument.Meddle = [](const QByteArray& spelt, QByteArray& answer) {
+        if (spelt == "f0k\x06") answer = "?";
+    };
+    Order(dcStart);
+    ASSERT_TRUE(Await([&] { return Driver.AL_IOFAIL; }));
+    ASSERT_TRUE(Settle());
+    EXPECT_TRUE(Driver.S1 && !Driver.AL_IOFAIL);
+    EXPECT_EQ(Toggles(), 1);
+}
+
+TEST_F(DoserLine, ARequestThatAlwaysFailsDoesNotHoldUpAStop) {
+    Instrument.Runs = true;
+    Instrument.Meddle = [](const QByteArray& spelt, QByteArray& answer) {
+        if (spelt == "l") answer = "?";
+    };
+    ASSERT_TRUE(Settle());
+    Interlock(true);
+    EXPECT_TRUE(Await([&] { return !Driver.S1; }));
+}
+
+TEST_F(DoserLine, ValuesThatDoNotFitAreAnAlarmAndNotSent) {
+    Set(u"Plant"_s, u"SetPoint"_s, u"8191500"_s);
+    ASSERT_TRUE(Settle());
+    EXPECT_TRUE(Driver.AL_IOFAIL);
+    Set(u"Plant"_s, u"SetPoint"_s, u"0"_s);
+    ASSERT_TRUE(Await([&] { return !Driver.AL_IOFAIL; }));
+    EnterShares({50, 400, 20});
+    ASSERT_TRUE(Settle());
+    EXPECT_TRUE(Driver.AL_IOFAIL && Driver.FSP);
+    EXPECT_EQ(Instrument.Taken.join(' '), "");
+}
+
+TEST_F(DoserLine, ThePortIsLeftAtOnceInTheMiddleOfARequest) {
+    TCrossPort& spare = Block<TCrossPort>(u"Spare"_s);
+    spare.FarEnd.emplace();
+    Instrument.Runs = true;
+    ASSERT_TRUE(Settle());
+    Order(dcManual);
+    Step();
+    EXPECT_EQ(Line.Connected, psClosed);
+    Instrument.Runs = false;  // by hand, at the instrument
+    Order(dcComputer);
+    ASSERT_TRUE(Settle());
+    EXPECT_FALSE(Driver.ADir);
+    EXPECT_EQ(Toggles(), 0);
+    {
+        const TProjectDataLock locked(Project);
+        Driver.Refs[size_t(RefNo<&TDriver::Port>() - 1)] = {1, spare.Index};
+        Project.InitAllRefs();
+        Line.FarEnd->Sent.clear();
+        Line.FarEnd->Incoming = {"0"};
+    }
+    ASSERT_TRUE(Until([&] {
+        const TProjectDataLock locked(Project);
+        return !spare.FarEnd->Sent.empty();
+    }));
+    EXPECT_TRUE(Line.FarEnd->Sent.empty() && Line.FarEnd->Incoming.size() == 1);
+}
+
+TEST_F(DoserLineBehindManager, IsStartedGivenSharesStoppedByItsInterlockAndRestarted) {
+    ASSERT_TRUE(Settle());
+    EXPECT_EQ(Concentrator.Load, 50);
+    EnterShares({50, 30, 20});
+    Order(dcStart);
+    ASSERT_TRUE(Await([&] { return Driver.S1 && !Driver.FSP && Driver.Feeders3->CmpPercent == 20; }));
+    Interlock(true);
+    ASSERT_TRUE(Await([&] { return !Driver.S1; }));
+    Order(dcStart);
+    Run(100);
+    Interlock(false);
+    Run(100);
+    EXPECT_EQ(Concentrator.Taken, "833312");
+    Order(dcStart);
+    ASSERT_TRUE(Await([&] { return Driver.S1; }));
+
+    // The table goes on showing a line that runs.
+    Concentrator.Silent = true;
+    Interlock(true);
+    Run(200);
+    EXPECT_EQ(Concentrator.Taken, "83331212");
+    Concentrator.Silent = false;
+    ASSERT_TRUE(Await([&] { return !Driver.S1; }));
+    Concentrator.Runs = true;  // somebody starts it at the instrument
+    ASSERT_TRUE(Await([&] { return !Concentrator.Runs; }));
+    Run(100);
+    EXPECT_EQ(Concentrator.Taken, "833312122");
+}
+
+TEST_F(DoserLineBehindManager, AnEmptyTableIsNoState) {
+    Concentrator.Silent = Concentrator.Runs = true;
+    Run(100);
+    Concentrator.Silent = false;
+    ASSERT_TRUE(Await([&] { return Driver.S1; }));
+    EXPECT_TRUE(Driver.ADir);
+    EXPECT_EQ(Driver.Mass_old, 6000);
+}
+
+TEST(ServedDoserLine, TalksOverASerialLineAndEndsInTheMiddleOfARequest) {
+    const int terminal = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+    ASSERT_TRUE(terminal >= 0 && unlockpt(terminal) == 0);
+    const QTemporaryDir settings;
+    const QString before = SettingsFolder();
+    SetSettingsFolder(settings.path());
+    PortSettings().SetStr(u"COM2", QString::fromLocal8Bit(ptsname(terminal)));
+    SetSettingsFolder(before);
+
+    const QString text =
+        u"controller K1\n  aggregate A\n    Line : PComPort"_s + DoserLineText + u"\n      >Port = A.Line\n"_s;
+    TServedPlant plant(text.toUtf8(), u"Line.plant"_s, {u"--settings"_s, settings.path()});
+    TStandInInstrument instrument;
+    EXPECT_TRUE(Until([&] {
+        char c = 0;
+        if (read(terminal, &c, 1) == 1) {
+            const QByteArray answer = instrument.Hear(c);
+            EXPECT_EQ(write(terminal, answer.data(), size_t(answer.size())), answer.size());
+        }
+        return instrument.Load == 0x8000 + 5000;
+    }));
+    plant.Server.terminate();
+    EXPECT_TRUE(plant.Server.waitForFinished(20'000) && plant.Server.exitStatus() == QProcess::NormalExit);
+    close(terminal);
+}
