@@ -81,6 +81,21 @@ TEST_F(DoserLine, WhatWasOrderedInASilenceGoesOutOnceAfterIt) {
     EXPECT_EQ(Instrument.Load, 0x8000 + 6000);
 }
 
+TEST_F(DoserLine, ASilenceThatARequestOutlastsVoidsTheStateToo) {
+    Instrument.Runs = true;
+    ASSERT_TRUE(Settle());
+    Driver.Limits.Answer = 100ms;
+    ASSERT_TRUE(Settle());
+    Instrument.Meddle = [this](const QByteArray& spelt, QByteArray& answer) {
+        if (spelt != "l" || !std::exchange(Instrument.Runs, false)) return;
+        answer.clear();  // a short loss of power, between the poll and the stop
+        Order(dcStop);
+    };
+    Set(u"Plant"_s, u"SetPoint"_s, u"6000"_s);
+    ASSERT_TRUE(Await([&] { return !Driver.S1 || Toggles() > 0; }));
+    EXPECT_EQ(Toggles(), 0);
+}
+
 TEST_F(DoserLine, AStartWhoseConfirmationIsSpoiltIsNotSentAgain) {
     ASSERT_TRUE(Settle());
     Instrument.Meddle = [](const QByteArray& spelt, QByteArray& answer) {
@@ -178,6 +193,15 @@ TEST_F(DoserLineBehindManager, AnEmptyTableIsNoState) {
     ASSERT_TRUE(Await([&] { return Driver.S1; }));
     EXPECT_TRUE(Driver.ADir);
     EXPECT_EQ(Driver.Mass_old, 6000);
+}
+
+TEST(DoserLineWithoutPort, IsAnAlarmDirectlyAndBehindAManager) {
+    for (const bool behindManager : {false, true}) {
+        TDoserPlant plant(behindManager);
+        plant.Line.FarEnd.reset();
+        for (int cycles = 0; cycles < 30; ++cycles) plant.Step();
+        EXPECT_TRUE(plant.Driver.AL_IOFAIL) << behindManager;
+    }
 }
 
 TEST(ServedDoserLine, TalksOverASerialLineAndEndsInTheMiddleOfARequest) {

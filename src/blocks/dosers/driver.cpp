@@ -265,7 +265,7 @@ void TDriver::OfferCommands() {
 // A dialogue does not go on over a new connection.
 bool TDriver::PortIsReady() {
     if (peer.Port->Connected != psConnected) {
-        if (request) Failed();
+        if (request || peer.Port->Connected == psTimeout) Failed();
         DropRequest();
     }
     if (peer.Port->EnsureConnected()) return true;

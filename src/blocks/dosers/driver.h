@@ -3,7 +3,7 @@
 // its own port (in a thread), by the table of a group manager, or by a simulated doser.
 //
 // What has failed stays due. The instrument has one command for start and stop, so that goes out only on a state that
-// was read after the last one and after the last failure.
+// was read after the last one and after the last failure or silence.
 #pragma once
 
 #include <array>
@@ -102,6 +102,7 @@ private:
     std::optional<TDoserResult> Result();
     void Finish(const TDoserResult& result);
     void Failed();
+    void DoubtState();
     void TakeState(TFeeder& feeder, const TFeederState& state);
     void EndPoll();
     void TakeOverBase();

@@ -103,7 +103,8 @@ std::optional<TDoserResult> TDriver::Result() {
 
 void TDriver::Finish(const TDoserResult& result) {
     const TDoserRequest done = *std::exchange(request, {});
-    if (done.Code == drState && !result.State) pollIsWhole = false;
+    if (done.Code == drState && (!result.State || (result.AfterSilence && done.Channel > 1))) pollIsWhole = false;
+    if (result.AfterSilence) DoubtState();
     if (!result.Done) return Failed();
     AL_IOFAIL = false;
     switch (done.Code) {
@@ -124,6 +125,10 @@ void TDriver::Finish(const TDoserResult& result) {
 
 void TDriver::Failed() {
     AL_IOFAIL = true;
+    DoubtState();
+}
+
+void TDriver::DoubtState() {
     hasFailed = true;
     stateKnown = false;
 }

@@ -43,7 +43,7 @@ const TLLDriver::TReport& TLLDriver::GetState(int block, int feeder) const {
 }
 
 bool TLLDriver::IsCutOff() const {
-    return !IsSimulated() && (!Port || (Ok && Port->Connected != psConnected && Port->Connected != psConnecting));
+    return !IsSimulated() && (!Port || portFailed);
 }
 
 void TLLDriver::Serve() {
@@ -71,7 +71,10 @@ bool TLLDriver::KeepAlive() {
         resend = true;
         received.clear();
     }
+    // A port that tries again at once shows its failure only before that.
+    portFailed |= Port->Connected == psTimeout;
     if (!Port->EnsureConnected()) return false;
+    portFailed = false;
     if (!resend) {
         if (!heartbeat.Running()) {
             heartbeat.Start();

@@ -42,5 +42,5 @@ private:
     QByteArray counts;    // of the feeders of each block
     QByteArray received;  // the beginning of a state frame
     TTickTimer heartbeat;
-    bool resend = false, outOfStep = false;
+    bool resend = false, portFailed = false, outOfStep = false;
 };

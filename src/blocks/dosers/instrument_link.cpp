@@ -41,6 +41,7 @@ std::optional<char> TVantorLink::ReadByte() {
         if (std::chrono::steady_clock::now() >= end) break;
         PauseUnlessStopped(limits.Look, abort);
     }
+    metSilence = true;
     return {};
 }
 

@@ -42,6 +42,7 @@ public:
     bool SetValue(int channel, double percent);
     bool SetLoad(double load, bool keep);
     std::optional<TFeederState> ReadState(int channel);
+    bool MetSilence() const { return metSilence; }  // also where a later attempt has succeeded
 
 private:
     enum TEcho { ecRight, ecWrong, ecNone };
@@ -58,4 +59,5 @@ private:
     TInstrumentLine& line;
     const TInstrumentLimits limits;
     const std::stop_token abort;
+    bool metSilence = false;
 };

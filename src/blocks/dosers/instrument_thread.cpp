@@ -85,6 +85,7 @@ void AEThread::Execute(const std::stop_token& end) {
             TPortLine line(mine);
             TVantorLink link(line, mine.Limits, mine.Cancelled);
             outcome = CarryOut(link, mine.Request);
+            outcome.AfterSilence = link.MetSilence();
         } catch (const std::exception& e) {
             LogMessage(u"AEThread.Execute: "_s + QString::fromUtf8(e.what()), llError);
         }

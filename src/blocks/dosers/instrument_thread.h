@@ -24,6 +24,7 @@ struct TDoserRequest {
 struct TDoserResult {
     bool Done = false;
     std::optional<TFeederState> State = {};
+    bool AfterSilence = false;  // what was read before may hold no longer
 };
 
 // Its owner calls it under the project's lock.
