@@ -1,7 +1,6 @@
 // A line of three feeders against the stand-ins of its instrument and of a concentrator.
-#include <gtest/gtest.h>
-
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <unistd.h>
 
 #include "base/folders.h"

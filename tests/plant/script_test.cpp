@@ -11,7 +11,8 @@ namespace {
 
 constexpr int minute = 6000;
 
-const QString millText = uR"(
+const QString millText =
+    uR"(
     Mill : PFBData
       @field Feed Float Уставка
       @field Cars Byte Уставка
@@ -46,7 +47,8 @@ struct Script : testing::Test {
     const QString file = folder.filePath(u"morning.csv"_s);
 };
 
-const QString faultyScript = uR"(Время;Mill.Feed;Mill.Cars;Mill.Gone;Mill.Runs
+const QString faultyScript =
+    uR"(Время;Mill.Feed;Mill.Cars;Mill.Gone;Mill.Runs
 0:00:01;REL;250
 0:00:02;1;REL;;;7
 0:00:01;1;10;5;да
@@ -68,7 +70,7 @@ TIMESCALE=2,5;1
 2:00:00;ABS
 timescale=0
 3:00:00;40
-stop;;9)"_s));
+stop;;9)"_s) + QString(millText).replace(u"Mill"_s, u"Spare"_s));
     const auto run = [&](int ticks) {
         plant.Step(ticks);
         for (int rows = 0; rows < 3; ++rows) plant.Step(0);
@@ -80,8 +82,10 @@ stop;;9)"_s));
     EXPECT_EQ(plant.Shown(u"Feed"_s) + plant.Shown(u"Runs"_s) + plant.Shown(u"Note"_s), u"5.5TrueПуск; \"холодный\""_s);
     EXPECT_FALSE(plant.Project.Dev(1)->CanImit);
 
-    // The fields move in memory; the script keeps its place.
-    for (int i = 0; i < 40; ++i) plant.Block<TFB>(u"Mill"_s).Define(u"field"_s, Format(u"More%d Float", i));
+    // The names come to stand for other fields; the script keeps its place.
+    plant.Block<TFB>(u"Mill"_s).SetName(u"Old"_s);
+    plant.Block<TFB>(u"Spare"_s).SetName(u"Mill"_s);
+    plant.Set(u"Feed"_s, u"5.5"_s);
     plant.Project.InitAllRefs();
     run(60 * minute - 1000);
     EXPECT_EQ(plant.Shown(u"Feed"_s) + plant.Shown(u"Runs"_s), u"6False"_s);
@@ -96,7 +100,8 @@ stop;;9)"_s));
 }
 
 TEST_F(Script, TellsEachFaultOnceAndGoesOnAndACheckFindsTheSame) {
-    const QString faults = uR"(не удалось найти ссылку Mill.Gone из колонки 4 файла F
+    const QString faults =
+        uR"(не удалось найти ссылку Mill.Gone из колонки 4 файла F
 в строке 3 значений (5) больше, чем колонок (4)
 в строке 4 время (0:00:01) меньше предыдущего
 ошибка при установке значения 10 из строки 4 в переменную Mill.Cars типа байт
@@ -128,7 +133,8 @@ TEST_F(Script, StopInTheFirstRowEndsTheServerInGoodOrder) {
 }
 
 TEST(SqlWriter, FiresOnceForEachOccasionAndRestartsItsSums) {
-    TMillPlant plant(millText + uR"(
+    TMillPlant plant(millText +
+                     uR"(
       @field Event Bool Уставка
       @field Enable Bool Уставка
       .Runs = True

@@ -9,7 +9,8 @@ namespace {
 
 struct TTwin : TLinePlant {
     explicit TTwin(const QString& role, const QString& more = {})
-        : TLinePlant(uR"(
+        : TLinePlant(
+              uR"(
     First : PFBData
       @field Level Long Уставка
     Line : PCrossPort
@@ -19,7 +20,8 @@ struct TTwin : TLinePlant {
       @field Level Long Уставка
     Role : PASCV
       @program
-        )"_s + role + more) {}
+        )"_s + role +
+              more) {}
 
     qint32& Level(const QString& block) {
         TFB& fb = Block<TFB>(block);

@@ -6,7 +6,8 @@
 #include "ports/null_modem.h"
 #include "support/doser_stand_ins.h"
 
-inline const QString DoserLineText = uR"(
+inline const QString DoserLineText =
+    uR"(
     Plant : PFBData
       @field SetPoint Float Уставка
       @field Interlock Bool Уставка

@@ -1,4 +1,5 @@
-// Blocks that tell a program where it runs. Only a controller of the lower level can find that out and fills the fields.
+// Blocks that tell a program where it runs. Only a controller of the lower level can find that out and fills the
+// fields.
 #pragma once
 
 #include "blocks/datalink/link_blocks.h"

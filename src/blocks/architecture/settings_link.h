@@ -1,6 +1,6 @@
-// Keeps the twin of a controller ready to take over: the master sends its block of settings at intervals, the twin loads
-// it. A twin serves its aggregates, and so this block, only if its architecture block says
-// "IsMaster := FALSE; DevInited := TRUE;".
+// Keeps the twin of a controller ready to take over: the master sends its block of settings at intervals, the twin
+// loads it. A twin serves its aggregates, and so this block, only if its architecture block says "IsMaster := FALSE;
+// DevInited := TRUE;".
 #pragma once
 
 #include "ports/port.h"

@@ -42,7 +42,8 @@ void TFBSimulator::Serve() {
 void TFBSimulator::Begin() {
     Ok = true;
     replayTimer.Reset();
-    script.emplace(*this, [this](const QString& message) { Tell(message); }, false);
+    script.emplace(
+        *this, [this](const QString& message) { Tell(message); }, false);
     if (!script->Load(FileName, ScriptSeparator(Delimeter))) return;
     replayTimer.Start();
     NextRow();

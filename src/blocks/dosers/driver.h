@@ -107,7 +107,7 @@ private:
     void EndPoll();
     void TakeOverBase();
     void MassesWereReset();
-    bool AnyFeeder(TFeederStatus status) const;
+    bool AnyFeeder(TFeederStatusBit status) const;
     double LoadSP(double setPoint) const { return EU != 0 ? setPoint * 1000 : setPoint; }
     double MassUnit() const { return EU == 1 ? 1000 : 1; }
 

@@ -152,7 +152,7 @@ void TDriver::TakeState(TFeeder& feeder, const TFeederState& state) {
     });
 }
 
-bool TDriver::AnyFeeder(TFeederStatus status) const {
+bool TDriver::AnyFeeder(TFeederStatusBit status) const {
     return std::ranges::any_of(Feeders(), [status](const TFeeder* feeder) { return feeder && (feeder->St & status); });
 }
 

@@ -6,7 +6,7 @@
 
 class TFeeder final : public TFBType<TFeeder, TInterf> {
 public:
-    quint8 St = 0;  // TFeederStatus
+    quint8 St = 0;  // TFeederStatusBit
     float FB = 0, CmpPercent = 0, LoadPercent = 0, Mass = 0, HourMass = 0;
     float MAX_OUTPUT = 0, EdVal = 0, XBMin = 0, XBMax = 0, Mass_old = 0;
 

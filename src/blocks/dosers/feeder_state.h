@@ -7,7 +7,7 @@
 
 constexpr int MaxFeeders = 3;  // of one line
 
-enum TFeederStatus : quint8 {
+enum TFeederStatusBit : quint8 {
     fsInstrumentFault = 1 << 2,
     fsFeederRuns = 1 << 3,
     fsBeltRuns = 1 << 4,

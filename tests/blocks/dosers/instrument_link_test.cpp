@@ -40,8 +40,8 @@ TEST_F(InstrumentLink, ValuesAreWrittenInTheirRangeOrNotAtAll) {
     answers = "late";
     EXPECT_TRUE(link.SetValue(2, 50));
     EXPECT_EQ(written, "p022710k\x06");
-    const std::pair<double, QByteArray> loads[] = {{8191, "1fff"},   {8192, "2333"},   {81910, "3fff"},
-                                                   {81911, "4333"},  {819101, "6333"}, {8191499, "7fff"},
+    const std::pair<double, QByteArray> loads[] = {{8191, "1fff"},  {8192, "2333"},   {81910, "3fff"},
+                                                   {81911, "4333"}, {819101, "6333"}, {8191499, "7fff"},
                                                    {-1, "0000"}};
     for (const auto& [load, digits] : loads) {
         EXPECT_TRUE(link.SetLoad(load, false));
