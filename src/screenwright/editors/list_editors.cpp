@@ -4,6 +4,7 @@
 #include <QPlainTextEdit>
 #include <QToolBar>
 
+#include "frames/elements/cells/image_cells.h"
 #include "screenwright/editors/dialog_parts.h"
 #include "screenwright/editors/registration.h"
 #include "screenwright/editors/value_editors.h"
@@ -79,8 +80,9 @@ private:
 
     void ShowItems(int selected) {
         list->clear();
+        const bool areBits = collection.Type().Class == &TImageCollItem::Info;  // these mean what their place says
         for (int i = 0; owner.Item(collection, i).Exists(); ++i)
-            list->addItem(ItemDisplayName(owner.Item(collection, i)));
+            list->addItem(areBits ? Format(u"BitNo %d", i) : ItemDisplayName(owner.Item(collection, i)));
         list->setCurrentRow(selected);
     }
     void Change(const std::function<void(std::vector<TItem>&)>& change, int selected) {
