@@ -17,6 +17,7 @@
 #include "grid/model/filter.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
+#include "reports/pages/prepared_report.h"
 #include "runner/archive_viewer/set_editor.h"
 #include "runner/archive_viewer/value_text.h"
 #include "support/made_archive.h"
@@ -170,6 +171,31 @@ TEST_F(ArchiveViewer, ShowsEachEventInTheWordsOfItsOwnProject) {
     EXPECT_EQ(ReadWholeFile(file), hour.Project);
     ShowArchiveViewer().ExportText(file);
     EXPECT_TRUE(From1251(ReadWholeFile(file)).startsWith(u"15-03-2008 07:01:00.000 Привод "));
+}
+
+TEST_F(ArchiveViewer, ItsReportHoldsTheRowsThatAreShown) {
+    TMadeHour hour = Hour(7);
+    Note(hour, idLevel, u"XI", 3, evAnalogStatus);  // which the first filter hides
+    Note(hour, idFirstCalc, u"Mask", 26);
+    Note(hour, idSecondCalc, u"Alpha", 12.5);
+    archive.Put(hour);
+    Wait();
+
+    const TDateRange interval = ShowArchiveViewer().Interval();
+    TDMReport module(Grid(), interval);
+    const auto column = [&](size_t n) {
+        QStringList texts;
+        const TReport::TPrepared prepared = module.Report.Prepare();
+        for (const TReportRow& row : prepared->Filled->Body)
+            if (n < row.Cells.size()) texts += row.Cells[n].Text();
+        return texts.join(u'|');
+    };
+    const QString heads = u"Архив технологических сообщений с 15.03.08 06:59:00 по 15.03.08 07:59:00|Время и дата"_s;
+    EXPECT_EQ(column(0), heads + u"|15.03.08 07:01:00|15.03.08 07:01:00"_s);
+    EXPECT_EQ(column(1), u"Узел|A|B"_s);
+    EXPECT_EQ(column(3), u"Значение|$001A|12.50"_s);
+    Grid().ShowEvents(nullptr);
+    EXPECT_EQ(column(0), heads);
 }
 
 TEST_F(ArchiveViewer, SortsByNamesWithUnknownEventsLast) {

@@ -351,10 +351,14 @@ const TTemplateQuery* TReportTemplate::FindQuery(QStringView name) const {
     return found == Queries.end() ? nullptr : &*found;
 }
 
-TReportTemplate ReadReportTemplate(const QByteArray& bytes) {
+void RefuseBinaryTemplate(const QByteArray& bytes) {
     if (bytes.contains('\0'))
         throw EError(
             u"шаблон записан в двоичном формате прежнего генератора отчетов и не может быть прочитан; "
             u"его нужно написать заново в виде текста XML"_s);
+}
+
+TReportTemplate ReadReportTemplate(const QByteArray& bytes) {
+    RefuseBinaryTemplate(bytes);
     return TTemplateReader(bytes).Read();
 }

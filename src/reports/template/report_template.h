@@ -57,3 +57,4 @@ struct TReportTemplate {
 };
 
 TReportTemplate ReadReportTemplate(const QByteArray& bytes);  // throws EError, mostly EReportTemplate
+void RefuseBinaryTemplate(const QByteArray& bytes);  // that reading's first check, for a template of the old engine

@@ -8,6 +8,7 @@
 #include <QStatusBar>
 #include <QTimer>
 #include <QToolBar>
+#include <QToolButton>
 
 #include "archive/arc_reader.h"
 #include "archive/archive_project.h"
@@ -82,7 +83,9 @@ TFormArchGrid::~TFormArchGrid() {
 
 void TFormArchGrid::closeEvent(QCloseEvent* e) {
     e->setAccepted(!readingEvents);
-    if (e->isAccepted()) read.Abandon();
+    if (!e->isAccepted()) return;
+    read.Abandon();
+    reportModule.Report.Cancel();
 }
 
 // ── The window's parts ──────────────────────────────────────────────────────────────────────────────────────────────
@@ -107,11 +110,34 @@ void TFormArchGrid::BuildToolBar() {
     bar->addSeparator();
     dataActions << add("ActionExport", "save", u"Экспорт в файл"_s, [this] { AskToExportText(); });
     dataActions.last()->setVisible(false);
+    bar->addWidget(NewReportButton());
     add("ActionGridSetting", "sliders", u"Настройка таблицы"_s, [this] { ArchGrid->EditVisibleColumns(); });
     dataActions << add("ActionSavePrj", "save", u"Сохранить проект..."_s, [this] { AskToSaveProject(); });
     dataActions.last()->setToolTip(u"Сохранить проект"_s);
     bar->addSeparator();
     add("ActionClose", "system/close", u"Закрыть"_s, [this] { close(); });
+}
+
+QWidget* TFormArchGrid::NewReportButton() {
+    auto* menu = new TOrvPopupMenu(this);
+    // The window may be closed during a run, so the run begins when the menu and its button have done their work.
+    const auto add = [&](const char* name, const QString& caption, std::function<void()> run) {
+        QAction* action = menu->addAction(caption);
+        action->setObjectName(QLatin1StringView(name));
+        connect(action, &QAction::triggered, this, [run] { GuardedReport(run); }, Qt::QueuedConnection);
+        return action;
+    };
+    idleActions << add("ActionLookReport", u"Просмотр"_s, [this] { reportModule.Report.Show(); });
+    dataActions << add("ActionPrintReport", u"Печать"_s, [this] { reportModule.Report.Print(); });
+
+    auto* button = new QToolButton;
+    button->setIcon(NamedIcon("system/print"));
+    button->setText(u"Печать отчета"_s);
+    button->setToolTip(button->text());
+    button->setAutoRaise(true);
+    button->setMenu(menu);
+    button->setPopupMode(QToolButton::InstantPopup);
+    return button;
 }
 
 void TFormArchGrid::BuildStatusBar() {
@@ -222,6 +248,7 @@ void TFormArchGrid::CallFilter() {
 
 void TFormArchGrid::StartRead() {
     const auto update = qScopeGuard([this] { UpdateActions(); });
+    reportModule.Report.Cancel();
     ArchGrid->ShowEvents(nullptr);
     project.reset();
     lastRead = interval;

@@ -9,6 +9,7 @@
 #include "archive/background_read.h"
 #include "base/shift_list.h"
 #include "runner/archive_viewer/event_grid.h"
+#include "runner/archive_viewer/event_report.h"
 #include "runner/archive_viewer/filter_dialog.h"
 
 class QLabel;
@@ -35,6 +36,7 @@ private:
     enum TDirection : qint8 { drBack = -1, drForward = 1 };
 
     void BuildToolBar();
+    QWidget* NewReportButton();
     void BuildStatusBar();
     void BuildGridMenu();
     void LoadLayout();
@@ -57,6 +59,7 @@ private:
     std::optional<TItemSetFilter> activeFilter;
     std::shared_ptr<TProject> project;  // of the last read, also one without events
     TShiftList shifts;
+    TDMReport reportModule{*ArchGrid, lastRead};
 
     TPageHelper* helper = nullptr;
     QList<QAction*> idleActions, dataActions;  // enabled while no read runs; while there are events

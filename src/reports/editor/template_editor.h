@@ -1,0 +1,47 @@
+// The designer of reports: a template's text beside its pages, and the list of the functions that it may call.
+#pragma once
+
+#include <QMainWindow>
+
+#include "reports/editor/editor_setup.h"
+#include "reports/report.h"
+
+class QLabel;
+class QPlainTextEdit;
+class TReportPagesView;
+
+class TfrQvDesignerForm final : public QMainWindow {
+    Q_OBJECT
+public:
+    TfrQvDesignerForm();
+
+    void OpenFile(const QString& name);  // throws for one that is no text
+    void SaveFile(const QString& name);
+    void Refresh();  // fills the template; a fault is told below the text, and its line marked
+
+    TParams Params;  // for trying it out: Date1 and Date2 are the last day at first
+    QPlainTextEdit* const Text;
+    QLabel* const Fault;
+    TReportPagesView* const Pages;
+
+protected:
+    void closeEvent(QCloseEvent* e) override;
+
+private:
+    void BuildMenus();
+    void BuildToolsMenu();
+    QWidget* NewFunctionList();
+    void Take(const QString& name, const QString& text);
+    void SetFileName(const QString& name);
+    void ShowFault(const QString& text, int line);
+
+    bool MayDropText();
+    bool Save();
+    bool SaveAs();
+    void Open();
+    void ChoosePeriod();
+
+    TReportPlugins plugins;
+    TReport report;
+    QString fileName;
+};

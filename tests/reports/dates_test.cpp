@@ -1,0 +1,73 @@
+// The edit of a moment, its calendar, and the dialog of an interval.
+#include <cmath>
+
+#include <QApplication>
+#include <QComboBox>
+#include <QSpinBox>
+#include <QTimeEdit>
+#include <QTimer>
+
+#include "reports/dates/calendar_dialog.h"
+#include "reports/dates/date_time_edit.h"
+#include "reports/dates/interval_dialog.h"
+#include "reports/report_desk.h"
+
+namespace {
+
+using Dates = TReportDesk;
+
+TEST_F(Dates, AnIntervalMustEndAfterItsStart) {
+    TFrm_ChoiceInterval equal(nullptr, true, InJanuary(10, 12), InJanuary(10, 12));
+    equal.accept();
+    EXPECT_EQ(boxes, QStringList(u"Дата начала интервала больше даты его окончания"_s));
+    EXPECT_EQ(equal.result(), QDialog::Rejected);
+    equal.EndDate->setText(u"10.01.2005 12:01"_s);
+    equal.accept();
+    EXPECT_EQ(equal.result(), QDialog::Accepted);
+    EXPECT_EQ(equal.EndDate->Value(), InJanuary(10, 12, 1));
+
+    TFrm_ChoiceInterval days(nullptr, false, InJanuary(10, 15), InJanuary(11, 9));
+    days.accept();
+    EXPECT_EQ(days.StartDate->Value(), InJanuary(10));
+    EXPECT_EQ(days.EndDate->Value(), InJanuary(11));
+}
+
+TEST_F(Dates, AnotherMonthLimitsTheDay) {
+    TCalendarFrm calendar(nullptr, true, JoinDateTime({2004, 3, 31, 7, 30}));
+    calendar.MonthBox->setCurrentText(u"Апрель"_s);
+    EXPECT_EQ(calendar.Value(), JoinDateTime({2004, 4, 30, 7, 30}));
+    calendar.MonthBox->setCurrentText(u"Февраль"_s);
+    EXPECT_EQ(calendar.Value(), JoinDateTime({2004, 2, 29, 7, 30}));
+    calendar.YearEdit->setValue(2005);
+    EXPECT_EQ(calendar.Value(), JoinDateTime({2005, 2, 28, 7, 30}));
+}
+
+TEST_F(Dates, AWrongEntryIsToldAndGivesWay) {
+    TQvDBDTEdit edit;
+    edit.SetEditFormat(u"DD.MM.YYYY HH:NN"_s);
+    const auto type = [&](const QString& text) {
+        edit.setText(text);
+        return FailureOf([&] { edit.UpdateData(); });
+    };
+    EXPECT_EQ(type(u"31.02.2005 10:00"_s), u"Неправильно введена дата и время");
+    EXPECT_EQ(edit.Value(), std::floor(Now()));
+    EXPECT_EQ(type(u"10.01.2005 08:05"_s), u"no failure");
+    EXPECT_NE(type(u"10.01.2005 25:00"_s), u"no failure");
+    EXPECT_EQ(edit.text(), u"10.01.2005 08:05");
+    type({});
+    EXPECT_EQ(edit.Value(), 0);
+}
+
+TEST_F(Dates, TheButtonOfAnEmptyDateOpensTodayWithoutTime) {
+    TQvDBDTEdit edit;
+    edit.SetKind(dtkDateEh);
+    QTimer::singleShot(0, [] {
+        auto* calendar = dynamic_cast<TCalendarFrm*>(QApplication::activeModalWidget());
+        EXPECT_FALSE(calendar->TimeEdit->isVisible());
+        calendar->accept();
+    });
+    edit.ButtonClick();
+    EXPECT_EQ(edit.Value(), std::floor(Now()));
+}
+
+}  // namespace
