@@ -14,7 +14,8 @@
 namespace {
 
 struct Manager : TReportDesk {
-    void Choose(TReportChoice mode, const QByteArray& text, std::function<void()> meanwhile = [] {}) {
+    void Choose(
+        TReportChoice mode, const QByteArray& text, std::function<void()> meanwhile = [] {}) {
         manager->OnChoiceReport = [=](int topicId, TParams& chosen, QString& name, int&, QByteArray& body) {
             meanwhile();
             chosen.Set(u"Topic"_s, qint64(topicId));
@@ -29,7 +30,8 @@ struct Manager : TReportDesk {
     static QString Previewed() {
         for (QWidget* window : QApplication::topLevelWidgets())
             if (const std::unique_ptr<TReportPreview> preview{qobject_cast<TReportPreview*>(window)})
-                return preview->View->Report()->Filled->Title + u": "_s + RowsText(preview->View->Report()->Filled->Body);
+                return preview->View->Report()->Filled->Title + u": "_s +
+                       RowsText(preview->View->Report()->Filled->Body);
         return u"no preview"_s;
     }
 
@@ -66,9 +68,10 @@ TEST_F(Manager, TellsWhatCannotRunAndIsQuietAboutWhatWasNotWanted) {
 
 TEST_F(Manager, ComesFromAFrameFileWithItsParameters) {
     RegisterReports();
-    const auto frame = ReadFrame("object F: TForm_TechKadr object P: TQvPrint TopicId = 3 PrintIfEmpty = True "
-                                 "PreviewButtons = [pbPrint] Params = <item DataType = ftInteger Name = 'Mill' "
-                                 "ParamType = ptInput Value = 2 end> end end");
+    const auto frame = ReadFrame(
+        "object F: TForm_TechKadr object P: TQvPrint TopicId = 3 PrintIfEmpty = True "
+        "PreviewButtons = [pbPrint] Params = <item DataType = ftInteger Name = 'Mill' "
+        "ParamType = ptInput Value = 2 end> end end");
     TQvPrint& read = Elem<TQvPrint>(*frame, u"P");
     EXPECT_TRUE(read.Report.PrintIfEmpty);
     EXPECT_EQ(read.Report.PreviewButtons, TPreviewButtons{pbPrint});

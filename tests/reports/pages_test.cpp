@@ -50,7 +50,8 @@ TEST_F(Pages, ARowHigherThanAPageGoesOnBelowTheHeadOfTheNext) {
     QString words;
     for (int i = 1; i <= 1500; ++i) words += Format(u"w%d. ", i);
     params.Set(u"Long"_s, words);
-    Load(uR"(<body><table widths="1 1"><thead><tr><td>Шапка</td></tr></thead>
+    Load(
+        uR"(<body><table widths="1 1"><thead><tr><td>Шапка</td></tr></thead>
              <tr><td>Один</td><td>[Long]</td></tr></table><pagebreak/><pagebreak/><p>Конец</p><pagebreak/></body>)"_s);
     const TReport::TPrepared prepared = report.Prepare();
     for (int page = 0; page < prepared->PageCount(); ++page)
@@ -88,7 +89,8 @@ TEST_F(Pages, ASavedReportComesBackAsItWas) {
 }
 
 TEST_F(Pages, AreWrittenAsTablesAndAsPictures) {
-    Load(uR"(<body><h2>Итог</h2><table widths="1 1 1"><tr><td span="2">['=1+1']</td><td>[-2.5|0.00]</td></tr></table>
+    Load(
+        uR"(<body><h2>Итог</h2><table widths="1 1 1"><tr><td span="2">['=1+1']</td><td>[-2.5|0.00]</td></tr></table>
              <pagebreak/><p>Конец</p></body>)"_s);
     report.Export(folder.filePath(u"a.CSV"_s));
     EXPECT_EQ(From1251(ReadWholeFile(folder.filePath(u"a.CSV"_s))), u"Итог\r\n'=1+1;;-2.50\r\n\r\nКонец\r\n");

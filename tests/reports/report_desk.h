@@ -52,7 +52,8 @@ struct TReportDesk : testing::Test {
     // A table of the numbers from 1, below a head.
     void LoadNumbers(int count) {
         params.Set(u"Count"_s, qint64(count));
-        Load(uR"(<query name="q">WITH RECURSIVE N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE :Count > I)
+        Load(
+            uR"(<query name="q">WITH RECURSIVE N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE :Count > I)
                                  SELECT I FROM N</query>
                  <body><table widths="1 1"><thead><tr><td>Номер</td></tr></thead>
                    <rows data="q"><tr><td>[I]</td><td>строка [I].</td></tr></rows></table></body>

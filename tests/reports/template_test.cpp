@@ -58,7 +58,8 @@ TEST_F(Template, AFaultIsToldWithLineAndReason) {
 }
 
 TEST(QueryText, OnlyReadsAndBindsItsValues) {
-    const TQueryText query = ReadQueryText(u"-- it's :x\nselect ':a', \"into\", t::date /* ? */ from L where t>:Date1 and :Д2;");
+    const TQueryText query =
+        ReadQueryText(u"-- it's :x\nselect ':a', \"into\", t::date /* ? */ from L where t>:Date1 and :Д2;");
     EXPECT_EQ(query.Sql, u"select ':a', \"into\", t::date   from L where t>? and ?");
     EXPECT_EQ(query.Names, QStringList({u"Date1"_s, u"Д2"_s}));
     for (const QStringView text :

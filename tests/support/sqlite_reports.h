@@ -1,4 +1,5 @@
-// Serves the queries of reports from one SQLite file, for tests and bench programs that have no workstation around them.
+// Serves the queries of reports from one SQLite file, for tests and bench programs that have no workstation around
+// them.
 #pragma once
 
 #include <thread>

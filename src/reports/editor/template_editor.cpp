@@ -30,7 +30,8 @@
 namespace {
 
 const QString templateFiles = u"Отчеты (*.frf)"_s, templateTypeName = u"velkor-report"_s;
-const QString firstTemplate = uR"(<report version="1" page="A4 portrait">
+const QString firstTemplate =
+    uR"(<report version="1" page="A4 portrait">
   <body>
     <h2>Отчет с [Date1|dd.mm.yyyy hh:nn] по [Date2|dd.mm.yyyy hh:nn]</h2>
     <table widths="30 70">
@@ -66,7 +67,6 @@ TfrQvDesignerForm::TfrQvDesignerForm() : Text(new QPlainTextEdit), Fault(new QLa
     report.OnGetValue = [this](const QString& name) { return Params.Find(name); };
 
     Text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-    Text->setLineWrapMode(QPlainTextEdit::NoWrap);
     new TTemplateColors(Text->document());
     connect(Text, &QPlainTextEdit::modificationChanged, this, &QWidget::setWindowModified);
     connect(Text, &QPlainTextEdit::cursorPositionChanged, this,
@@ -127,7 +127,8 @@ void TfrQvDesignerForm::BuildToolsMenu() {
     associate->setCheckable(true);
     associate->setChecked(IsFileTypeRegistered(templateTypeName));
     connect(associate, &QAction::triggered, this, [associate](bool isOn) {
-        if (isOn) associate->setChecked(Guarded([] { RegisterFileType(u".frf"_s, templateTypeName, u"Файлы отчетов"_s); }));
+        if (isOn)
+            associate->setChecked(Guarded([] { RegisterFileType(u".frf"_s, templateTypeName, u"Файлы отчетов"_s); }));
     });
 }
 

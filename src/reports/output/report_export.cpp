@@ -36,6 +36,18 @@ std::vector<int> ExportWidths(const TPreparedReport& report) {
     return widths;
 }
 
+// A sheet writes every moment in full, and shows only "###" where that does not fit.
+void WidenMomentColumns(const std::vector<TReportRow>& rows, std::vector<int>& widths) {
+    constexpr int momentPixels = 150;
+    for (const TReportRow& row : rows) {
+        size_t column = 0;
+        for (const TReportCell& cell : row.Cells) {
+            if (cell.IsMoment) widths[column] = std::max(widths[column], momentPixels);
+            column += size_t(cell.Span);
+        }
+    }
+}
+
 TExportRow ExportRow(const TReportRow& from) {
     constexpr TDateTime firstDate = 366;  // below it a moment is a time of day or a duration, and stays a text
     TExportRow row{{}, from.Kind == rrHead ? erHead : from.Kind == rrBody ? erBody : erParagraph};
@@ -54,7 +66,9 @@ void WriteAsTable(const TPreparedReport& report, TExportFormat format, const QSt
         progress.Step(rpWriting, i, qint64(rows.size()));
         return ExportRow(rows[size_t(i)]);
     };
-    ExportTable({report.Filled->Title, ExportWidths(report), int(rows.size()), row}, format, fileName);
+    std::vector<int> widths = ExportWidths(report);
+    if (format == efSheet) WidenMomentColumns(rows, widths);
+    ExportTable({report.Filled->Title, widths, int(rows.size()), row}, format, fileName);
 }
 
 QByteArray PagePicture(const TPreparedReport& report, int page, const QByteArray& format) {

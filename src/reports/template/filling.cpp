@@ -103,6 +103,12 @@ private:
         cell.IsMoment = std::holds_alternative<TReportMoment>(value);
     }
 
+    void FillForRow(const TTemplateNode& walk, std::vector<TReportRow>& rows) {
+        hasData = true;
+        Fill(walk.Children, rows);
+        progress.Step(rpFilling, qint64(rows.size()));  // also when it has added nothing
+    }
+
     void WalkOwner(const TTemplateNode& node, std::vector<TReportRow>& rows) {
         if (!owner.OnCheckEOF || !owner.OnNext)
             throw EReportTemplate(node.Line, u"у элемента <rows> не назван запрос (атрибут data)"_s);
@@ -110,19 +116,15 @@ private:
             progress.Check();
             return owner.OnCheckEOF();
         };
-        for (progress.Call(owner.OnFirst); !atEnd(); progress.Call(owner.OnNext)) {
-            hasData = true;
-            Fill(node.Children, rows);
-        }
+        for (progress.Call(owner.OnFirst); !atEnd(); progress.Call(owner.OnNext)) FillForRow(node, rows);
     }
 
     void WalkQuery(const TTemplateNode& node, std::vector<TReportRow>& rows) {
         const TTemplateQuery& query = *source.FindQuery(node.Query);
         TReportRows answer = AtLine(query.Line, [&] { return Answer(query); });
         for (QVariantList& row : answer.Rows) {
-            hasData = true;
             cursors.push_back({&answer.Columns, &row});
-            Fill(node.Children, rows);
+            FillForRow(node, rows);
             cursors.pop_back();
             row = {};  // a long answer and its report need not both be held whole
         }

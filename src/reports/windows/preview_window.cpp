@@ -5,12 +5,14 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDir>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QScreen>
+#include <QScrollBar>
 #include <QStatusBar>
 #include <QToolBar>
 
@@ -124,6 +126,12 @@ void TReportPreview::Perform(void (TReportPreview::*command)()) {
 void TReportPreview::closeEvent(QCloseEvent*) {
     life.reset();
     if (!isPerforming) deleteLater();
+}
+
+// The pages turn also while the keyboard is in the line of the search.
+void TReportPreview::keyPressEvent(QKeyEvent* e) {
+    if (e->key() == Qt::Key_PageUp) View->verticalScrollBar()->triggerAction(QScrollBar::SliderPageStepSub);
+    if (e->key() == Qt::Key_PageDown) View->verticalScrollBar()->triggerAction(QScrollBar::SliderPageStepAdd);
 }
 
 void TReportPreview::Load() {

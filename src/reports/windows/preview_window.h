@@ -18,6 +18,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent* e) override;
+    void keyPressEvent(QKeyEvent* e) override;
 
 private:
     void BuildToolBar(TPreviewButtons buttons);

@@ -124,7 +124,8 @@ QWidget* TFormArchGrid::NewReportButton() {
     const auto add = [&](const char* name, const QString& caption, std::function<void()> run) {
         QAction* action = menu->addAction(caption);
         action->setObjectName(QLatin1StringView(name));
-        connect(action, &QAction::triggered, this, [run] { GuardedReport(run); }, Qt::QueuedConnection);
+        connect(
+            action, &QAction::triggered, this, [run] { GuardedReport(run); }, Qt::QueuedConnection);
         return action;
     };
     idleActions << add("ActionLookReport", u"Просмотр"_s, [this] { reportModule.Report.Show(); });
