@@ -108,11 +108,12 @@ private:
 };
 
 void TakePictures(const TPlantAccessPtr& access, TFB& fb, const QDir& folder) {
-    const std::unique_ptr<TFbProps> form = CreateDetailForm(access, fb);
+    const std::unique_ptr<QDialog> form = CreateDetailDialog(access, fb);
     if (!form) throw EError(u"У этого ФБ окно другого рода"_s);
     folder.mkpath(u"."_s);
     form->show();
     auto* tabs = form->findChild<QTabWidget*>(QString(), Qt::FindDirectChildrenOnly);
+    if (!tabs) return void(form->grab().save(folder.filePath(fb.Name() + u".png"_s)));
     for (int i = 0; i < tabs->count(); ++i) {
         if (!tabs->isTabVisible(i)) continue;
         tabs->setCurrentIndex(i);

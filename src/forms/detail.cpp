@@ -10,6 +10,7 @@
 namespace {
 
 void RegisterStandardForms() {
+    RegisterCementForms();
     RegisterDriveForms();
     RegisterMonitorForms();
 }
@@ -17,6 +18,7 @@ void RegisterStandardForms() {
 struct TDetailEntry {
     std::function<TFbProps*()> Make;
     std::function<void(const TPlantAccessPtr&, TFB&)> Show;
+    TDetailDialogMaker MakeDialog = {};
 };
 
 // The standard lists come first, so that a package may put a form of its own in the place of one.
@@ -32,7 +34,7 @@ const TFB* blockOfOpenForm = nullptr;
 int RunPropertyForm(const TPlantAccessPtr& access, TFB& fb) {
     Assert(!blockOfOpenForm);
     const TScoped open(blockOfOpenForm, &fb);
-    const std::unique_ptr<TFbProps> form = CreateDetailForm(access, fb);
+    const std::unique_ptr<QDialog> form = CreateDetailDialog(access, fb);
     CenterOnScreen(*form);
     const int result = form->exec();
     if (access->IsLost()) Ask(akWarning, u"Форма детализации будет закрыта по причине разрыва связи с сервером."_s);
@@ -45,16 +47,25 @@ void RegisterForm(const QString& name, std::function<TFbProps*()> make) {
     DetailEntries()[name] = {std::move(make), {}};
 }
 
+void RegisterDetailDialog(const QString& name, TDetailDialogMaker make) {
+    DetailEntries()[name] = {{}, {}, std::move(make)};
+}
+
 void RegisterDetailWindow(const QString& name, std::function<void(const TPlantAccessPtr&, TFB&)> show) {
     DetailEntries()[name] = {{}, std::move(show)};
 }
 
 std::unique_ptr<TFbProps> CreateDetailForm(const TPlantAccessPtr& access, TFB& fb) {
     const TDetailEntry entry = DetailEntries().value(FBPropsForm(fb));
-    if (entry.Show) return nullptr;
+    if (entry.Show || entry.MakeDialog) return nullptr;
     std::unique_ptr<TFbProps> form(entry.Make ? entry.Make() : new TDefaultFbProps);
     form->Open(access, fb);
     return form;
+}
+
+std::unique_ptr<QDialog> CreateDetailDialog(const TPlantAccessPtr& access, TFB& fb) {
+    if (const auto make = DetailEntries().value(FBPropsForm(fb)).MakeDialog) return make(access, fb);
+    return CreateDetailForm(access, fb);
 }
 
 int ShowDetail(TPlantAccessPtr access, TFB& fb) {

@@ -10,6 +10,14 @@ template <class T>
 void RegisterForm(const QString& name) {
     RegisterForm(name, [] { return new T; });
 }
+// A dialog that is shown in the same way, but has neither pages nor a working copy. It closes by itself when the link is
+// lost.
+using TDetailDialogMaker = std::function<std::unique_ptr<QDialog>(const TPlantAccessPtr&, TFB&)>;
+void RegisterDetailDialog(const QString& name, TDetailDialogMaker make);
+template <class T>
+void RegisterDetailDialog(const QString& name) {
+    RegisterDetailDialog(name, [](const TPlantAccessPtr& access, TFB& fb) { return std::make_unique<T>(access, fb); });
+}
 // A window of any other kind, such as a monitor: "show" does all, and the window looks after itself and the loss of the
 // link (TPlantAccess::Lost).
 void RegisterDetailWindow(const QString& name, std::function<void(const TPlantAccessPtr&, TFB&)> show);
@@ -20,3 +28,4 @@ int ShowDetail(TPlantAccessPtr access, TFB& fb);
 void CloseMonitorForms();
 // The property form, built and not yet shown; nil for a block with a window of another kind.
 std::unique_ptr<TFbProps> CreateDetailForm(const TPlantAccessPtr& access, TFB& fb);
+std::unique_ptr<QDialog> CreateDetailDialog(const TPlantAccessPtr& access, TFB& fb);  // or its other dialog

@@ -1,5 +1,6 @@
 // The forms of each family of blocks: a folder, and in it the list forms.cpp.
 #pragma once
 
+void RegisterCementForms();
 void RegisterDriveForms();
 void RegisterMonitorForms();

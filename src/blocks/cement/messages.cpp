@@ -1,11 +1,34 @@
 #include "blocks/cement/messages.h"
 
+#include <algorithm>
+
 #include <QRegularExpression>
+
+namespace {
+
+// Takes entry n out of a word that holds so many bits for each of the first references.
+quint32 WithoutEntry(quint32 word, int n, int bits) {
+    const int first = (n - 1) * bits;
+    if (first >= std::numeric_limits<quint32>::digits) return word;
+    const quint32 before = (1u << first) - 1;
+    return (word & before) | (word >> bits & ~before);
+}
+
+}  // namespace
 
 void TFbMessages::SetNRefs(int n) {
     Assert(n >= 0 && n <= MaxMessages, u"Слишком много сообщений"_s);
     for (int gone = n + 1; gone <= RefCount(); ++gone) Message(gone).Value = {};
     Refs.resize(size_t(n));
+}
+
+void TFbMessages::DeleteMessage(int n) {
+    Assert(n >= 1 && n <= RefCount());
+    std::shift_left(watches.begin() + (n - 1), watches.begin() + RefCount(), 1);
+    std::fill(watches.begin() + (RefCount() - 1), watches.end(), TWatch());
+    Refs.erase(Refs.begin() + (n - 1));
+    RefModes = WithoutEntry(RefModes, n, 2);
+    RefLockMask = quint16(WithoutEntry(RefLockMask, n, 1));
 }
 
 const TRefInfo* TFbMessages::RefInfo(int n) const {

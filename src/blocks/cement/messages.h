@@ -28,6 +28,7 @@ public:
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;  // @message LEVEL set|reset TEXT: one more
 
+    void DeleteMessage(int n);  // those behind it move up with their references; the caller binds them anew
     TWatch& Message(int n) { return watches.at(size_t(n - 1)); }
     const TWatch& Message(int n) const { return watches.at(size_t(n - 1)); }
 

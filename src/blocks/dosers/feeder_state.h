@@ -8,6 +8,8 @@
 constexpr int MaxFeeders = 3;  // of one line
 
 enum TFeederStatusBit : quint8 {
+    fsFallsShort = 1 << 0,  // of the output asked of it
+    fsBeltAstray = 1 << 1,
     fsInstrumentFault = 1 << 2,
     fsFeederRuns = 1 << 3,
     fsBeltRuns = 1 << 4,

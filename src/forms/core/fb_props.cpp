@@ -65,6 +65,10 @@ void AddLazyGrid(TPropsPage& page, std::function<Grid*()> make) {
 
 }  // namespace
 
+QString DetailTitle(const TFB& fb) {
+    return fb.Comment.isEmpty() ? fb.Name() : fb.Name() + u" ("_s + fb.Comment + u')';
+}
+
 TPropsPage::TPropsPage(TPlantAccess& access, TFBDraft& draft, const QString& title)
     : TRows(access, draft, nullptr, new QWidget), Title(title), sheet(new TPageSheet(Control)) {}
 
@@ -115,7 +119,7 @@ void TFbProps::Open(TPlantAccessPtr plant, TFB& fb) {
     const auto locked = Lock();
     Assert(Level() <= smEditor);
     draft = std::make_unique<TFBDraft>(*access, fb);
-    setWindowTitle(fb.Comment.isEmpty() ? fb.Name() : fb.Name() + u" ("_s + fb.Comment + u')');
+    setWindowTitle(DetailTitle(fb));
     AddStandardPages();
     Build();
     AddGridPages();

@@ -19,6 +19,8 @@ class QPushButton;
 
 enum TPropsPageId : quint8 { pgCommon, pgTunings, pgStatus, pgAlarms, pgControl, pgFlags, pgSimulate, pgRefs };
 
+QString DetailTitle(const TFB& fb);  // of its window; under the lock
+
 // A page without rows does not exist.
 class TPropsPage final : public TRows {
 public:

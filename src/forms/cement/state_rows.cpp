@@ -1,0 +1,34 @@
+#include "forms/cement/state_rows.h"
+
+TPropsRow& AddStateRow(TRows& rows, const QString& caption, const TValueNames& names, std::function<int()> value) {
+    QLabel* label = NewValueLabel();
+    for (const QString& text : names.Texts) {
+        label->setText(text);
+        label->setMinimumWidth(std::max(label->minimumWidth(), label->sizeHint().width()));
+    }
+    return rows.Add(caption, label).OnRefresh([label, names, value = std::move(value)] {
+        const int now = value();
+        const QString text = names.Text(now);
+        label->setText(text.trimmed().isEmpty() ? QString::number(now) : text);
+    });
+}
+
+TPropsRow& AddRedStateRow(TRows& rows, const QString& caption, const TValueNames& names, TPropsRow::TCondition on) {
+    TPropsRow& row = AddStateRow(rows, caption, names, on);
+    return row.OnRefresh([label = row.Control, on, red = false]() mutable {
+        if (std::exchange(red, on()) == on()) return;
+        QPalette colors;
+        if (red) colors.setColor(QPalette::Text, Qt::red);
+        label->setPalette(colors);
+    });
+}
+
+void AddFlagList(TRows& rows, const QString& title, size_t columns, const std::vector<TListedFlag>& flags) {
+    TRows& list = rows.Group(title).SideBySide();
+    const size_t height = (flags.size() + columns - 1) / columns;
+    TRows* column = nullptr;
+    for (size_t i = 0; i < flags.size(); ++i) {
+        if (i % height == 0) column = &list.Group();
+        column->Flag(flags[i].Caption, flags[i].On);
+    }
+}
