@@ -1,7 +1,9 @@
 #include "forms/cement/cut_offs_form.h"
 
+#include <QBoxLayout>
 #include <QSpinBox>
 #include <QTimeEdit>
+#include <QToolButton>
 
 #include "base/ask.h"
 #include "base/format.h"
@@ -68,11 +70,17 @@ void TCutOffsProp::AddIntervalRows(TRows& rows) {
     interval->setRange(1, secondsOfDay / secondsOfMinute);
     interval->setValue(usualInterval);
 
-    TRows& from = rows.Line(u"Время начала"_s);
-    from.Add(start);
-    from.Button(u"..."_s, [this] { start->setTime(QTime::fromString(CutOffText(CachedNow()))); })
-        .Hint(u"Текущее время"_s)
-        .Control->setFixedWidth(start->sizeHint().height());
+    auto* now = new QToolButton;
+    now->setText(u"..."_s);
+    now->setToolTip(u"Текущее время"_s);
+    connect(now, &QToolButton::clicked, this, [this] { start->setTime(QTime::fromString(CutOffText(CachedNow()))); });
+    auto* startAndNow = new QWidget;
+    auto* line = new QHBoxLayout(startAndNow);
+    line->setContentsMargins({});
+    line->addWidget(start, 1);
+    line->addWidget(now);
+
+    rows.Add(u"Время начала"_s, startAndNow);
     rows.Add(u"Интервал(мин)"_s, interval);
     rows.Button(u"Установить интервал"_s, [this] { SetInterval(); });
     rows.Button(u"Очистить"_s, [this] { ClearList(); });

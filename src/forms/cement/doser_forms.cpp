@@ -1,6 +1,7 @@
 #include "forms/cement/doser_forms.h"
 
 #include "blocks/dosers/driver.h"
+#include "blocks/dosers/feeder_state.h"
 #include "forms/cement/state_rows.h"
 
 void TFeederProps::Build() {
