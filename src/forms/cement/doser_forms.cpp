@@ -16,7 +16,7 @@ void TFeederProps::Build() {
     s.Show<&TFeeder::CmpPercent>(u"Процент ввода компонента (CompPercent)"_s, hundredths);
     s.Show<&TFeeder::LoadPercent>(u"Процент нагрузки на ленту (LoadPercent)"_s, hundredths);
 
-    const auto alarm = [this, &feeder = FB<TFeeder>()](TFeederStatus bit, const QString& caption) {
+    const auto alarm = [this, &feeder = FB<TFeeder>()](TFeederStatusBit bit, const QString& caption) {
         Page(pgAlarms).Flag(caption, [&feeder, bit] { return (feeder.St & bit) != 0; });
     };
     alarm(fsEmergencyStop, u"Аварийный останов"_s);
