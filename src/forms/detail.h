@@ -10,8 +10,8 @@ template <class T>
 void RegisterForm(const QString& name) {
     RegisterForm(name, [] { return new T; });
 }
-// A dialog that is shown in the same way, but has neither pages nor a working copy. It closes by itself when the link is
-// lost.
+// A dialog that is shown in the same way, but has neither pages nor a working copy. It closes by itself when the link
+// is lost.
 using TDetailDialogMaker = std::function<std::unique_ptr<QDialog>(const TPlantAccessPtr&, TFB&)>;
 void RegisterDetailDialog(const QString& name, TDetailDialogMaker make);
 template <class T>

@@ -51,8 +51,10 @@ const char* const cementBlocks = R"(
 QByteArray CementPlant() {
     QString text = BasinPlantText().join(u'\n') + QString::fromUtf8(cementBlocks);
     for (const auto& [n, place] : {std::pair(3, 2), {7, 1}, {12, 2}})
-        text += Format(u".MemberName%d = \"P%d\"\n.QueNo%d = %d\n>IsMember_%d = A.W.Yes\n>OnControl_%d = A.W.Act\n>OperDone_%d = A.W.No\n",
-                       n, n, n, place, n, n, n);
+        text += Format(
+            u".MemberName%d = \"P%d\"\n.QueNo%d = %d\n>IsMember_%d = A.W.Yes\n>OnControl_%d = A.W.Act\n>OperDone_%d = "
+            u"A.W.No\n",
+            n, n, n, place, n, n, n);
     return text.toUtf8();
 }
 
@@ -190,7 +192,10 @@ TEST_F(CementForms, TheComplexShowsAnEventForTenSecondsAndItsBasinsByTheirBits) 
     EXPECT_TRUE(shownAfter(900));
     complex.SinkVBs = 0b10001, complex.SinkCandidats = 0b10000, complex.GBLoad = 1 << 6;
     EXPECT_FALSE(shownAfter(200));
-    EXPECT_EQ(MarksOf(stand.GoTo(u"Состояние"_s)).left(14), u"x---x" "----x" "-x--"_s);
+    EXPECT_EQ(MarksOf(stand.GoTo(u"Состояние"_s)).left(14),
+              u"x---x"
+              "----x"
+              "-x--"_s);
     stand.Form.reset();
     EXPECT_FALSE(complex.OnVIM);
 }

@@ -33,6 +33,13 @@ std::vector<TFieldValue> ValuesOf(const TFB& fb) {
     return values;
 }
 
+void ReadEveryCell(const QWidget& window) {
+    for (TTabListGrid* grid : window.findChildren<TTabListGrid*>())
+        for (const TColumnData* column : grid->ShownColumns())
+            for (const int item : grid->Items.VisibleItems())
+                EXPECT_NE(column->GetDisplayText(item, {}), u"<Exception>"_s);
+}
+
 void ShowEveryPage(TFormStand& stand) {
     for (int i = 0; i < stand.Tabs().count(); ++i) {
         if (!stand.Tabs().isTabVisible(i)) continue;
@@ -41,10 +48,7 @@ void ShowEveryPage(TFormStand& stand) {
         const QSize needed = static_cast<QScrollArea*>(stand.Tabs().currentWidget())->widget()->minimumSizeHint();
         EXPECT_TRUE(needed.width() <= 1320 && needed.height() <= 620)
             << "too large for a screen of 1366 by 768: " << stand.Tabs().tabText(i).toStdString();
-        for (TTabListGrid* grid : stand.Tabs().currentWidget()->findChildren<TTabListGrid*>())
-            for (const TColumnData* column : grid->ShownColumns())
-                for (const int item : grid->Items.VisibleItems())
-                    EXPECT_NE(column->GetDisplayText(item, {}), u"<Exception>"_s);
+        ReadEveryCell(*stand.Tabs().currentWidget());
     }
 }
 
@@ -64,7 +68,10 @@ TEST_P(EveryForm, OpensAndAnApplyWithoutAnEditDoesNothing) {
         SCOPED_TRACE(FBTypeText(fb->Key()).toStdString());
         const std::vector<TFieldValue> before = stand.Cache ? std::vector<TFieldValue>() : ValuesOf(*fb);
         stand.Form = CreateDetailForm(stand.Access, *fb);
-        if (!stand.Form) continue;
+        if (!stand.Form) {
+            if (const auto dialog = CreateDetailDialog(stand.Access, *fb)) ReadEveryCell(*dialog);
+            continue;
+        }
         ShowEveryPage(stand);
         stand.Form->ApplyClick();
         // With nothing to send, the cache answers by the very next event; a write needs a round through the server.

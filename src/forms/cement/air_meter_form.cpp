@@ -45,8 +45,9 @@ void TAirMtrProps::BuildAlarms() {
         a.Flag(caption, [&meter, crossed] { return meter.XAlBounds == crossed; });
     };
     const auto ofDrop = [&](TBool TFBPAPT::*low, TBool TFBPAPT::*high, const QString& caption) {
-        a.Flag(caption, [&meter, low, high] { return meter.APdP && (meter.APdP->*low || meter.APdP->*high); })
-            .VisibleIf([&meter] { return meter.APdP != nullptr; });
+        a.Flag(caption, [&meter, low, high] {
+             return meter.APdP && (meter.APdP->*low || meter.APdP->*high);
+         }).VisibleIf([&meter] { return meter.APdP != nullptr; });
     };
     a.Flag<&TAirMtr::XAlm>(u"Неисправность аналогового(ых) датчика(ов). Недостоверные данные (XAlm)"_s);
     bound(abBelowCritical, u"Выход за нижнюю аварийную границу (XALL) "_s);
@@ -54,7 +55,8 @@ void TAirMtrProps::BuildAlarms() {
     bound(abAboveWarning, u"Выход за верхнюю границу (XAH)"_s);
     bound(abAboveCritical, u"Выход за верхнюю аварийную границу (XAHH) "_s);
     a.Flag<&TAirMtr::XACalc>(u"Ошибка при вычислении - недопустимые данные (XACalc)"_s);
-    ofDrop(&TFBPAPT::XAL, &TFBPAPT::XAH, u"Выход за нижнюю или верхнюю границу датчиком перепада давления (XAdP_L_H)"_s);
+    ofDrop(&TFBPAPT::XAL, &TFBPAPT::XAH,
+           u"Выход за нижнюю или верхнюю границу датчиком перепада давления (XAdP_L_H)"_s);
     ofDrop(&TFBPAPT::XALL, &TFBPAPT::XAHH,
            u"Выход за нижнюю или верхнюю аварийную границу датчиком перепада давления (XAdP_LL_HH)"_s);
 }

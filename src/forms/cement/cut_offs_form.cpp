@@ -55,7 +55,9 @@ void TCutOffsProp::MakeGrid() {
     time.EditStyle = cesString;
     time.OnGetCellData = [this](int item) { return TCellData(CutOffText(times.Times(item)), cdtString); };
     time.OnSetEditText = [this](int item, const QString& text) { SetTime(item, text); };
-    grid->OnAddRow = [this] { return times.Count() < TTimeCutOffs::MaxCount && times.Add(false, TTimeCutOffs::Undefined); };
+    grid->OnAddRow = [this] {
+        return times.Count() < TTimeCutOffs::MaxCount && times.Add(false, TTimeCutOffs::Undefined);
+    };
     grid->OnDelete = [this](const std::vector<int>& items) {
         for (auto item = items.rbegin(); item != items.rend(); ++item) times.Delete(*item);
         edited = true;

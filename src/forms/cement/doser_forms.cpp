@@ -51,7 +51,8 @@ void TDriverProps::BuildStatus() {
     s.Show<&TDriver::FBIntegr>(u"Интегральная производительность (FBIntegr)"_s, fine);
     s.Show<&TDriver::Nfdrs>(u"Количество дозаторов (Nfdrs)"_s);
     AddStateRow(s, u"Состояние дозатора"_s, {{u"Останов"_s, u"Работа"_s}, {}}, [&driver] { return bool(driver.S1); });
-    AddStateRow(s, u"Состояние ленты"_s, {{u"Не запущена"_s, u"Запущена"_s}, {}}, [&driver] { return bool(driver.S2); });
+    AddStateRow(s, u"Состояние ленты"_s, {{u"Не запущена"_s, u"Запущена"_s}, {}},
+                [&driver] { return bool(driver.S2); });
     s.Flag<&TDriver::L0>(u"Блокировка"_s);
 }
 

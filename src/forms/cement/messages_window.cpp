@@ -59,11 +59,14 @@ void TMessagesProps::AddRefColumn() {
         const auto locked = Access->Lock();
         return messages.RefAt(item + 1);
     };
-    TColumnData& ref = AddColumn(cdtString, u"ColRef"_s, u"Ссылка на условие показа сообщения"_s, 265,
-                                 [this, watched](int item) { return RefToCell(messages.Device(), watched(item), &messages); });
+    TColumnData& ref =
+        AddColumn(cdtString, u"ColRef"_s, u"Ссылка на условие показа сообщения"_s, 265,
+                  [this, watched](int item) { return RefToCell(messages.Device(), watched(item), &messages); });
     ref.Options = coEditEnable | coDisableSort;
     ref.EditStyle = cesEllipsis;
-    ref.OnItemHint = [this, watched](int item) { return GetFieldHint(FieldPlaceOf(*messages.Device(), watched(item))); };
+    ref.OnItemHint = [this, watched](int item) {
+        return GetFieldHint(FieldPlaceOf(*messages.Device(), watched(item)));
+    };
     ref.OnSetEditText = [this](int item, const QString& text) {
         if (const auto target = RefFromCell(messages, text, rkBool)) SetRef(item, *target);
     };
@@ -76,8 +79,9 @@ void TMessagesProps::AddRefColumn() {
 }
 
 void TMessagesProps::AddTextColumn() {
-    TColumnData& text = AddColumn(cdtString, u"ColMessage"_s, u"Сообщение"_s, 300,
-                                  [this](int item) { return TCellData(MessageToCell(messages.Message(item + 1).Text)); });
+    TColumnData& text = AddColumn(cdtString, u"ColMessage"_s, u"Сообщение"_s, 300, [this](int item) {
+        return TCellData(MessageToCell(messages.Message(item + 1).Text));
+    });
     text.Options |= coEditEnable | coDisableSort;
     text.OnSetEditText = [this](int item, const QString& typed) {
         if (const QString why = TFieldValue::Of(typed).WhyUnwritable(); !why.isEmpty()) throw ERangeError(why);

@@ -16,7 +16,8 @@ void TFbSequenceProp::Build() {
     list->setDragDropMode(QAbstractItemView::InternalMove);
     connect(list->model(), &QAbstractItemModel::rowsMoved, this, [this] { Guarded([this] { Renumber(); }); });
     for (const auto& [key, by] : {std::pair(Qt::Key_Up, -1), {Qt::Key_Down, 1}})
-        new QShortcut(Qt::CTRL | key, list, [this, step = by] { MoveCurrent(step); }, Qt::WidgetShortcut);
+        new QShortcut(
+            Qt::CTRL | key, list, [this, step = by] { MoveCurrent(step); }, Qt::WidgetShortcut);
 
     TPropsPage& page = Page(pgCommon);
     page.ShownIf = {};
