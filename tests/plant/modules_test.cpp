@@ -6,6 +6,7 @@
 #include "base/format.h"
 #include "blocks/modules/dcon_bus.h"
 #include "blocks/modules/isa_boards.h"
+#include "engine/registry.h"
 #include "ports/line_plant.h"
 #include "ports/null_modem.h"
 
@@ -113,6 +114,35 @@ TEST(Dispatchers, NameWhatIsSetUpWrongly) {
         SCOPED_TRACE(c.Dispatcher.toStdString());
         TLinePlant plant(Rack(c.Dispatcher, c.Modules), true);
         ExpectFindings(plant.Block<TFB>(u"D"_s), c.Findings);
+        ExpectFindings(*plant.Block<TFB>(u"D"_s).MakeWorkingCopy(), c.Findings);
+    }
+}
+
+TEST(Dispatchers, ProposeModulesThatPassTheirOwnCheck) {
+    const std::pair<QString, QString> boards[] = {{u"A821"_s, u"I0 O0 A0 U0"_s},
+                                                  {u"P48D .PetType=3"_s, u"O1 O2 O3 I4 I5 I6 O7 O8 O9"_s},
+                                                  {u"7122 .AclType=1"_s, u"O1 O2 O3"_s},
+                                                  {u"DO32"_s, u"O1 O2 O3 O4"_s},
+                                                  {u"DI32"_s, u"I1 I2 I3 I4 A5"_s},
+                                                  {u"U96"_s, u"O1 O2 O3 O4 O5 O6 I7 I8 I9 I10 I11 I12 A13"_s},
+                                                  {u"AI16"_s, u"A0 U0 A1"_s}};
+    for (const auto& [dispatcher, wanted] : boards) {
+        SCOPED_TRACE(dispatcher.toStdString());
+        TLinePlant plant(Rack(dispatcher, {}), true);
+        auto& board = plant.Block<TFBDispISA>(u"D"_s);
+        QStringList made;
+        board.CreateDefaultModules([&](TModuleType type, int unitNo) -> TFBIO& {
+            made << QChar(u" IOAU"[type]) + QString::number(unitNo);
+            TAgr& rack = *board.Aggregate();
+            auto& module = static_cast<TFBIO&>(*rack.AddMember(
+                CreateRegisteredFB(*board.Device(), {board.AgrNo, rack.ChildCount() + 1}, {fkModule, type})));
+            module.InitFields();
+            module.UnitNo = quint8(unitNo);
+            board.AddModule(module);
+            return module;
+        });
+        EXPECT_EQ(made.join(u' '), wanted);
+        ExpectFindings(board, {});
     }
 }
 

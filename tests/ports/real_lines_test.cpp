@@ -265,6 +265,40 @@ TEST_F(RealLines, GatewayIsConfiguredBeforeItsLineIsUsed) {
     EXPECT_EQ(Heard(plant, Accepted(plant, line, 0), 5), "$012\r");
 }
 
+TEST_F(RealLines, GatewayOutlivesMutatedAnswers) {
+    const TSocket commands = ListenTcp(At(1, 10000)), line = ListenTcp(At(1, 10012));
+    TLinePlant plant(Format(u"\n    Port : PTCP7188Port\n      .IPAddr = \"%s\"\n      .COMPort = 12", Host(1)));
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    const auto converse = [&](const std::function<QByteArray()>& answer) {
+        port.Close();
+        plant.Step(1000);
+        port.EnsureConnected();
+        const TSocket dialogue = Accepted(plant, commands, 0);
+        char command[64];
+        EXPECT_TRUE(plant.Until([&] {
+            // The clock moves only while the port awaits an answer that has been given.
+            const bool asked = recv(dialogue.Fd(), command, sizeof command, 0) > 0;
+            const QByteArray bytes = asked ? answer() : QByteArray();
+            if (asked) Say(dialogue, bytes);
+            if (asked) plant.Step(bytes.size() < 2 ? 200 : 5);
+            return port.Connected != psConnecting;
+        }));
+        while (AcceptTcp(line)) continue;
+    };
+    QRandomGenerator random(14);
+    for (int round = 0; round < 100 && !HasFailure(); ++round)
+        converse([&] {
+            QByteArray bytes = "OK\r";
+            if (random.bounded(3) == 0) bytes[random.bounded(3)] = char(random.generate());
+            if (random.bounded(4) == 0) bytes.truncate(random.bounded(3));
+            if (random.bounded(4) == 0) bytes.append(random.bounded(3000), char(random.generate()));
+            return bytes;
+        });
+    converse([] { return "OK\r"; });
+    EXPECT_EQ(port.Connected, psConnected);
+    EXPECT_EQ(plant.Messages, QStringList());
+}
+
 TEST_F(RealLines, UdpPortEchoes) {
     const TSocat echo(Format(u"UDP4-LISTEN:21090,bind=%s", Host(20)), u"PIPE"_s);
     TLinePlant plant(Format(u"\n    Port : PUDPPort\n      .IPAddr = \"%s %s\"", Host(20), Host(10)) + echoTest);

@@ -103,7 +103,7 @@ void TFBDisp7188::CommandToNU(int n) {
 
 QString TFBDisp7188::CheckConfig() {
     QString text;
-    for (const TFBIO* module : Modules())
+    for (const TFBIO* module : ModulesToCheck())
         for (const TFBIO* other : LaterOnSamePlace(*module))
             if (other->Speed != module->Speed)
                 AddLine(text, Format(u"%s и %s должны быть настроены на одинаковую скорость обмена", DescribeFB(module),

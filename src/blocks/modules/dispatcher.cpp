@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/arithmetic.h"
+#include "engine/project.h"
 
 QString TModuleChoices::TextOf(int value) const {
     const auto item = std::ranges::find(Items, value, &TModuleChoice::Value);
@@ -75,9 +76,15 @@ quint8 TFBDisp::ModulesWith(TBool TFBIO::*alarm) const {
     return quint8(std::min<qint64>(count, 255));
 }
 
+const std::vector<TFBIO*>& TFBDisp::ModulesToCheck() const {
+    const auto* original = IsWorkingCopy() ? dynamic_cast<TFBDisp*>(Project()->FBByGlobalId(GlobalId())) : nullptr;
+    return original ? original->modules : modules;
+}
+
 std::vector<const TFBIO*> TFBDisp::LaterOnSamePlace(const TFBIO& module) const {
+    const std::vector<TFBIO*>& all = ModulesToCheck();
     std::vector<const TFBIO*> later;
-    for (auto other = std::ranges::find(modules, &module); other != modules.end(); ++other)
+    for (auto other = std::ranges::find(all, &module); other != all.end(); ++other)
         if (*other != &module && (*other)->UnitNo == module.UnitNo) later.push_back(*other);
     return later;
 }

@@ -43,6 +43,7 @@ public:
     void ClearCounters();  // its own and those of its modules
 
     const std::vector<TFBIO*>& Modules() const { return modules; }
+    const std::vector<TFBIO*>& ModulesToCheck() const;  // a form checks its working copy, to which no module comes
     quint8 ModuleCount() const { return quint8(std::min<size_t>(modules.size(), 255)); }  // as its byte fields hold it
     // A module that is here already moves to the end: after a pass over all references the list is in project order.
     virtual void AddModule(TFBIO& module);

@@ -90,7 +90,7 @@ QString TFBDispISA::CheckConfig() {
 
 void TFBDispISA::CheckModules(QString& text) const {
     const int lastPlace = LastPlace();
-    for (const TFBIO* module : Modules()) {
+    for (const TFBIO* module : ModulesToCheck()) {
         AddLine(text, WrongTypeFinding(*module));
         if (lastPlace == 0) {
             AddLine(text, NotOnZeroFinding(*module));
@@ -102,7 +102,7 @@ void TFBDispISA::CheckModules(QString& text) const {
 
     // The analog input of a discrete board measures a frequency, and has a place of its own behind the ports.
     const TBoardPart* meter = lastPlace > 0 ? PartOfType(ioAI) : nullptr;
-    for (const TFBIO* module : Modules())
+    for (const TFBIO* module : ModulesToCheck())
         if (meter && module->Type == ioAI && module->UnitNo != meter->FirstPlace)
             AddLine(text, Format(u"Номер устройства %s для %s должен быть %d", DescribeFB(module), BoardName(),
                                  meter->FirstPlace));

@@ -281,8 +281,8 @@ QString TFBDispAI16::ChannelName(const TFBIO& module, int i) const {
 }
 
 void TFBDispAI16::CheckModules(QString& text) const {
-    if (std::ranges::any_of(Modules(), IsSeatedMultiplexer)) CheckRoomForMultiplexers(text);
-    for (const TFBIO* module : Modules()) {
+    if (std::ranges::any_of(ModulesToCheck(), IsSeatedMultiplexer)) CheckRoomForMultiplexers(text);
+    for (const TFBIO* module : ModulesToCheck()) {
         AddLine(text, WrongTypeFinding(*module));
         CheckPlaceOf(*module, text);
         for (const TFBIO* other : LaterOnSamePlace(*module)) {
@@ -298,7 +298,7 @@ void TFBDispAI16::CheckModules(QString& text) const {
 // Multiplexers feed single-ended inputs, and the discrete outputs switch them.
 void TFBDispAI16::CheckRoomForMultiplexers(QString& text) const {
     const auto mainModule = [this](TModuleType type) -> const TFBIO* {
-        for (const TFBIO* module : Modules())
+        for (const TFBIO* module : ModulesToCheck())
             if (module->Type == type && module->UnitNo == 0 && !IsMultiplexer(*module)) return module;
         return nullptr;
     };

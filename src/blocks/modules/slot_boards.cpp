@@ -62,7 +62,7 @@ QString SlotPairFinding(const TFBIO* first, const TFBIO* second) {
 QString CheckAnalogSlots(const TFBDisp& rack, TModuleType type, QStringView wrongType) {
     QString text;
     std::array<const TFBIO*, slotCount> taken{};
-    for (const TFBIO* module : rack.Modules()) {
+    for (const TFBIO* module : rack.ModulesToCheck()) {
         if (module->Type != type)
             AddLine(text, Format(wrongType, DescribeFB(module)));
         else if (module->UnitNo >= slotCount)
@@ -109,7 +109,7 @@ bool TFBDisp8000::Feature2(const TFBIO* module) const {
 QString TFBDisp8000::CheckConfig() {
     QString text;
     std::array<std::array<const TFBIO*, groupCount>, slotCount> taken{};
-    for (const TFBIO* module : Modules()) {
+    for (const TFBIO* module : ModulesToCheck()) {
         const QString name = DescribeFB(module);
         if (!IsDiscreteModule(*module))
             AddLine(text,

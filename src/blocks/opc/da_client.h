@@ -70,6 +70,7 @@ public:
     THandleList<TOPCDAItem> Items;
     THResult LastResult = hrOk;
     std::function<void(TOPCDAItem&)> OnDataChange, OnWriteComplete;  // in the server's thread, under the lock
+    std::function<void()> OnDeleted;                                 // from the server, or with it
     bool Created() const { return bool(onServer.Object); }
 
     // Items that the server has not taken are left out of every list.

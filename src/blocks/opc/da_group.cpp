@@ -70,7 +70,10 @@ THResult TGroupMgr::CreateItems() {
         std::erase_if(items, [](const TOPCDAItem* item) { return item->Added(); });
         if (items.empty()) return hrOk;
         std::vector<TOPCItemDef> defs;
-        for (const TOPCDAItem* item : items) defs.push_back(*item);
+        for (TOPCDAItem* item : items) {
+            defs.push_back(*item);
+            item->OnServer.Error = hrFail;  // stays when the answer makes no sense
+        }
         std::vector<TOPCItemResult> results;
         const THResult result = group.AddItems(defs, results);
         if (!Succeeded(result)) results.assign(items.size(), {.Error = result});
@@ -197,6 +200,7 @@ void TGroupMgr::ForgetServerSide() {
     onServer = {};
     const auto lock = Server.Client.Lock();
     for (TOPCDAItem* item : Items.All()) item->OnServer = {};
+    if (OnDeleted) OnDeleted();
 }
 
 // ── Callbacks ───────────────────────────────────────────────────────────────────────────────────────────────────────

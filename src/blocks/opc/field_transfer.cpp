@@ -56,10 +56,17 @@ TOPCGroup::TOPCGroup(TOPCDAClient& client, const QString& serverKey, qint64 rate
       RefreshTimeout(2 * rate),
       client(client),
       server(FindOrAddServer(client, serverKey)) {
-    EnsureServer();
+    try {
+        EnsureServer();
+    } catch (const EError&) {
+        if (server.Groups.All().empty()) client.RemoveServer(server);
+        throw;
+    }
     manager = &client.AddGroup(server, {.Name = name, .RequestedUpdateRate = quint32(rate)});
     manager->OnDataChange = [this](TOPCDAItem& item) { OnDataChange(item); };
     manager->OnWriteComplete = [this](TOPCDAItem& item) { OnWriteComplete(item); };
+    // Another group's activation may find that the server has restarted; this one must then ask for its values again.
+    manager->OnDeleted = [this] { SinceTransfer.Reset(); };
 }
 
 TOPCGroup::~TOPCGroup() {
@@ -116,19 +123,21 @@ void TOPCGroup::RequestWrite(const TOPCDAItem& item) {
 }
 
 void TOPCGroup::Activate() {
-    if (manager->Created())
-        manager->CreateItems();
-    else
-        client.Activate();
+    if (!manager->Created()) client.Activate();
+    if (!server.Connected()) return;
     SinceTransfer.Start();
-    Inited = false;
+    Inited = Accepted = false;
     if (!manager->Created()) return ShowEngineMessage(Format(u"OPC-сервер %s не создал группу %s", ServerKey, Name));
 
+    const bool itemsAnswered = Succeeded(manager->CreateItems());
     ReportFailures(u"создал");
-    const THResult result = manager->SetActiveState(manager->Items.All(), true);
-    manager->AsyncRefresh(odsCache);
-    CheckOPCResult(result, Format(u"OPC-сервер %s не активировал группу %s", ServerKey, Name));
+    if (!itemsAnswered) return;
+    const QString refusal = Format(u"OPC-сервер %s не активировал группу %s", ServerKey, Name);
+    CheckOPCResult(manager->Connect(), refusal);
+    CheckOPCResult(manager->SetActiveState(manager->Items.All(), true), refusal);
     ReportFailures(u"активировал");
+    manager->AsyncRefresh(odsCache);
+    Accepted = true;
 }
 
 void TOPCGroup::Deactivate() {

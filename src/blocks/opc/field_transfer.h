@@ -37,6 +37,7 @@ public:
     TTickTimer SinceTransfer;                   // runs while the group is active
     TOPCGroupQuality Quality = ogqAllBad;
     bool Inited = false;  // every tag has had its first value or write
+    bool Accepted = false;  // the server took every step of the last activation
 
     // The field is asked for its address at each transfer, since vectors move their values. Its block removes the tag
     // before it goes.
@@ -45,7 +46,7 @@ public:
     void RequestWrite(const TOPCDAItem& item);
 
     bool IsActive() const { return SinceTransfer.Running(); }
-    void Activate();
+    void Activate();  // a group whose server is lost stays inactive, and CheckServer says so
     void Deactivate();
     bool CheckServer(qint32 periodTicks);
     bool TryActualTransfer();  // false: a callback holds the lock

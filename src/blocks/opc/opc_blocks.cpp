@@ -108,6 +108,13 @@ void TFBOPCRead::SetNRefs(int n) {
 void TFBOPCRead::InitRefs() {
     if (Refs != connectedRefs) Disconnect();
     TFBData::InitRefs();
+    if (FieldKinds() != connectedKinds) Disconnect();  // a field by reference takes the kind of its target
+}
+
+std::vector<TStorage> TFBOPCRead::FieldKinds() const {
+    std::vector<TStorage> kinds;
+    for (int n = ofLast + 1; n <= OwnFieldCount; ++n) kinds.push_back(FieldStorageKind(n));
+    return kinds;
 }
 
 void TFBOPCRead::BeforeLoadFields(TByteReader& file, quint32 flags) {
@@ -159,6 +166,7 @@ void TFBOPCRead::Connect(const TOnError& onError) {
     group->WriteTimeout = Milliseconds(ofWriteTimeout);
     group->RefreshTimeout = Milliseconds(ofRefreshTimeout);
     connectedRefs = Refs;
+    connectedKinds = FieldKinds();
     for (int n = ofLast + 1; n <= OwnFieldCount; ++n)
         if (!TagName(n).isEmpty())
             Attempt(onError, [&] {
@@ -191,16 +199,22 @@ void TFBOPCRead::Start() {
     ShowState(ogqAllBad, false);
 }
 
+bool TFBOPCRead::RetryIsDue() {
+    if (retryTimer.Running() && qint64(retryTimer.Elapsed()) <= OPCparam->ConnectTimeout) return false;
+    retryTimer.Start();
+    return true;
+}
+
 void TFBOPCRead::Serve() {
     if (!OPCparam) return;
     if (!group) {
         Ok = false;
-        if (retryTimer.Running() && qint64(retryTimer.Elapsed()) <= OPCparam->ConnectTimeout) return;
-        retryTimer.Start();
-        return Connect(ShowEngineMessage);
+        if (RetryIsDue()) Connect(ShowEngineMessage);
+        return;
     }
-    if (group->IsActive() && !group->CheckServer(OPCparam->ConnectTimeout)) return Disconnect();
+    if (group->IsActive() && !group->Accepted && RetryIsDue()) group->Deactivate();
     if (!group->IsActive()) Attempt(ShowEngineMessage, [this] { client->Activate(); });
+    if (!group->CheckServer(OPCparam->ConnectTimeout)) return Disconnect();
     ShowState(group->Quality, group->Inited);
     Ok = true;
 }
@@ -218,6 +232,7 @@ QString TFBOPCRead::CheckConfig() {
         return text;
     }
     Disconnect();
+    if (IsWorkingCopy()) InitRefs();  // nobody else binds it
     if (!OPCparam) {
         add(Format(u"В %s не задана ссылка на блок параметров OPC-сервера", DescribeFB(this)));
     } else if (!OPCparam->NamesServer()) {

@@ -66,6 +66,8 @@ private:
     void Attempt(const TOnError& onError, const std::function<void()>& step) const;
     void Connect(const TOnError& onError);
     void Disconnect();
+    bool RetryIsDue();
+    std::vector<TStorage> FieldKinds() const;
     void ShowState(TOPCGroupQuality quality, bool inited);
 
     QStringList tagNames;
@@ -75,6 +77,7 @@ private:
     TOPCGroup* group = nullptr;
     std::map<int, TOPCDAItem*> items;  // by field
     std::vector<TFBAddr> connectedRefs;
+    std::vector<TStorage> connectedKinds;
     TTickTimer retryTimer;
 };
 
