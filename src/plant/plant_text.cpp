@@ -406,6 +406,7 @@ QString BuildPlant(TProject& project, const QStringList& lines, const QString& f
 
 QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName) {
     TProject written;
+    written.FileName = fileName;  // a DataLink block without "@link" is named after it
     const QString name = BuildPlant(written, lines, fileName);
     project.Load(written.Save());
     return name;

@@ -181,6 +181,11 @@ TEST_F(DataLink, StateFieldsFollowTheReadersAndTheCheckNamesWhatCannotWork) {
     EXPECT_TRUE(sender.CheckConfig().endsWith(u"области Mill (31) превышает размер пакета (поле PktSize=30)"));
 }
 
+TEST_F(DataLink, ALinkWithoutANameOfItsOwnHasThatOfTheProject) {
+    Build(u"\n    In : PFBDataLinkRead\n      >DataConf = A.R"_s);
+    EXPECT_EQ(Reader().Name, u"test"_s);
+}
+
 TEST(ImitationPort, CarriesAStreamBothWaysPastTheLastFrameNumber) {
     TLinePlant plant(u"\n    P : PImitPort\n    Q : PImitPort"_s);
     auto &p = plant.Block<TImitPort>(u"P"_s), &q = plant.Block<TImitPort>(u"Q"_s);

@@ -19,9 +19,7 @@ struct OPC : testing::Test {
         works.Add(u"Go"_s, varBool, false);
         quarry.Add(u"Load"_s, varI4, 7);
     }
-    void TearDown() override {
-        EXPECT_EQ(plant ? plant->Messages : QStringList(), QStringList());
-    }
+    void TearDown() override { EXPECT_EQ(plant ? plant->Messages : QStringList(), QStringList()); }
 
     void Build(const QString& groups) {
         plant.emplace(OPCServerText(u"Works"_s) + OPCServerText(u"Quarry"_s, u"pit"_s) + groups);
@@ -60,9 +58,9 @@ struct OPC : testing::Test {
 
 TEST_F(OPC, EveryKindOfFieldCrossesBothWays) {
     const std::tuple<QString, TVarType, QVariant, QString> kinds[] = {
-        {u"Bool"_s, varBool, true, u"False"_s},     {u"Byte"_s, varUI1, 200, u"255"_s},
-        {u"Word"_s, varUI2, 40000, u"65535"_s},     {u"Int"_s, varI2, -300, u"-32768"_s},
-        {u"Long"_s, varUI4, 100000, u"-100001"_s},  {u"Float"_s, varR8, 2.5, u"-0.25"_s},
+        {u"Bool"_s, varBool, true, u"False"_s},      {u"Byte"_s, varUI1, 200, u"255"_s},
+        {u"Word"_s, varUI2, 40000, u"65535"_s},      {u"Int"_s, varI2, -300, u"-32768"_s},
+        {u"Long"_s, varUI4, 100000, u"-100001"_s},   {u"Float"_s, varR8, 2.5, u"-0.25"_s},
         {u"Str"_s, varText, u"шлам"_s, u"клинкер"_s}};
     QStringList tags;
     for (const auto& [kind, type, first, second] : kinds) {
@@ -269,7 +267,8 @@ TEST_F(OPC, ACopyOfTheProjectKeepsTheTagNamesAndLeavesTheServerAlone) {
         ReadProjectImage(copy, file);
         EXPECT_EQ(WriteProjectImage(copy), image);
         const QString text = copy.Dev(1)->FindByPath(u"A.F"_s)->GetExtraText();
-        EXPECT_TRUE(text.contains(QRegularExpression(u"\nCopy \\('.*'\\) Тип='.*' OPCтэг=Level$"_s))) << text.toStdString();
+        EXPECT_TRUE(text.contains(QRegularExpression(u"\nCopy \\('.*'\\) Тип='.*' OPCтэг=Level$"_s)))
+            << text.toStdString();
         copy.Start();
         Block(u"G"_s).MakeWorkingCopy();
     }
@@ -296,7 +295,7 @@ TEST_F(OPC, TheCheckNamesEveryTagThatCannotWorkAndWritesNothing) {
 
     works.Drop();
     EXPECT_TRUE(group.CheckConfig().endsWith(u"сервер недоступен ($800706BA)"));
-    Set(u"Works.ServerName"_s, u"<Не выбрано>"_s);
+    Set(u"Works.ServerName"_s, Quoted(u"<Не выбрано>"_s));
     EXPECT_TRUE(group.CheckConfig().endsWith(u"не задано имя OPC-сервера"));
     group.Refs[0] = {};
     plant->Project.InitAllRefs();

@@ -175,8 +175,7 @@ void TOPCGroup::OnWriteComplete(TOPCDAItem& item) {
     TTag& tag = TagOf(item);
     if (tag.Status != ktsWriteStarted) return;
     if (tag.Reads()) {
-        tag.Timer.Start();
-        tag.Status = ktsNeedRead;
+        tag.Status = ktsNeedRead;  // the next transfer restarts its timer: the clock belongs to the cycle's thread
     } else {
         tag.Timer.Reset();
         tag.Status = ktsStart;

@@ -36,7 +36,7 @@ public:
     qint64 Rate, WriteTimeout, RefreshTimeout;  // ms; a time-out of 0 never expires
     TTickTimer SinceTransfer;                   // runs while the group is active
     TOPCGroupQuality Quality = ogqAllBad;
-    bool Inited = false;  // every tag has had its first value or write
+    bool Inited = false;    // every tag has had its first value or write
     bool Accepted = false;  // the server took every step of the last activation
 
     // The field is asked for its address at each transfer, since vectors move their values. Its block removes the tag

@@ -7,7 +7,8 @@
 
 inline QString OPCServerText(const QString& name, const QString& host = u"."_s) {
     return Format(
-        u"\n    %0:s : 14/27\n      .ServerName = \"%0:s.OPC\"\n      .HostName = \"%1:s\"\n      .ConnectTimeout = 100",
+        u"\n    %0:s : 14/27\n      .ServerName = \"%0:s.OPC\"\n      .HostName = \"%1:s\"\n      .ConnectTimeout = "
+        u"100",
         name, host);
 }
 

@@ -4,10 +4,9 @@
 
 #include <condition_variable>
 #include <deque>
+#include <gtest/gtest.h>
 #include <map>
 #include <thread>
-
-#include <gtest/gtest.h>
 
 #include "blocks/opc/opc_da.h"
 
@@ -27,13 +26,14 @@ enum TOPCMisdeed {
 class TStandInOPCServer {
 public:
     explicit TStandInOPCServer(const QString& ownProgId, const QString& ownHost = {}) {
-        OPCProviders.push_back([=, this](const QString& host, const QString& progId, std::shared_ptr<IOPCServer>& made) {
-            const std::lock_guard lock(mutex);
-            if (host != ownHost || progId != ownProgId) return hrNoSuchServer;
-            if (!running) return unavailable;
-            made = std::make_shared<TSession>(*this);
-            return hrOk;
-        });
+        OPCProviders.push_back(
+            [=, this](const QString& host, const QString& progId, std::shared_ptr<IOPCServer>& made) {
+                const std::lock_guard lock(mutex);
+                if (host != ownHost || progId != ownProgId) return hrNoSuchServer;
+                if (!running) return unavailable;
+                made = std::make_shared<TSession>(*this);
+                return hrOk;
+            });
     }
     ~TStandInOPCServer() {
         OPCProviders.pop_back();
