@@ -122,6 +122,12 @@ TEST_F(OPC, DataIsWrittenWhenItDiffersAndACommandEachTime) {
     Run();
     EXPECT_EQ(works.TakeWrites(), (QStringList{u"Limit=7"_s, u"Limit=8"_s}));
     EXPECT_EQ(Values(u"G.State G.Inited"_s), u"All Good true"_s);
+
+    works.Misbehave(omRefusesWrites);
+    Set(u"G.Limit"_s, u"9"_s);
+    Run(500);
+    EXPECT_EQ(works.TakeWrites(), QStringList{u"Limit=9"_s});
+    EXPECT_EQ(Values(u"G.Limit G.State"_s), u"9 Many Bad"_s);
 }
 
 TEST_F(OPC, AWriteThatFailsIsBadAndTheServersValueReturns) {

@@ -254,6 +254,21 @@ TEST_F(Simulation, CarriesPortsTooAndGivesTheBusBackWhenItIsForbidden) {
     EXPECT_EQ(mill->Controller().Status, dsOn);
 }
 
+TEST_F(Simulation, WaitsForTheFirstInputsAndHandsOnRawOutputsAtOnce) {
+    StartMill(QString(simulatedPlant).replace(u".Channels = 5"_s, u".Channels = 5\n      .Inverse = 2"_s));
+    StartModel();
+    for (int i = 0; i < 300 && mill->Controller().Status != dsOn; ++i) Run(5);
+    EXPECT_EQ(mill->Number(u"A.Current.AI2"), 5);
+    Run(100);
+    // Outputs change at every phase of the send period, and must not wait for its end.
+    for (int i = 1; i <= 8; ++i) {
+        *static_cast<TBool*>(mill->Field(u"A.Panel.Run").Value) = i % 2 == 1;
+        Run(15);
+        EXPECT_EQ(model->Number(u"A.Starter.DI"), 2 + i % 2) << i;
+        Run(5 * i);
+    }
+}
+
 TEST_F(Simulation, TellsOnceWhyItDoesNotWork) {
     StartMill();
     Run(8900);
@@ -291,7 +306,11 @@ TEST_F(Simulation, NamesAreThoseThatOtherProgramsDerive) {
       .Speed = 9600
       .Prop1 = 0
       .Prop2 = 65535
+      .Channels = 1
+    Other : PFBIOFltInp upper
+      .UnitNo = 202
       .Channels = 1)"_s);
+    EXPECT_EQ(BuildTagList(model->Controller(), sdRead, slUpper).at(1).Name.left(3), "00!");
     EXPECT_EQ(BuildTagList(model->Controller(), sdRead, slUpper).at(0).Name, QByteArray("125W\xDC") + "051");
     EXPECT_EQ(SimLinkName(u"Dev1"_s, sdRead, slUpper), u"_DEV1"_s);
     EXPECT_EQ(SimLinkName(u"_Dev1"_s, sdWrite, slLower), u"_dev1"_s);
