@@ -160,6 +160,14 @@ TEST_F(CementForms, ABasinInRepairTrustsNoSensorAndABadTuningStopsTheApply) {
     EXPECT_FALSE(stand.Block<TRawSilo>(u"K1.Slurry.B1"_s).Repair);
 }
 
+TEST_F(CementForms, TheCheckOfACopyFindsWhatThatOfTheBlockFinds) {
+    for (const QString& name : {u"B1"_s, u"B2"_s}) stand.Block<TRawSilo>(u"K1.Slurry."_s + name).EngName = u"same"_s;
+    for (const QString& path : {u"K1.Slurry.B1"_s, u"K1.Slurry"_s}) {
+        const TFBDraft draft(*stand.Access, stand.Block(path));
+        EXPECT_EQ(draft.EditFB().CheckConfig(), draft.FB.CheckConfig());
+    }
+}
+
 TEST_F(CementForms, TheSimulatedEmptinessCreepsToItsEndAndIsNotSetByALook) {
     const auto& basin = stand.Block<TRawSilo>(u"K1.Slurry.B1"_s);
     stand.Open(u"K1.Slurry.B1"_s);

@@ -189,12 +189,18 @@ std::optional<TMsgInfo> TBasComplex::MessageInfo(int n) const {
 
 QString TBasComplex::CheckConfig() {
     QString found;
-    if (!TechCards) AddLine(found, u"Неопределена ссылка на агрегат <набор технологических карт>"_s);
-    if (!DoseSet) AddLine(found, u"Неопределена ссылка на агрегат <набор дозировок бассейнов>"_s);
-    if (basins.size() != rows.size())
+    // A form's working copy is not bound and has no members.
+    const auto lacks = [this](const TTableAgr* bound, int ref) { return IsWorkingCopy() ? !RefAt(ref) : !bound; };
+    const auto* original = IsWorkingCopy() ? dynamic_cast<TBasComplex*>(Project()->FBByGlobalId(GlobalId())) : nullptr;
+    const TBasComplex& table = original ? *original : *this;
+    if (lacks(TechCards, RefNo<&TBasComplex::TechCards>()))
+        AddLine(found, u"Неопределена ссылка на агрегат <набор технологических карт>"_s);
+    if (lacks(DoseSet, RefNo<&TBasComplex::DoseSet>()))
+        AddLine(found, u"Неопределена ссылка на агрегат <набор дозировок бассейнов>"_s);
+    if (table.basins.size() != table.rows.size())
         AddLine(found, u"В комплексе бассейнов ФБ-элементом таблицы должен быть бассейн"_s);
-    for (const TRawSilo* one : basins)
-        for (const TRawSilo* other : basins) {
+    for (const TRawSilo* one : table.basins)
+        for (const TRawSilo* other : table.basins) {
             const QString english = one->EngName.trimmed();
             if (one == other || english.isEmpty() || !SameText(english, other->EngName.trimmed())) continue;
             AddLine(found, u"В комплексе бассейнов не должно быть двух"_s);
