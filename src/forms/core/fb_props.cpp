@@ -51,6 +51,16 @@ void RevealControl(QWidget& control) {
     if (auto* line = qobject_cast<QLineEdit*>(&control)) line->selectAll();
 }
 
+// Until a window is shown, a group does not tell the layout around it that it has grown.
+void MeasureAnew(QWidget& widget) {
+    for (QWidget* child : widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) MeasureAnew(*child);
+    if (QLayout* layout = widget.layout()) {
+        for (QLayout* inner : layout->findChildren<QLayout*>()) inner->invalidate();
+        layout->invalidate();
+    }
+    widget.updateGeometry();
+}
+
 // Most forms are closed without a look at the references or flags, so their grids are made when first shown.
 template <class Grid>
 void AddLazyGrid(TPropsPage& page, std::function<Grid*()> make) {
@@ -178,6 +188,7 @@ TPropsPageId TFbProps::FirstPage() const {
 
 void TFbProps::FitToScreen() {
     const QSize room = screen()->availableSize() - QSize(20, 50);  // the window's frame needs the rest
+    MeasureAnew(*tabs);
     // The grids of these two pages are not made yet.
     QSize page(IsShown(Page(pgFlags)) ? 960 : IsShown(Page(pgRefs)) ? 660 : 0, 0);
     for (const auto& p : pages)
