@@ -33,6 +33,8 @@ const TRow rows[] = {
     {u"SQLInitStr", &TPlantSettings::SQLInitStr},
     {u"ReserveSQLDB", &TPlantSettings::ReserveSQLDB},
     {u"SysDbFileName", &TPlantSettings::SysDbFileName},
+    {u"SysDbUser", &TPlantSettings::SysDbUser},
+    {u"SysDbPassword", &TPlantSettings::SysDbPassword},
     {u"ArcPath", &TPlantSettings::ArcPath},
     {u"ShowAlerter", &TPlantSettings::ShowAlerter, true},
     {u"ShowOnTop", &TPlantSettings::ShowOnTop, true},

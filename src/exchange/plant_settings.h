@@ -15,6 +15,7 @@ struct TPlantSettings {
     QString SearchAddress = u"255.255.255.255"_s;  // where the master server is looked for
     QString PrjFileName, MenuPath, MainKadr;
     QString SQLInitStr, ReserveSQLDB, SysDbFileName;
+    QString SysDbUser, SysDbPassword;  // for a system database on a server
     QString ArcPath;
 
     bool ShowAlerter = false, ShowOnTop = true, AutoPopup = false, SetNewPos = false, EnableBlink = false,

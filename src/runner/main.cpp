@@ -1,4 +1,6 @@
 // The operator workstation.
+#include <cstdlib>
+
 #include <QApplication>
 
 #include "base/ask.h"
@@ -6,15 +8,30 @@
 #include "base/log.h"
 #include "frames/sound_player.h"
 #include "grid/pages/action_module.h"
+#include "reports/database/firebird.h"
+#include "reports/database/sql_worker.h"
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
 #include "startup/program.h"
+
+namespace {
+
+int RunWorkstation() {
+    TActionModule::Get().GridFontHolder.SetStorage(UserSettings(u"Software\\Velkor\\QX\\GridFont"));
+    TSoundPlayer sounds;
+    TProto_RunTime window;
+    window.show();
+    return QApplication::exec();
+}
+
+}  // namespace
 
 int main(int argc, char** argv) {
     const QString name = u"runner"_s;
     const TCommandLine line(argc, argv, name, u"АРМ оператора.\nЗапуск: runner [--settings ПАПКА] [--data ПАПКА]\n"_s);
     if (line.ExitCode) return *line.ExitCode;
 
+    ChooseFirebirdLockFolder();
     QApplication app(argc, argv);
     app.setApplicationName(name);
     PrepareProgram();
@@ -27,9 +44,7 @@ int main(int argc, char** argv) {
         return 1;
     }
 
-    TActionModule::Get().GridFontHolder.SetStorage(UserSettings(u"Software\\Velkor\\QX\\GridFont"));
-    TSoundPlayer sounds;
-    TProto_RunTime window;
-    window.show();
-    return app.exec();
+    const int status = RunWorkstation();
+    if (AreSqlWorkersRunning()) std::_Exit(status);  // the windows have saved what they keep
+    return status;
 }

@@ -10,16 +10,18 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "base/pattern.h"
-#include "base/shift_list.h"
 #include "exchange/plant_settings.h"
 #include "forms/fields/edit_rules.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
+#include "reports/database/data_clients.h"
+#include "reports/qv_print.h"
 #include "runner/alerter.h"
 #include "runner/archive_viewer/archive_viewer.h"
 #include "runner/menu_commands.h"
-#include "runner/services.h"
+#include "runner/paperwork/employee_select.h"
 #include "runner/strip_bar.h"
+#include "runner/trend_sets/look_graph.h"
 #include "widgets/placement.h"
 #include "widgets/system_pictures.h"
 
@@ -42,7 +44,8 @@ void TryToLoad(const std::function<void()>& load, QStringList& problems) {
 
 }  // namespace
 
-TProto_RunTime::TProto_RunTime() : bar(new TStripBar(this)) {
+TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(this)), queries(QueryDataClients) {
+    QvPrint->Report.PrintIfEmpty = true;
     setWindowTitle(u"Система управления"_s);
     KeepInSight(this);
     starter.setSingleShot(true);
@@ -51,8 +54,9 @@ TProto_RunTime::TProto_RunTime() : bar(new TStripBar(this)) {
     connect(&timer, &QTimer::timeout, this, [this] {
         UpdateCaption();
         ShowLinkState();
-        AskForEmployee();
     });
+    shiftTimer.setInterval(1000);
+    connect(&shiftTimer, &QTimer::timeout, this, [this] { Guarded([this] { AskForEmployee(); }); });
 }
 
 TProto_RunTime::~TProto_RunTime() {
@@ -92,12 +96,14 @@ void TProto_RunTime::StartWork() {
     if (!ConfirmMenuFile()) return QApplication::exit();  // quit would close this window, which asks once more
     QStringList problems;
     TryToLoad([this] { LoadMenu(); }, problems);
+    SystemDataClient.SetDbFileName(PlantSettings.SysDbFileName, PlantSettings.SysDbUser, PlantSettings.SysDbPassword);
     link = std::make_unique<TPlantLink>();
     CreateAlerter(link->Cache);
     ShowAlerter();
     TryToLoad([this] { OpenMainFrame(); }, problems);
     link->Cache.Start();
     timer.start();
+    shiftTimer.start();
     UpdateCaption();
     // The boxes come last: the link and the alarms must not wait until somebody answers them.
     for (const QString& problem : problems) Ask(akError, problem);
@@ -105,6 +111,9 @@ void TProto_RunTime::StartWork() {
 
 void TProto_RunTime::StopWork() {
     timer.stop();
+    shiftTimer.stop();
+    QvPrint->Report.Cancel();
+    CloseLookGraphics();
     CloseArchiveViewer();
     FreeAlerter();
     link.reset();
@@ -237,20 +246,14 @@ void TProto_RunTime::ShowLinkState() {
 }
 
 void TProto_RunTime::AskForEmployee() {
-    const TClientDataCache::TSessionPtr session = link ? link->Cache.Session() : nullptr;
-    const TShiftList* shifts = session ? session->Project().Shifts : nullptr;
-    if (!session || asking) return;  // the employee is still on shift when the link comes back
-    if (!shifts || shifts->Count() == 0) return bar->ShowEmployee({});
-    const TScoped busy(asking, true);
-    const TDateTime now = Now();
-    const TShift wholeDay{0, 0.99999};
-    const TShift* found = shifts->FindShift(now);
-    const TShift shift = found ? *found : wholeDay;
+    if (!IsConnected()) return;  // the employee is still on shift when the link comes back
+    const TShiftList shifts = LiveShifts();
+    if (shifts.Count() == 0) return bar->ShowEmployee({});
     // A shift is known by its day too, so that a plant with one shift is asked again every day.
-    const double day = std::floor(now), time = now - day;
-    const TDateTime begin = day + shift.Begin - (time < shift.Begin ? 1 : 0);
-    if (begin == askedShift) return;
-    QString name;
-    bar->ShowEmployee(SelectShiftEmployee(shift, name) ? name : QString());
-    askedShift = begin;
+    const TDateRange shift = ShiftAround(shifts, Now());
+    if (std::exchange(askedShift, shift.From) != shift.From) {
+        bar->ShowEmployee({});
+        SelectShiftEmployee(employee, shift, this);
+    }
+    bar->ShowEmployee(employee);
 }

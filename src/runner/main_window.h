@@ -9,8 +9,10 @@
 #include <QWidget>
 
 #include "frames/window/menu_file.h"
+#include "reports/report_query.h"
 #include "startup/plant_link.h"
 
+class TQvPrint;
 class TStripBar;
 
 class TProto_RunTime final : public QWidget {
@@ -24,6 +26,8 @@ public:
     void RestartSoon();  // stops and starts the work once the current event is done
     void MenuCommand(TStoredItem& item);
     TClientDataCache* Cache() const { return link ? &link->Cache : nullptr; }  // null while the work is not started
+
+    const std::unique_ptr<TQvPrint> QvPrint;  // prints for frames that have no report manager
 
 protected:
     void showEvent(QShowEvent* e) override;
@@ -47,7 +51,10 @@ private:
     std::unique_ptr<TPlantLink> link;
     std::unique_ptr<QObject> holder;  // of the menus' actions
     TStripBar* const bar;
+    const TReportQueryScope queries;
     QTimer starter, timer;
+    QTimer shiftTimer;  // its own: a timer stands still while its question does, and the clock must not
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
-    bool asking = false, started = false, linkLost = false;
+    QString employee;
+    bool started = false, linkLost = false;
 };

@@ -4,8 +4,12 @@
 #include "frames/window/menu_codes.h"
 #include "runner/archive_viewer/archive_viewer.h"
 #include "runner/main_window.h"
+#include "runner/paperwork/reports_manager.h"
+#include "runner/paperwork/reports_register.h"
+#include "runner/paperwork/reports_select.h"
 #include "runner/project_chooser.h"
 #include "runner/settings_dialog.h"
+#include "runner/trend_sets/look_graph.h"
 
 namespace {
 
@@ -19,6 +23,10 @@ void SwitchProject(TProto_RunTime& strip) {
 }
 
 constexpr TMenuCommand menuCommands[] = {
+    {muTrends, [](TProto_RunTime& strip) { LookGraphics(&strip); }},
+    {muReportList, [](TProto_RunTime& strip) { ShowReportGroups(&strip); }},
+    {muReportRegister, [](TProto_RunTime& strip) { ShowReportsRegister(&strip); }},
+    {muPrintFrame, [](TProto_RunTime& strip) { PrintCurrentFrame(*strip.QvPrint, &strip); }},
     {muArchive, [](TProto_RunTime& strip) { ArrangeTechKadr(ShowArchiveViewer(), &strip); }},
     {muProject, SwitchProject},
     {muSettings, [](TProto_RunTime& strip) { ShowSettingsDialog(&strip); }},

@@ -20,7 +20,7 @@ QComboBox* NewTextBox(const QString& text, QStringList history) {
     return box;
 }
 
-TDialogFrame::TDialogFrame(QWidget* parent, const QString& title, const QString& ok)
+TDialogFrame::TDialogFrame(QWidget* parent, const QString& title, const QString& ok, const QString& cancel)
     : QDialog(parent), Body(new QVBoxLayout), buttons(new QDialogButtonBox) {
     setWindowTitle(title);
     CenterOnScreen(*this);
@@ -30,7 +30,7 @@ TDialogFrame::TDialogFrame(QWidget* parent, const QString& title, const QString&
     all->addLayout(Body);
     all->addWidget(buttons);
     buttons->addButton(ok, QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton(u"Отмена"_s, QDialogButtonBox::RejectRole);
+    buttons->addButton(cancel, QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] {
         if (!OnApply || Guarded(OnApply)) accept();
     });

@@ -13,7 +13,8 @@ class QVBoxLayout;
 
 class TDialogFrame : public QDialog {
 public:
-    TDialogFrame(QWidget* parent, const QString& title, const QString& ok);
+    TDialogFrame(QWidget* parent, const QString& title, const QString& ok,
+                 const QString& cancel = QStringLiteral("Отмена"));
     void AddButton(const QString& caption, std::function<void()> run);  // runs and closes
 
     QVBoxLayout* const Body;

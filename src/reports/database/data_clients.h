@@ -1,0 +1,41 @@
+// The workstation's two databases (docs/databases.md). Neither stays open: each operation connects anew, so the one
+// after a failure works as soon as the database is back. Both belong to the window thread.
+#pragma once
+
+#include <optional>
+
+#include "reports/database/sql_connection.h"
+
+// Templates of reports and their groups, sets of trends, employees; system_tables.h reads and writes them.
+class TSystemDataClient {
+public:
+    // A local file, or "host:path" and "host/port:path" on a Firebird server; only a server asks for the user.
+    void SetDbFileName(const QString& name, const QString& user = {}, const QString& password = {});
+    bool Connect(bool showErrors = true) const;
+
+    TReportRows Select(const TSqlStatement& statement) const;
+    TReportRows Change(std::vector<TSqlStatement> statements) const;  // all or none
+    TSqlTarget Target() const;                                        // throws when no file is set
+
+private:
+    TSqlTarget target;
+};
+
+// The plant's own figures, which only templates read.
+class TTechDataClient {
+public:
+    // Finds out which answers, SQLInitStr or else ReserveSQLDB. All queries go there until Disconnect, so a report
+    // never mixes the two.
+    bool Connect();
+    bool TryConnect(const QString& connectionString);
+    void Disconnect() { target.reset(); }
+    TSqlTarget Target() const;  // throws while it is not connected
+
+private:
+    std::optional<TSqlTarget> target;
+};
+
+extern TSystemDataClient SystemDataClient;
+extern TTechDataClient TechDataClient;
+
+std::future<TReportRows> QueryDataClients(const TReportQuery& query);  // the workstation's TReportQueryService

@@ -1,0 +1,70 @@
+#include "reports/database/sql_worker.h"
+
+#include <thread>
+
+#include <QDeadlineTimer>
+#include <QEventLoop>
+#include <QTimer>
+
+#include "base/text.h"
+#include "reports/database/firebird.h"
+#include "widgets/look.h"
+
+using namespace std::chrono_literals;
+
+std::chrono::milliseconds SqlTimeLimit = 4s;
+
+namespace {
+
+std::atomic<int> runningSqlWorkers = 0;
+
+TReportRows CarryOut(const TSqlOperation& operation) {
+    if (operation.Target.IsOwnFile) MakeSystemDbIfMissing(operation.Target);
+    TSqlConnection connection(operation.Target);
+    TReportRows rows;
+    if (operation.Statements.empty()) return rows;
+    if (*operation.Abandoned) throw EAbort();
+    connection.Begin(!operation.Writes);
+    for (const TSqlStatement& statement : operation.Statements) rows = connection.Run(statement, *operation.Abandoned);
+    if (operation.Writes) connection.Commit();
+    return rows;
+}
+
+}  // namespace
+
+std::future<TReportRows> StartSql(TSqlOperation operation) {
+    std::packaged_task<TReportRows()> task([operation = std::move(operation)] { return CarryOut(operation); });
+    std::future<TReportRows> result = task.get_future();
+    ++runningSqlWorkers;
+    std::thread([task = std::move(task)]() mutable {
+        task();
+        --runningSqlWorkers;
+    }).detach();
+    return result;
+}
+
+TReportRows RunSql(TSqlOperation operation) {
+    const auto abandoned = operation.Abandoned;
+    std::future<TReportRows> result = StartSql(std::move(operation));
+    const auto isReady = [&result] { return result.wait_for(0s) == std::future_status::ready; };
+    const QDeadlineTimer limit(SqlTimeLimit);
+
+    // The worker may outlive every object of this thread, so it is watched and tells nobody.
+    QEventLoop waiting;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, &waiting, [&] {
+        if (isReady() || limit.hasExpired()) waiting.quit();
+    });
+    watch.start(2ms);
+    const TShownCursor cursor(Qt::WaitCursor);
+    waiting.exec(QEventLoop::ExcludeUserInputEvents);
+
+    if (isReady()) return result.get();
+    *abandoned = true;
+    if (!limit.hasExpired()) throw EAbort();
+    throw ESqlUnreachable(u"база данных не отвечает"_s);
+}
+
+bool AreSqlWorkersRunning() {
+    return runningSqlWorkers > 0;
+}

@@ -1,0 +1,75 @@
+#include "runner/paperwork/employee_select.h"
+
+#include <cmath>
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QLabel>
+#include <QPushButton>
+
+#include "engine/project.h"
+#include "frames/kernel/data_source.h"
+#include "reports/database/data_clients.h"
+#include "reports/database/system_tables.h"
+#include "runner/database/db_window.h"
+#include "widgets/placement.h"
+
+namespace {
+
+// It comes unasked, so it has no default button: an Enter that was meant for a set point must not choose somebody.
+class TEmployeeSelect final : public TDbDialog {
+public:
+    TEmployeeSelect(QWidget* parent, const std::vector<TNamedRow>& employees)
+        : TDbDialog(parent, u"Выбор сотрудника"_s) {
+        cmbEmployeeList->setMinimumContentsLength(32);
+        for (const TNamedRow& employee : employees) cmbEmployeeList->addItem(employee.Name, employee.Id);
+        body->setSizeConstraint(QLayout::SetFixedSize);
+        body->addWidget(new QLabel(u"ФИО сотрудника"_s));
+        body->addWidget(cmbEmployeeList);
+        body->addSpacing(8);
+        AddButton(u"Выбрать"_s, [this] { accept(); })->setObjectName(u"btnOK"_s);
+        AddButton(u"&Отмена"_s, [this] { reject(); });
+        CenterOnScreen(*this);
+    }
+
+    TNamedRow Chosen() const { return {cmbEmployeeList->currentData().toInt(), cmbEmployeeList->currentText()}; }
+
+private:
+    QComboBox* const cmbEmployeeList = new QComboBox;
+};
+
+}  // namespace
+
+TShiftList LiveShifts() {
+    TProject* project = DataSource() ? DataSource()->Project() : nullptr;
+    if (!project) return {};
+    const TProjectDataLock locked(*project);
+    return project->Shifts ? *project->Shifts : TShiftList();
+}
+
+TDateRange ShiftAround(const TShiftList& shifts, TDateTime moment) {
+    constexpr TShift wholeDay{0, 0.99999};
+    const TShift* found = shifts.FindShift(moment);
+    const TDateTime day = std::floor(moment);
+    if (!found) return {day + wholeDay.Begin, day + wholeDay.End};
+    TShiftList alone;
+    alone.Add(*found);
+    alone.UpdateCurrent(moment);
+    return alone.CurrentInterval();
+}
+
+bool SelectShiftEmployee(QString& name, TDateRange shift, QWidget* parent) {
+    name.clear();
+    if (!SystemDataClient.Connect()) return false;
+    std::vector<TNamedRow> employees;
+    TryDb({u"Ошибка чтения списка сотрудников '%s'.", u"TEmployeeSelect.ReadEmployeeList"},
+          [&] { employees = DbEmployees(); });
+    if (employees.empty()) return false;
+
+    TEmployeeSelect dialog(parent, employees);
+    if (dialog.exec() != QDialog::Accepted) return false;
+    name = dialog.Chosen().Name;
+    TryDb({u"Ошибка добавления сотрудника в архив '%s'.", u"TEmployeeSelect.InsertEmployeeToArch"},
+          [&] { DbRecordShift(dialog.Chosen().Id, shift); });
+    return true;
+}

@@ -1,0 +1,15 @@
+// The question at the beginning of each shift: who works it. The answer is recorded in the system database, where the
+// shift's reports find it.
+#pragma once
+
+#include "base/shift_list.h"
+
+class QWidget;
+
+TShiftList LiveShifts();  // a copy of the project's; none without a link
+
+// The shift that holds a moment, with its dates; between shifts the whole day stands for it.
+TDateRange ShiftAround(const TShiftList& shifts, TDateTime moment);
+
+// False when nobody was chosen. A choice that could not be recorded is told, and stands.
+bool SelectShiftEmployee(QString& name, TDateRange shift, QWidget* parent = nullptr);

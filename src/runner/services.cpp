@@ -1,5 +1,0 @@
-#include "runner/services.h"
-
-bool SelectShiftEmployee(const TShift&, QString&) {
-    return false;
-}
