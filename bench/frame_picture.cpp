@@ -14,6 +14,7 @@
 #include "frames/plant_source.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
+#include "reports/qv_print.h"
 #include "trends/register.h"
 
 int main(int argc, char** argv) {
@@ -28,6 +29,7 @@ int main(int argc, char** argv) {
     }
     RegisterBlocks();
     RegisterTrends();
+    RegisterReports();
     ScreenLocale = TLocale::System();
     std::unique_ptr<TClientDataCache> cache;
     std::unique_ptr<TPlantSource> source;

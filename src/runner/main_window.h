@@ -53,7 +53,7 @@ private:
     TStripBar* const bar;
     const TReportQueryScope queries;
     QTimer starter, timer;
-    QTimer shiftTimer;  // its own: a timer stands still while its question does, and the clock must not
+    QTimer shiftTimer;         // its own: a timer stands still while its question does, and the clock must not
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
     QString employee;
     bool started = false, linkLost = false;

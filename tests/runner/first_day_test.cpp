@@ -1,21 +1,27 @@
-// The first day at work: the real master server on the demo plant, the real windows, real clicks. An operator starts
-// the mill, takes its oil away, answers the alarm, and sees the link come back after the server was restarted.
+// The first day at work: the real master server on the demo plant, the real windows, real clicks. An operator gives
+// his name, starts the mill, takes its oil away, answers the alarm, and sees the link come back after the server was
+// restarted.
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QLabel>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QProcess>
 #include <QTemporaryDir>
 
 #include "base/folders.h"
-#include "blocks/register.h"
 #include "frames/elements/equipment/motor.h"
 #include "frames/window/frame_window.h"
+#include "reports/database/data_clients.h"
+#include "reports/database/firebird.h"
+#include "reports/database/sql_worker.h"
 #include "runner/main_window.h"
 #include "runner/message_viewer.h"
+#include "startup/program.h"
 #include "support/paths.h"
 
 namespace {
@@ -88,19 +94,38 @@ void Order(const QString& fb, const QString& command) {
 }  // namespace
 
 TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
-    RegisterBlocks();
+    RegisterStandardClasses();
     const int port = 30000 + int(QCoreApplication::applicationPid() % 20000);
     QTemporaryDir settings;
     QFile demo(SourcePath(u"demo/settings/machine.conf"_s)), own(settings.filePath(u"machine.conf"_s));
     ASSERT_TRUE(demo.open(QFile::ReadOnly) && own.open(QFile::WriteOnly));
-    own.write(demo.readAll().replace("PartnerPort=19020", "PartnerPort=" + QByteArray::number(port)));
+    own.write(demo.readAll()
+                  .replace("PartnerPort=19020", "PartnerPort=" + QByteArray::number(port))
+                  .replace("..\\build\\demo", settings.path().toUtf8()));
     own.close();
+    ASSERT_EQ(QProcess::execute(SourcePath(u"tools/demo_databases"_s), {settings.path()}), 0);
+    ChooseFirebirdLockFolder();
+    const TScoped patience(SqlTimeLimit, std::chrono::minutes(1));
     SetSettingsFolder(settings.path());
     SetDataFolder(SourcePath(u"demo"_s));
 
     TDemoServer server(port);
     TProto_RunTime strip;
     strip.show();
+    int questions = 0;
+    QString captionAtQuestion;
+    QTimer answering;
+    QObject::connect(&answering, &QTimer::timeout, [&] {
+        const QWidget* dialog = QApplication::activeModalWidget();
+        if (!dialog) return;
+        if (captionAtQuestion.isEmpty()) captionAtQuestion = strip.windowTitle();
+        if (strip.windowTitle() == captionAtQuestion) return;  // the clock must go on under the question
+        ++questions;
+        dialog->findChild<QAbstractButton*>(u"btnOK"_s)->click();
+    });
+    answering.start(50);
+    const QLabel* employee = strip.findChild<QLabel*>(u"lbl_Employee"_s);
+    ASSERT_TRUE(WaitFor([&] { return employee->text() == u"Иванов А. П."; }));
     ASSERT_TRUE(WaitFor(
         [] { return IsConnected() && Number(u"K1.Mill.NotReady.XT") == 0 && Number(u"K1.Mill.Lube.SSF") == 1; }));
     EXPECT_TRUE(WaitFor([&] { return strip.windowTitle().endsWith(u"оператор"); }));
@@ -131,5 +156,8 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
     EXPECT_TRUE(WaitFor([&] { return strip.windowTitle().endsWith(u"НЕТ СВЯЗИ С СЕРВЕРОМ"); }));
     server.Start();
     EXPECT_TRUE(WaitFor([&] { return IsConnected() && strip.windowTitle().endsWith(u"оператор"); }));
+    EXPECT_TRUE(employee->isVisible() && employee->text() == u"Иванов А. П.");
+    EXPECT_EQ(questions, std::ssize(SystemDataClient.Select({u"SELECT * FROM EMPLOYEE_ARCH"_s}).Rows))
+        << "once for a shift";
     CloseAllFrames();
 }

@@ -43,7 +43,8 @@ void CreateSystemTables(const TSqlTarget& target) {
     schema.remove(QRegularExpression(u"--.*"_s));
     TSqlConnection connection(target);
     connection.Begin(false);
-    for (const QString& statement : schema.trimmed().split(u';', Qt::SkipEmptyParts)) connection.Run({statement}, false);
+    for (const QString& statement : schema.trimmed().split(u';', Qt::SkipEmptyParts))
+        connection.Run({statement}, false);
     connection.Commit();
 }
 
@@ -55,8 +56,8 @@ void ChooseFirebirdLockFolder() {
     if (!own.isEmpty()) qputenv("FIREBIRD_LOCK", QFile::encodeName(own + u"/velkor-firebird"_s));
 }
 
-// At its first call the client takes SIGTERM and SIGINT for itself, and the program could not be ended by them any more.
-// A call that fails at once gets that over with, before one that may hang.
+// At its first call the client takes SIGTERM and SIGINT for itself, and the program could not be ended by them any
+// more. A call that fails at once gets that over with, before one that may hang.
 void StartFirebirdClient() {
     static std::once_flag started;
     std::call_once(started, [] {

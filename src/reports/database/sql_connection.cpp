@@ -110,7 +110,8 @@ TReportRows TSqlConnection::Run(const TSqlStatement& statement, const std::atomi
     if (!query.prepare(statement.Sql)) throw ESqlRefused(SqlErrorText(query.lastError()));
     for (const QVariant& value : statement.Values) query.addBindValue(value);
     if (!query.exec()) throw ESqlRefused(SqlErrorText(query.lastError()));
-    if (statement.MustMeetRow && query.numRowsAffected() == 0) throw ESqlRefused(u"запись уже удалена из базы данных"_s);
+    if (statement.MustMeetRow && query.numRowsAffected() == 0)
+        throw ESqlRefused(u"запись уже удалена из базы данных"_s);
 
     TReportRows result;
     const QSqlRecord columns = query.record();

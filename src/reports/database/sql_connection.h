@@ -25,7 +25,8 @@ struct TSqlTarget {
     QString Database = {}, User = {}, Password = {};
     bool IsOwnFile = false;  // the system database on this machine, which is made when it is missing
 
-    // "driver=QPSQL;host=…;port=…;db=…;user=…;password=…". What it throws never quotes the text, for the password's sake.
+    // "driver=QPSQL;host=…;port=…;db=…;user=…;password=…". What it throws never quotes the text, for the password's
+    // sake.
     static TSqlTarget Parse(const QString& text);
 };
 

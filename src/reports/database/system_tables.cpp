@@ -184,9 +184,10 @@ std::vector<TNamedRow> DbEmployees() {
 
 // All workstations ask in the same second, so another one may be writing this very row.
 void DbRecordShift(int employee, TDateRange shift) {
-    const TSqlStatement record{u"UPDATE OR INSERT INTO EMPLOYEE_ARCH (EMPLOYEEID, STARTDATE, ENDDATE) "
-                               u"VALUES (?, ?, ?) MATCHING (STARTDATE, ENDDATE)"_s,
-                               {employee, DbSecond(shift.From), DbSecond(shift.To)}};
+    const TSqlStatement record{
+        u"UPDATE OR INSERT INTO EMPLOYEE_ARCH (EMPLOYEEID, STARTDATE, ENDDATE) "
+        u"VALUES (?, ?, ?) MATCHING (STARTDATE, ENDDATE)"_s,
+        {employee, DbSecond(shift.From), DbSecond(shift.To)}};
     try {
         SystemDataClient.Change({record});
     } catch (const ESqlRefused&) {

@@ -39,9 +39,9 @@ void SetFileMoment(const QString& fileName, TDateTime moment) {
 TReportsRegister::TReportsRegister(QWidget* parent, TRole role) : TDbDialog(parent, u"Регистрация отчетов системы"_s) {
     Grid->AddField(cdtLongString, u"REPORTNAME"_s, u"Наименование отчета"_s, 297, &TReportRow::Name).Color =
         QColor(0xE2, 0xEC, 0xFC);
-    Grid->AddField(cdtDateTime, u"DATEEDIT"_s, u"Дата изменения"_s, 140, [](const TReportRow& report) {
-            return report.Edited == 0 ? TCellData() : TCellData(report.Edited);
-        }).DateFormat = u"dd.mm.yyyy hh:nn:ss"_s;
+    Grid->AddField(cdtDateTime, u"DATEEDIT"_s, u"Дата изменения"_s, 140,
+                   [](const TReportRow& report) { return report.Edited == 0 ? TCellData() : TCellData(report.Edited); })
+        .DateFormat = u"dd.mm.yyyy hh:nn:ss"_s;
     Grid->SetOptions(goRowSelect | goMarking);
     Grid->SetFrozenCols(1);
     body->addWidget(NewCommands());
@@ -67,8 +67,8 @@ QWidget* TReportsRegister::NewCommands() {
     AddNavigator(*bar, *Grid);
     AddCommand(*bar, {"nbRefresh", "read_again", u"Обновить данные"_s}, [this] { RefreshReportsList(); });
     bar->addSeparator();
-    QAction* add = AddCommand(*bar, {"Action_AddReport", "add", u"&Зарегистрировать отчет"_s},
-                              [this] { AskToSetReport(rsAdd); });
+    QAction* add =
+        AddCommand(*bar, {"Action_AddReport", "add", u"&Зарегистрировать отчет"_s}, [this] { AskToSetReport(rsAdd); });
     QAction* remove = AddCommand(*bar, {"Action_DelReport", "remove", u"&Удалить отчет"_s}, [this] { DeleteReport(); });
     QAction* replace = AddCommand(*bar, {"Action_EditReport", "open", u"Изменить отчет"_s, u"Изменить отчет"_s},
                                   [this] { AskToSetReport(Grid->Current() ? rsReplace : rsAdd); });
@@ -149,7 +149,8 @@ void TReportsRegister::RefreshFromFolder(const QString& folder) {
 void TReportsRegister::DeleteReport() {
     const int id = Grid->Current().value().Id;
     if (Ask(akWarning, u"Вы действительно хотите удалить отчет?"_s, anYes | anNo) != anYes) return;
-    ChangeDb({u"%s", u"Action_DelReportExecute"}, [id] { DbDeleteReport(id); }, [this] { ReloadList(); });
+    ChangeDb(
+        {u"%s", u"Action_DelReportExecute"}, [id] { DbDeleteReport(id); }, [this] { ReloadList(); });
 }
 
 void TReportsRegister::AskToSaveReport() {

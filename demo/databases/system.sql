@@ -1,0 +1,15 @@
+-- What the demo's system database begins with, behind src/reports/database/system_schema.sql. tools/demo_databases
+-- then registers the templates of demo/Reports in the group 1.
+INSERT INTO EMPLOYEE (EMPLOYEENAME) VALUES ('Иванов А. П.');
+INSERT INTO EMPLOYEE (EMPLOYEENAME) VALUES ('Петрова Е. С.');
+INSERT INTO EMPLOYEE (EMPLOYEENAME) VALUES ('Сидоров В. Н.');
+INSERT INTO EMPLOYEE (EMPLOYEENAME, STATUS) VALUES ('Кузнецов И. И.', 0);
+
+INSERT INTO SYS_TOPICS (TOPICID, TOPICNAME) VALUES (1, 'Помол цемента');
+INSERT INTO SYS_TOPICS (TOPICID, TOPICNAME) VALUES (2, 'Отгрузка');
+
+-- The field XI of the points Load, Power and Bearing of the mill.
+INSERT INTO GRAPH (GRAPHNAME) VALUES ('Мельница');
+INSERT INTO GRAPH_ITEMS (GRAPHID, FBID, FLDID) VALUES (1, 28, 2);
+INSERT INTO GRAPH_ITEMS (GRAPHID, FBID, FLDID) VALUES (1, 29, 2);
+INSERT INTO GRAPH_ITEMS (GRAPHID, FBID, FLDID) VALUES (1, 30, 2);
