@@ -24,10 +24,11 @@ struct Databases : TSystemDbTest {
 };
 
 TEST_F(Databases, AMissingFileIsMadeAndKeepsNamesAndBytesWhole) {
-    const TReportRow report{0, u"'; DROP TABLE \"Смена\" "_s + QString(233, u'я'),
-                            JoinDateTime({2024, 3, 31, 2, 30, 59}), QByteArray("\0\xFF\x98\r\n", 5).repeated(50'000)};
+    const TStoredReport report{0, u"'; DROP TABLE \"Смена\" "_s + QString(233, u'я'),
+                               JoinDateTime({2024, 3, 31, 2, 30, 59}),
+                               QByteArray("\0\xFF\x98\r\n", 5).repeated(50'000)};
     ASSERT_EQ(report.Name.size(), 255);
-    const TReportRow stored = DbReport(DbAddReport(report));
+    const TStoredReport stored = DbReport(DbAddReport(report));
     EXPECT_EQ(stored.Name, report.Name);
     EXPECT_EQ(stored.Edited, report.Edited);
     EXPECT_TRUE(stored.Body == report.Body);
@@ -99,7 +100,7 @@ TEST_F(Databases, AGroupHasOneDefaultAndAFailedChangeLeavesNoPart) {
         DbSetDefaultReport(group, report, true);
     }
     const auto marks = [] {
-        return Column(u"SELECT ISDEFAULT FROM REPORTS_DST ORDER BY TOPICID, REPORTID"_s).join({});
+        return Column(u"SELECT ISDEFAULT FROM REPORTS_DST ORDER BY TOPICID, REPORTID"_s).join(u""_s);
     };
     EXPECT_EQ(marks(), u"011"_s);
     DbDeleteReport(first);

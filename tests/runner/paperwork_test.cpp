@@ -158,6 +158,7 @@ TEST_F(Paperwork, ReportsArePutIntoAGroup) {
     ASSERT_TRUE(window.RefreshReportGroups());
     InDialog<TReportsRegister>([](TReportsRegister& picker) {
         picker.Grid->SetRowMark(2, true);
+        Do(picker, "nbFirst");
         picker.accept();
     });
     Do(window, "Action_AddReport");

@@ -96,6 +96,7 @@ void TSqlConnection::Close() {
 }
 
 void TSqlConnection::Begin(bool readOnly) {
+    onlyReads = readOnly;
     inTransaction = db.transaction();
     if (!inTransaction) throw ESqlRefused(SqlErrorText(db.lastError()));
     if (readOnly && db.driverName() == postgresDriver) {
@@ -106,7 +107,8 @@ void TSqlConnection::Begin(bool readOnly) {
 
 TReportRows TSqlConnection::Run(const TSqlStatement& statement, const std::atomic<bool>& abandoned) {
     QSqlQuery query(db);
-    query.setForwardOnly(true);
+    // Forward only, the Firebird driver gives the one row of an INSERT … RETURNING again and again.
+    query.setForwardOnly(onlyReads);
     if (!query.prepare(statement.Sql)) throw ESqlRefused(SqlErrorText(query.lastError()));
     for (const QVariant& value : statement.Values) query.addBindValue(value);
     if (!query.exec()) throw ESqlRefused(SqlErrorText(query.lastError()));

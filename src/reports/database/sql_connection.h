@@ -51,5 +51,5 @@ private:
     void Close();
 
     QSqlDatabase db;
-    bool inTransaction = false;
+    bool inTransaction = false, onlyReads = false;
 };

@@ -47,14 +47,14 @@ TNamedRow ReadNamedRow(const TDbRow& row) {
     return {row.Values.first().toInt(), row.Values.last().toString()};
 }
 
-TReportRow ReadReportRow(const TDbRow& row) {
-    TReportRow report{row[u"REPORTID"].toInt(), row[u"REPORTNAME"].toString()};
+TStoredReport ReadStoredReport(const TDbRow& row) {
+    TStoredReport report{row[u"REPORTID"].toInt(), row[u"REPORTNAME"].toString()};
     if (!row[u"DATEEDIT"].isNull()) report.Edited = MomentOfClock(row[u"DATEEDIT"].toDateTime());
     if (row.Columns.contains(u"REPBODY")) report.Body = row[u"REPBODY"].toByteArray();
     return report;
 }
 
-TGroupReportRow ReadGroupReportRow(const TDbRow& row) {
+TReportInGroup ReadReportInGroup(const TDbRow& row) {
     return {row[u"REPORTID"].toInt(), row[u"REPORTNAME"].toString(), row[u"NCOPIES"].toInt(),
             row[u"ISDEFAULT"].toInt() != 0};
 }
@@ -86,22 +86,22 @@ QDateTime ClockOfMoment(TDateTime moment) {
 
 // ── Reports ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-std::vector<TReportRow> DbReports() {
-    return SelectDbRows({u"SELECT REPORTID, REPORTNAME, DATEEDIT FROM REPORTS ORDER BY REPORTID"_s}, ReadReportRow);
+std::vector<TStoredReport> DbReports() {
+    return SelectDbRows({u"SELECT REPORTID, REPORTNAME, DATEEDIT FROM REPORTS ORDER BY REPORTID"_s}, ReadStoredReport);
 }
 
-TReportRow DbReport(int id) {
-    const auto found = SelectDbRows({u"SELECT * FROM REPORTS WHERE REPORTID=?"_s, {id}}, ReadReportRow);
+TStoredReport DbReport(int id) {
+    const auto found = SelectDbRows({u"SELECT * FROM REPORTS WHERE REPORTID=?"_s, {id}}, ReadStoredReport);
     if (found.empty()) throw EError(u"отчет уже удален из базы данных"_s);
     return found.front();
 }
 
-int DbAddReport(const TReportRow& report) {
+int DbAddReport(const TStoredReport& report) {
     return InsertDbRow(u"INSERT INTO REPORTS (REPORTNAME, DATEEDIT, REPBODY) VALUES (?, ?, ?) RETURNING REPORTID"_s,
                        {CheckedDbName(report.Name, reportNameLength), DbSecond(report.Edited), report.Body});
 }
 
-void DbReplaceReport(const TReportRow& report) {
+void DbReplaceReport(const TStoredReport& report) {
     ChangeDbRow(u"UPDATE REPORTS SET REPORTNAME=?, DATEEDIT=?, REPBODY=? WHERE REPORTID=?"_s,
                 {CheckedDbName(report.Name, reportNameLength), DbSecond(report.Edited), report.Body, report.Id});
 }
@@ -114,11 +114,11 @@ std::vector<TNamedRow> DbReportGroups() {
     return SelectDbRows({u"SELECT TOPICID, TOPICNAME FROM SYS_TOPICS ORDER BY TOPICID"_s}, ReadNamedRow);
 }
 
-std::vector<TGroupReportRow> DbGroupReports(int group) {
+std::vector<TReportInGroup> DbGroupReports(int group) {
     return SelectDbRows({u"SELECT R.REPORTNAME, RD.* FROM REPORTS R, REPORTS_DST RD "
                          u"WHERE RD.TOPICID=? AND R.REPORTID=RD.REPORTID ORDER BY R.REPORTID"_s,
                          {group}},
-                        ReadGroupReportRow);
+                        ReadReportInGroup);
 }
 
 void DbAddReportToGroup(int group, int report) {

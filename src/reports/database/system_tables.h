@@ -22,27 +22,27 @@ struct TNamedRow {
 };
 
 // ── Reports
-struct TReportRow {
+struct TStoredReport {
     int Id = 0;
     QString Name;
     TDateTime Edited = 0;  // when its file was last changed, in whole seconds
     QByteArray Body = {};  // not in lists
 };
-struct TGroupReportRow {
+struct TReportInGroup {
     int Id = 0;  // of the report
     QString Name;
     int Copies = 1;
     bool IsDefault = false;
 };
 
-std::vector<TReportRow> DbReports();
-TReportRow DbReport(int id);
-int DbAddReport(const TReportRow& report);  // gives its number
-void DbReplaceReport(const TReportRow& report);
+std::vector<TStoredReport> DbReports();
+TStoredReport DbReport(int id);
+int DbAddReport(const TStoredReport& report);  // gives its number
+void DbReplaceReport(const TStoredReport& report);
 void DbDeleteReport(int id);
 
 std::vector<TNamedRow> DbReportGroups();
-std::vector<TGroupReportRow> DbGroupReports(int group);
+std::vector<TReportInGroup> DbGroupReports(int group);
 void DbAddReportToGroup(int group, int report);
 void DbDeleteReportFromGroup(int group, int report);
 void DbSetDefaultReport(int group, int report, bool isDefault);  // a group has one at most

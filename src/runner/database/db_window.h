@@ -70,7 +70,7 @@ template <class TRow>
 class TRowsGrid : public TQvDBGridEh {
 public:
     explicit TRowsGrid(const QString& name) : TQvDBGridEh(name) {
-        Items.OnRecordObj = [this](int item) { return TGridData(rows[item].Id); };
+        Items.OnRecordObj = [this](int item) { return TGridData(rows.at(item).Id); };
         Items.OnIndexOfItem = [this](TGridData id) { return IndexOfId(int(id)); };
         AutoFitColWidths = true;
         setTabKeyNavigation(false);
@@ -79,7 +79,7 @@ public:
     template <class F>
     TColumnData& AddField(TCellDataType type, const QString& ident, const QString& caption, int width, F value) {
         TColumnData& column = AddColumn(type, ident, caption, width);
-        column.OnGetCellData = [this, value](int item) { return TCellData(std::invoke(value, rows[item])); };
+        column.OnGetCellData = [this, value](int item) { return TCellData(std::invoke(value, rows.at(item))); };
         return column;
     }
 
@@ -95,7 +95,7 @@ public:
     // A copy: the list may be read anew while a question about the row stands.
     std::optional<TRow> Current() const {
         const int item = GetCurrentItem();
-        return item < 0 ? std::nullopt : std::optional(rows[item]);
+        return item < 0 ? std::nullopt : std::optional(rows.at(item));
     }
     void GotoId(int id) {
         if (const int item = IndexOfId(id); item >= 0) GotoItem(item);

@@ -39,12 +39,12 @@ QWidget* TReportsMgr::NewGroupList() {
 }
 
 QWidget* TReportsMgr::NewReportList() {
-    TColumnData& mark = Reports->AddField(cdtInt, u"ISDEFAULT"_s, {}, 20, &TGroupReportRow::IsDefault);
+    TColumnData& mark = Reports->AddField(cdtInt, u"ISDEFAULT"_s, {}, 20, &TReportInGroup::IsDefault);
     mark.OnDrawItem = [this](int item, int, QPainter& painter, const QRect& cell, TDrawState) {
         SystemPicture(SystemCheckBox, Reports->Rows()[item].IsDefault).paint(&painter, cell.adjusted(2, 2, -2, -2));
     };
-    Reports->AddField(cdtLongString, u"REPORTNAME"_s, u"Наименование отчета"_s, 287, &TGroupReportRow::Name);
-    Reports->AddField(cdtSignedInt, u"NCOPIES"_s, u"Кол-во копий"_s, 79, &TGroupReportRow::Copies);
+    Reports->AddField(cdtLongString, u"REPORTNAME"_s, u"Наименование отчета"_s, 287, &TReportInGroup::Name);
+    Reports->AddField(cdtSignedInt, u"NCOPIES"_s, u"Кол-во копий"_s, 79, &TReportInGroup::Copies);
     Reports->SetFrozenCols(2);
     Reports->OnItemDblClick = [this](int, int, int) { ToggleDefault(); };
 
@@ -107,8 +107,8 @@ void TReportsMgr::LoadReports() {
           [this] { Reports->ShowRows(DbGroupReports(group.value())); });
 }
 
-void TReportsMgr::AddReportsToGroup(const std::vector<TReportRow>& reports) {
-    for (const TReportRow& report : reports) {
+void TReportsMgr::AddReportsToGroup(const std::vector<TStoredReport>& reports) {
+    for (const TStoredReport& report : reports) {
         const auto add = [&] {
             if (Reports->IndexOfId(report.Id) >= 0) throw EError(Format(u"%s уже входит в группу", report.Name));
             DbAddReportToGroup(group.value(), report.Id);
@@ -127,7 +127,7 @@ void TReportsMgr::DeleteReportFromGroup() {
 }
 
 void TReportsMgr::ToggleDefault() {
-    const std::optional<TGroupReportRow> report = Reports->Current();
+    const std::optional<TReportInGroup> report = Reports->Current();
     if (!report) return;
     const auto mark = [&] { DbSetDefaultReport(group.value(), report->Id, !report->IsDefault); };
     ChangeDb({u"Ошибка установки отчета по умолчанию: '%s'."}, mark, [this] { LoadReports(); });

@@ -12,10 +12,10 @@ public:
     explicit TReportsMgr(QWidget* parent);
 
     bool RefreshReportGroups();
-    void AddReportsToGroup(const std::vector<TReportRow>& reports);  // the current group
+    void AddReportsToGroup(const std::vector<TStoredReport>& reports);  // the current group
 
     TRowsGrid<TNamedRow>* const Groups = new TRowsGrid<TNamedRow>(u"grid_ReportSource"_s);
-    TRowsGrid<TGroupReportRow>* const Reports = new TRowsGrid<TGroupReportRow>(u"grid_Reports"_s);
+    TRowsGrid<TReportInGroup>* const Reports = new TRowsGrid<TReportInGroup>(u"grid_Reports"_s);
 
 private:
     QWidget* NewGroupList();

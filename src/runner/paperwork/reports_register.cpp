@@ -37,10 +37,11 @@ void SetFileMoment(const QString& fileName, TDateTime moment) {
 }  // namespace
 
 TReportsRegister::TReportsRegister(QWidget* parent, TRole role) : TDbDialog(parent, u"Регистрация отчетов системы"_s) {
-    Grid->AddField(cdtLongString, u"REPORTNAME"_s, u"Наименование отчета"_s, 297, &TReportRow::Name).Color =
+    Grid->AddField(cdtLongString, u"REPORTNAME"_s, u"Наименование отчета"_s, 297, &TStoredReport::Name).Color =
         QColor(0xE2, 0xEC, 0xFC);
-    Grid->AddField(cdtDateTime, u"DATEEDIT"_s, u"Дата изменения"_s, 140,
-                   [](const TReportRow& report) { return report.Edited == 0 ? TCellData() : TCellData(report.Edited); })
+    Grid->AddField(
+            cdtDateTime, u"DATEEDIT"_s, u"Дата изменения"_s, 140,
+            [](const TStoredReport& report) { return report.Edited == 0 ? TCellData() : TCellData(report.Edited); })
         .DateFormat = u"dd.mm.yyyy hh:nn:ss"_s;
     Grid->SetOptions(goRowSelect | goMarking);
     Grid->SetFrozenCols(1);
@@ -117,10 +118,10 @@ TDbOutcome TReportsRegister::SetReport(const QString& fileName, TStoreMode mode)
         Ask(akError, fileName.isEmpty() ? u"Файл отчета не задан."_s : u"Файл отчета не найден."_s);
         return dbRefused;
     }
-    TReportRow report{.Name = ReportNameFromFile(fileName), .Edited = MomentOfClock(file.lastModified())};
+    TStoredReport report{.Name = ReportNameFromFile(fileName), .Edited = MomentOfClock(file.lastModified())};
     if (report.Name.isEmpty()) return dbRefused;
     if (mode == rsReplace) {
-        const TReportRow stored = Grid->Current().value();
+        const TStoredReport stored = Grid->Current().value();
         if (stored.Edited >= report.Edited && !ConfirmOlderReport()) return dbRefused;
         report.Id = stored.Id;
     }
@@ -139,7 +140,7 @@ void TReportsRegister::RefreshFromFolder(const QString& folder) {
     Grid->Items.ClearAllFilters();
     if (!ReloadList()) return;
     for (const QFileInfo& file : QDir(folder).entryInfoList({u"*.frf"_s}, QDir::Files)) {
-        const auto known = std::ranges::find(Grid->Rows(), ReportNameFromFile(file.fileName()), &TReportRow::Name);
+        const auto known = std::ranges::find(Grid->Rows(), ReportNameFromFile(file.fileName()), &TStoredReport::Name);
         const TStoreMode mode = known == Grid->Rows().end() ? rsAdd : rsReplace;
         if (mode == rsReplace) Grid->GotoId(known->Id);
         if (SetReport(file.filePath(), mode) == dbUnreachable) return;
@@ -163,17 +164,17 @@ void TReportsRegister::AskToSaveReport() {
 
 void TReportsRegister::SaveReport(const QString& fileName) {
     TryDb({u"%s", u"Action_SaveReportExecute"}, [&] {
-        const TReportRow report = DbReport(Grid->Current().value().Id);
+        const TStoredReport report = DbReport(Grid->Current().value().Id);
         WriteWholeFile(fileName, report.Body);
         if (report.Edited != 0) SetFileMoment(fileName, report.Edited);
     });
 }
 
-std::vector<TReportRow> TReportsRegister::Picked() const {
-    std::vector<TReportRow> picked;
+std::vector<TStoredReport> TReportsRegister::Picked() const {
+    std::vector<TStoredReport> picked;
     const auto take = [&](int item) {
-        const TReportRow& report = Grid->Rows()[item];
-        if (std::ranges::count(picked, report.Id, &TReportRow::Id) == 0) picked.push_back(report);
+        const TStoredReport& report = Grid->Rows()[item];
+        if (std::ranges::count(picked, report.Id, &TStoredReport::Id) == 0) picked.push_back(report);
     };
     for (const TMark& mark : Grid->Items.Marks) take(mark.Item);
     if (Grid->Current()) take(Grid->GetCurrentItem());
@@ -187,7 +188,7 @@ void ShowReportsRegister(QWidget* parent) {
     });
 }
 
-std::vector<TReportRow> ChooseReports(QWidget* parent) {
+std::vector<TStoredReport> ChooseReports(QWidget* parent) {
     TReportsRegister window(parent, TReportsRegister::rrPick);
     if (!window.RefreshReportsList() || window.exec() != QDialog::Accepted) return {};
     return window.Picked();

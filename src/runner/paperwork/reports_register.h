@@ -17,9 +17,9 @@ public:
     TDbOutcome SetReport(const QString& fileName, TStoreMode mode);
     void RefreshFromFolder(const QString& folder);  // registers its new templates, and replaces those of known names
     void SaveReport(const QString& fileName);       // the current one, with the time that it was registered with
-    std::vector<TReportRow> Picked() const;         // the marked ones and the current one
+    std::vector<TStoredReport> Picked() const;      // the marked ones and the current one
 
-    TRowsGrid<TReportRow>* const Grid = new TRowsGrid<TReportRow>(u"Grid"_s);
+    TRowsGrid<TStoredReport>* const Grid = new TRowsGrid<TStoredReport>(u"Grid"_s);
 
 private:
     QWidget* NewCommands();
@@ -32,4 +32,4 @@ private:
 };
 
 void ShowReportsRegister(QWidget* parent);
-std::vector<TReportRow> ChooseReports(QWidget* parent);  // none when the user leaves
+std::vector<TStoredReport> ChooseReports(QWidget* parent);  // none when the user leaves
