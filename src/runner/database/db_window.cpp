@@ -48,6 +48,7 @@ QAction* AddCommand(QToolBar& bar, const TToolCommand& command, std::function<vo
         bar.addAction(NamedIcon(command.Icon), command.Caption, &bar, [run = std::move(run)] { Guarded(run); });
     action->setObjectName(QLatin1StringView(command.Name));
     action->setToolTip(command.Hint);
+    if (command.Caption.endsWith(u"...")) action->setIconText(command.Caption);  // a button would drop the dots
     return action;
 }
 

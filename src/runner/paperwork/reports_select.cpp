@@ -79,7 +79,7 @@ QWidget* TReportsSelect::NewPeriodCommands() {
     bar->addWidget(new QLabel(u"   Копии : "_s));
     bar->addWidget(edtCopies);
     bar->addSeparator();
-    AddCommand(*bar, {"actTimeFilter", "filter", {}, u"Задать отчетный период"_s}, [this] {
+    AddCommand(*bar, {"actTimeFilter", "filter", u"Задать отчетный период"_s}, [this] {
         if (TDateRange span = period; SelectInterval(span, this)) ShowPeriod(span);
     });
     bar->addSeparator();
