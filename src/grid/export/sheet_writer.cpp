@@ -1,4 +1,5 @@
 // A table as a workbook. The library writes only into a file, so it gets one in a temporary folder.
+#include <algorithm>
 #include <clocale>
 #include <cmath>
 #include <map>
@@ -15,6 +16,7 @@
 namespace {
 
 constexpr int sheetRows = 1'048'576, lettersInCell = 32'767;  // limits of the format
+constexpr int momentColumnWidth = 150;                        // pixels; in a narrower column a spreadsheet shows "###"
 
 void CheckSheet(lxw_error error) {
     if (error != LXW_NO_ERROR)
@@ -37,10 +39,10 @@ public:
     TWorkbook(const TWorkbook&) = delete;
 
     void AddSheet(const std::vector<int>& widths) {
+        EndSheet();
+        columnWidths = widths;
         sheet = workbook_add_worksheet(book, nullptr);
         if (!sheet) CheckSheet(LXW_ERROR_CREATING_TMPFILE);
-        for (lxw_col_t i = 0; i < widths.size(); ++i)
-            CheckSheet(worksheet_set_column_pixels(sheet, i, i, widths[i], nullptr));
     }
 
     void WriteRow(lxw_row_t at, const TExportRow& row) {
@@ -48,13 +50,23 @@ public:
         lxw_col_t column = 0;
         for (const TExportCell& cell : row.Cells) {
             WriteCell(at, column, cell, row.Kind == erHead);
+            if (cell.Moment && column < columnWidths.size())
+                columnWidths[column] = std::max(columnWidths[column], momentColumnWidth);
             column += cell.Span;
         }
     }
 
-    void Close() { CheckSheet(workbook_close(std::exchange(book, nullptr))); }
+    void Close() {
+        EndSheet();
+        CheckSheet(workbook_close(std::exchange(book, nullptr)));
+    }
 
 private:
+    void EndSheet() {
+        for (lxw_col_t i = 0; i < columnWidths.size(); ++i)
+            CheckSheet(worksheet_set_column_pixels(sheet, i, i, columnWidths[i], nullptr));
+    }
+
     void WriteCell(lxw_row_t row, lxw_col_t column, const TExportCell& cell, bool bold) {
         lxw_format* look = Look(bold, cell.Moment.has_value());
         // A sheet counts its days from the same day as we do.
@@ -75,6 +87,7 @@ private:
 
     lxw_workbook* book = nullptr;
     lxw_worksheet* sheet = nullptr;
+    std::vector<int> columnWidths;  // of this sheet
     std::map<std::pair<bool, bool>, lxw_format*> looks;
 };
 

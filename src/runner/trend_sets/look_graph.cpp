@@ -112,14 +112,16 @@ void LookGraphics(QWidget* parent) {
     try {
         TGraphObj graph = openGraphWindow ? openGraphWindow->Graph : TGraphObj();
         if (!Edit_GraphList(graph, parent)) return CloseLookGraphics();
+        bool hasPlace = true;
         if (!openGraphWindow) {
             openGraphWindow = new TForm_LookGraph;
             openGraphWindow->setAttribute(Qt::WA_DeleteOnClose);
-            if (!RestorePlacement(*openGraphWindow, GraphWindowPlace())) ArrangeTechKadr(*openGraphWindow, parent);
+            hasPlace = RestorePlacement(*openGraphWindow, GraphWindowPlace());
         }
         openGraphWindow->Graph = graph;
         openGraphWindow->RefreshGraph();
         openGraphWindow->showNormal();
+        if (!hasPlace) ArrangeTechKadr(*openGraphWindow, parent);
         openGraphWindow->raise();
         openGraphWindow->activateWindow();
     } catch (const EError& e) {
