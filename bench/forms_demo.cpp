@@ -117,10 +117,14 @@ void TakePictures(const TPlantAccessPtr& access, TFB& fb, const QDir& folder) {
     for (int i = 0; i < tabs->count(); ++i) {
         if (!tabs->isTabVisible(i)) continue;
         tabs->setCurrentIndex(i);
-        QEventLoop pause;
-        QTimer::singleShot(350, &pause, &QEventLoop::quit);
-        pause.exec();
-        form->grab().save(folder.filePath(Format(u"%s-%d.png", fb.Name(), i)));
+        auto* inner = tabs->currentWidget()->findChild<QTabWidget*>();
+        for (int k = 0; k < (inner ? inner->count() : 1); ++k) {
+            if (inner) inner->setCurrentIndex(k);
+            QEventLoop pause;
+            QTimer::singleShot(350, &pause, &QEventLoop::quit);
+            pause.exec();
+            form->grab().save(folder.filePath(Format(u"%s-%d-%d.png", fb.Name(), i, k)));
+        }
     }
 }
 

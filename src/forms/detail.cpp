@@ -13,6 +13,9 @@ void RegisterStandardForms() {
     RegisterCementForms();
     RegisterDriveForms();
     RegisterMonitorForms();
+    RegisterPointForms();
+    RegisterProgramForms();
+    RegisterRegulationForms();
 }
 
 struct TDetailEntry {

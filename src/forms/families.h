@@ -4,3 +4,6 @@
 void RegisterCementForms();
 void RegisterDriveForms();
 void RegisterMonitorForms();
+void RegisterPointForms();
+void RegisterProgramForms();
+void RegisterRegulationForms();

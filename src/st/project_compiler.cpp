@@ -165,7 +165,7 @@ QString TProjectCompiler::Refusal(QStringView name, TFBAddr a, const TFB& target
         if (a.Field && HasProperty(target.FieldDataType(a.Field), dpNotOnNU))
             return Format(StMsg::FieldNotOnLower, name);
     }
-    if (areaMode == 0 || &target == &dev || &target == &fb) return {};
+    if (areaMode == 0 || &target == &dev || target.GlobalId() == fb.GlobalId()) return {};  // fb may be a copy
     if (areaMode == 2) return Format(StMsg::OutsideBlock, name);
     if (target.Aggregate() != fb.Aggregate())
         return Format(StMsg::OutsideAggregate, fb.Project()->GetFullFBName(&target));
@@ -366,6 +366,10 @@ TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind) {
     calc.Text = text;
     if (const TCalc* own = fb.GetCalc()) calc.Flags = own->Flags, calc.AreaMode = own->AreaMode;
     return Run(fb, {{&calc, kind}}, true);
+}
+
+TCompileResult CheckProgramsOfCopy(TFB& fb, TFB& copy) {
+    return Run(fb, HostOf(copy).Programs(), true);
 }
 
 QString CheckProgramsOf(TFB& fb) {

@@ -15,5 +15,7 @@ struct TCompileResult {
 TCompileResult CompileFB(TFB& fb);
 // Compiles one text as a program of the block, for the editor. Changes nothing.
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);
+// The same for all programs of an edited copy of the block, as CompileFB would judge them on the block itself.
+TCompileResult CheckProgramsOfCopy(TFB& fb, TFB& copy);
 // Changes nothing in the block: a line for the check of the configuration, or "".
 QString CheckProgramsOf(TFB& fb);

@@ -1,7 +1,9 @@
 // What holds for the form of every type, those that are added later included.
+#include <QScreen>
 #include <QScrollArea>
 
 #include "base/log.h"
+#include "engine/catalogue.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "forms/support.h"
@@ -48,6 +50,10 @@ void ShowEveryPage(TFormStand& stand) {
         const QSize needed = static_cast<QScrollArea*>(stand.Tabs().currentWidget())->widget()->minimumSizeHint();
         EXPECT_TRUE(needed.width() <= 1320 && needed.height() <= 620)
             << "too large for a screen of 1366 by 768: " << stand.Tabs().tabText(i).toStdString();
+        const QSize room = stand.Form->screen()->availableSize() - QSize(20, 50);
+        EXPECT_TRUE(stand.Form->width() >= std::min(needed.width(), room.width()) &&
+                    stand.Form->height() >= std::min(needed.height(), room.height()))
+            << "the window opens too small for " << stand.Tabs().tabText(i).toStdString();
         ReadEveryCell(*stand.Tabs().currentWidget());
     }
 }
@@ -61,12 +67,15 @@ TEST_P(EveryForm, OpensAndAnApplyWithoutAnEditDoesNothing) {
     const TMutedMessages quiet;  // blocks without references complain when they start
     TFormStand stand(GetParam(), ImageOfEverything(), u"Motor.QXP"_s);
     stand.SetLevel(smSimulate);  // the level with the most pages
+    TFindingsCloser findings;    // an analog point is checked at its apply
     std::vector<TFB*> blocks;
     stand.Project().ForEachFB([&](TFB& fb) { blocks.push_back(&fb); });
     const QByteArray image = stand.Cache ? QByteArray() : stand.Project().Save();
     for (TFB* fb : blocks) {
         SCOPED_TRACE(FBTypeText(fb->Key()).toStdString());
         const std::vector<TFieldValue> before = stand.Cache ? std::vector<TFieldValue>() : ValuesOf(*fb);
+        // A halted runner lets the form of a simulated actuator serve it.
+        if (GetParam() == nrRunner) stand.Project().OnlineMode = FBPropsForm(*fb) == u"TIvcImitProps";
         stand.Form = CreateDetailForm(stand.Access, *fb);
         if (!stand.Form) {
             if (const auto dialog = CreateDetailDialog(stand.Access, *fb)) ReadEveryCell(*dialog);

@@ -16,11 +16,24 @@
 #include "base/folders.h"
 #include "base/scoped.h"
 #include "blocks/register.h"
+#include "forms/check/check_form.h"
 #include "forms/detail.h"
 #include "grid/view/tab_list_grid.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
 #include "support/served_plant.h"
+
+// Closes the windows in which a check shows its findings.
+struct TFindingsCloser {
+    TFindingsCloser() {
+        QObject::connect(&timer, &QTimer::timeout, [this] {
+            if (auto* window = dynamic_cast<TCheckForm*>(QApplication::activeModalWidget())) ++Count, window->reject();
+        });
+        timer.start(1);
+    }
+    int Count = 0;
+    QTimer timer;
+};
 
 class TFormStand {
 public:

@@ -3,12 +3,10 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QContextMenuEvent>
-#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
-#include <QStackedWidget>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -39,17 +37,6 @@ public:
         return {hint.width(), std::max(hint.height(), widget()->heightForWidth(hint.width()))};
     }
 };
-
-// Opens every tab on the way to a control and gives it the keyboard.
-void RevealControl(QWidget& control) {
-    for (QWidget* w = &control; w->parentWidget(); w = w->parentWidget()) {
-        auto* stack = qobject_cast<QStackedWidget*>(w->parentWidget());
-        if (auto* tabs = stack ? qobject_cast<QTabWidget*>(stack->parentWidget()) : nullptr) tabs->setCurrentWidget(w);
-        if (auto* area = qobject_cast<QScrollArea*>(w)) area->ensureWidgetVisible(&control);
-    }
-    control.setFocus();
-    if (auto* line = qobject_cast<QLineEdit*>(&control)) line->selectAll();
-}
 
 // Until a window is shown, a group does not tell the layout around it that it has grown.
 void MeasureAnew(QWidget& widget) {

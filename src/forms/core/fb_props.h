@@ -66,15 +66,15 @@ protected:
     virtual void CommitPages(bool checking);
     // Writes the copy into the block, under the lock; not called in a workstation. An heir adds what is no field.
     virtual void ApplyToBlock() { Draft().WriteChanges(); }
-    virtual void Refresh() {}  // at every tick, whichever page is shown; under the lock
+    virtual bool Check(bool showAlways);  // the project check of the copy; true when it has found nothing
+    virtual void Refresh() {}             // at every tick, whichever page is shown; under the lock
 
     // ── What a form has
     TPropsPage& Page(TPropsPageId id) { return *pages[id]; }
     TPropsPage& AddPage(const QString& title);
     bool IsShown(const TPropsPage& page) const;  // its tab is there
     bool IsActive(const TPropsPage& page) const { return &page == active; }
-    void AddCommandPage();        // the lists of commands on the page "Управление"
-    bool Check(bool showAlways);  // the project check of the copy; true when it has found nothing
+    void AddCommandPage();  // the lists of commands on the page "Управление"
 
     TPlantAccess& Access() const { return *access; }
     const TPlantAccessPtr& AccessPtr() const { return access; }

@@ -40,6 +40,10 @@ void TMarkedSlider::SetValue(qint64 value) {
     slider->setValue(SliderNumber(value));
 }
 
+void TMarkedSlider::SetReadOnly(bool on) {
+    slider->setEnabled(!on);
+}
+
 void TMarkedSlider::SetMarks(std::vector<TSliderMark> now) {
     if (now == marks) return;
     marks = std::move(now);

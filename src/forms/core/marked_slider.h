@@ -20,6 +20,7 @@ public:
     void SetRange(qint64 min, qint64 max);
     int Value() const { return slider->value(); }
     void SetValue(qint64 value);
+    void SetReadOnly(bool on);  // the thumb only shows; a double click still counts
     bool IsDragged() const { return slider->isSliderDown(); }
     void SetMarks(std::vector<TSliderMark> marks);  // paints only when they differ
 

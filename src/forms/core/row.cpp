@@ -1,5 +1,10 @@
 #include "forms/core/row.h"
 
+#include <QLineEdit>
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <QTabWidget>
+
 #include "base/ask.h"
 #include "base/format.h"
 #include "forms/fields/edit_rules.h"
@@ -15,6 +20,16 @@ void RunAll(const std::vector<TPropsRow::THandler>& handlers) {
 }
 
 }  // namespace
+
+void RevealControl(QWidget& control) {
+    for (QWidget* w = &control; w->parentWidget(); w = w->parentWidget()) {
+        auto* stack = qobject_cast<QStackedWidget*>(w->parentWidget());
+        if (auto* tabs = stack ? qobject_cast<QTabWidget*>(stack->parentWidget()) : nullptr) tabs->setCurrentWidget(w);
+        if (auto* area = qobject_cast<QScrollArea*>(w)) area->ensureWidgetVisible(&control);
+    }
+    control.setFocus();
+    if (auto* line = qobject_cast<QLineEdit*>(&control)) line->selectAll();
+}
 
 TPropsRow& TPropsRow::EnabledIf(TCondition condition) {
     enabledIf.push_back(std::move(condition));

@@ -56,6 +56,9 @@ private:
     std::vector<THandler> onLoad, onStore, onRefresh;
 };
 
+// Opens every tab on the way to a control and gives it the keyboard.
+void RevealControl(QWidget& control);
+
 // A text that cannot be stored; the form shows the control and gives it the keyboard.
 class EBadInput : public EError {
 public:

@@ -118,21 +118,21 @@ QLabel* NewCaption(const QString& text) {
     return label;
 }
 
-// An operator may edit no tuning, but must be able to read them all.
-void KeepReadable(QWidget& control) {
-    QPalette colors = control.palette();
-    const QColor grey =
-        Mix(colors.color(QPalette::Active, QPalette::Window), colors.color(QPalette::Active, QPalette::Text), 0.6);
-    for (const auto role : {QPalette::Text, QPalette::ButtonText, QPalette::WindowText})
-        colors.setColor(QPalette::Disabled, role, grey);
-    control.setPalette(colors);
+void KeepRoomWhenHidden(QWidget& part) {
+    QSizePolicy policy = part.sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    part.setSizePolicy(policy);
 }
 
-// A block of the lower level shows only what stands on the upper one, or is sent up.
-bool KnowsSignal(const TFB& fb, int ref) {
-    if (!fb.RunsElsewhere()) return true;
-    const TFB* source = fb.Device()->FBByAddr(fb.RefAt(ref));
-    return fb.RefTrustMode(ref) == tmReal && source && !source->HasFlag(fbLowerOnly);
+QLabel* NewSignalLabel() {
+    QLabel* state = NewValueLabel();
+    state->setFixedWidth(CharsWide(*state, 5));
+    state->setAlignment(Qt::AlignCenter);
+    QFont bold = state->font();
+    bold.setBold(true);
+    state->setFont(bold);
+    KeepRoomWhenHidden(*state);
+    return state;
 }
 
 void ShowSignal(QLabel& label, bool on) {
@@ -145,6 +145,21 @@ void ShowSignal(QLabel& label, bool on) {
 }
 
 }  // namespace
+
+void KeepReadable(QWidget& control) {
+    QPalette colors = control.palette();
+    const QColor grey =
+        Mix(colors.color(QPalette::Active, QPalette::Window), colors.color(QPalette::Active, QPalette::Text), 0.6);
+    for (const auto role : {QPalette::Text, QPalette::ButtonText, QPalette::WindowText})
+        colors.setColor(QPalette::Disabled, role, grey);
+    control.setPalette(colors);
+}
+
+bool KnowsSignal(const TFB& fb, int ref) {
+    if (!fb.RunsElsewhere()) return true;
+    const TFB* source = fb.Device()->FBByAddr(fb.RefAt(ref));
+    return fb.RefTrustMode(ref) == tmReal && source && !source->HasFlag(fbLowerOnly);
+}
 
 QLabel* NewValueLabel() {
     auto* label = new QLabel;
@@ -175,11 +190,18 @@ Row& TRows::New(Args&&... args) {
 }
 
 QString TRows::CaptionOf(int field, const QString& caption) const {
-    return caption.isEmpty() ? Draft.FB.FieldHint(field) : caption;
+    if (!caption.isEmpty()) return caption;
+    const QString own = Draft.FB.FieldHint(field);
+    return namingFields ? own.simplified() + u" ("_s + Draft.FB.FieldName(field) + u')' : own;
+}
+
+TRows& TRows::NamingFields() {
+    namingFields = true;
+    return *this;
 }
 
 void TRows::Place(TPropsRow& row, const std::optional<QString>& caption) {
-    if (caption) row.Label = NewCaption(*caption);
+    if (caption && captions) row.Label = NewCaption(*caption);
     if (dynamic_cast<TEditRow*>(&row)) KeepReadable(*row.Control);
     if (sideBySide) {
         if (row.Label) grid->addWidget(row.Label, 0, next++);
@@ -266,18 +288,10 @@ TPropsRow& TRows::Signal(int ref, TSignalValue value, bool always) {
     auto* both = new QWidget;
     auto* line = new QHBoxLayout(both);
     auto* trust = new TTrustRefFrame(Access, Draft.FB, ref);
-    QLabel* state = NewValueLabel();
-    state->setFixedWidth(CharsWide(*state, 5));
-    state->setAlignment(Qt::AlignCenter);
-    QFont bold = state->font();
-    bold.setBold(true);
-    state->setFont(bold);
-    for (QWidget* part : std::initializer_list<QWidget*>{state, trust}) {
-        QSizePolicy policy = part->sizePolicy();
-        policy.setRetainSizeWhenHidden(true);
-        part->setSizePolicy(policy);
-        line->addWidget(part);
-    }
+    QLabel* state = NewSignalLabel();
+    KeepRoomWhenHidden(*trust);
+    line->addWidget(state);
+    line->addWidget(trust);
     line->setContentsMargins({});
     TPropsRow& row = Add(QString(), both);
     return row.VisibleIf([state, trust] { return !state->isHidden() || !trust->isHidden(); })
@@ -289,6 +303,13 @@ TPropsRow& TRows::Signal(int ref, TSignalValue value, bool always) {
             ShowSignal(*state, on.value_or(false));
             trust->Refresh();
         });
+}
+
+TPropsRow& TRows::OnOff(int ref, TCondition on) {
+    QLabel* state = NewSignalLabel();
+    return Add(state)
+        .VisibleIf([&fb = Draft.FB, ref] { return KnowsSignal(fb, ref); })
+        .OnRefresh([state, on = std::move(on)] { ShowSignal(*state, on()); });
 }
 
 TPropsRow& TRows::Button(const QString& caption, std::function<void()> click) {
@@ -326,12 +347,12 @@ TPropsRow& TRows::Add(const QString& caption, QWidget* widget) {
 
 // ── Arrangement ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
-TRows& TRows::Nested(QWidget* body, bool horizontal) {
+TRows& TRows::Nested(QWidget* body, bool horizontal, const std::optional<QString>& caption) {
     TRows& nested = New<TRows>(body, horizontal);
     nested.outer = this;
     nested.place = next;
     if (!qobject_cast<QGroupBox*>(body)) nested.box->setContentsMargins({});
-    Place(nested, std::nullopt);
+    Place(nested, caption);
     return nested;
 }
 
@@ -343,10 +364,16 @@ TRows& TRows::SideBySide() {
     return Nested(new QWidget, true);
 }
 
+TRows& TRows::Line(const QString& caption) {
+    TRows& line = Nested(new QWidget, true, caption);
+    line.captions = false;
+    return line;
+}
+
 TRows& TRows::Tab(const QString& title) {
     if (!tabs) {
         tabsPlace = next;
-        Add(tabs = new QTabWidget);
+        Add(tabs = new QTabWidget, true);
     }
     TRows& tab = New<TRows>(new QWidget);
     tab.outer = this;

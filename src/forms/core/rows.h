@@ -62,6 +62,7 @@ public:
             RefOf<M>(), [&input] { return input ? std::optional(bool(*input)) : std::nullopt; }, always);
     }
     TPropsRow& Signal(int ref, TSignalValue value, bool always = false);  // without a value: the trust mode alone
+    TPropsRow& OnOff(int ref, TCondition on);                             // the value alone, for a Line
 
     // ── Anything else
     // Its handler runs without the lock, so that it may ask; what it throws is told.
@@ -72,7 +73,11 @@ public:
     // ── Arrangement
     TRows& Group(const QString& title = {});  // in a frame; without a title, without one
     TRows& SideBySide();                      // its rows or groups stand from left to right
+    TRows& Line(const QString& caption);      // the same behind one caption; its rows have none of their own
     TRows& Tab(const QString& title);         // the first call places the tabs, each call adds one
+
+    // The rows that follow and have their field's caption name the field too: "Упреждение (FF)".
+    TRows& NamingFields();
 
     bool IsEmpty() const { return rows.empty(); }
     template <auto M>
@@ -99,11 +104,12 @@ private:
     Row& New(Args&&... args);
     QString CaptionOf(int field, const QString& caption) const;
     void Place(TPropsRow& row, const std::optional<QString>& caption);
-    TRows& Nested(QWidget* body, bool sideBySide);
+    TRows& Nested(QWidget* body, bool sideBySide, const std::optional<QString>& caption = {});
     void Grow(int at);
 
     std::vector<std::unique_ptr<TPropsRow>> rows;
     const bool sideBySide;
+    bool captions = true, namingFields = false;
     QBoxLayout* const box;
     QGridLayout* const grid;
     QTabWidget* tabs = nullptr;
@@ -113,4 +119,7 @@ private:
     int tabsPlace = 0;
 };
 
-QLabel* NewValueLabel();  // a sunken field for a value that is only shown
+// A block of the lower level shows only the signals that stand on the upper one, or are sent up.
+bool KnowsSignal(const TFB& fb, int ref);
+void KeepReadable(QWidget& control);  // when disabled: an operator may edit no tuning, but must read them all
+QLabel* NewValueLabel();              // a sunken field for a value that is only shown

@@ -81,13 +81,13 @@ void TULUProps::BuildSimulation() {
     auto* state = new TUluStateFrame;
     state->SetFB(&unit);
     page.Add(state).OnRefresh([state] { state->UpdateState(); });
-    TRows& middle = page.SideBySide();
-    signalRows = &middle.Group(u"Сигналы"_s);
+    columns = &page.SideBySide();
+    signalRows = &columns->Group(u"Сигналы"_s);
     AddSensorSignals();
     Signals().Signal<&TUlu::LSIn>();
     Signals().Signal<&TUlu::RSIn>();
     Signals().Signal<&TUlu::ALIn>();
-    timeRows = &middle.Group(u"Время, дес.мс"_s);
+    timeRows = &columns->Group(u"Время, дес.мс"_s);
     AddTimeRows();
     page.Group(u"Алармы"_s).Lines([&unit] { return unit.AlarmText(); });
 }

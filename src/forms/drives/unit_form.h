@@ -25,6 +25,7 @@ protected:
     TRows& Configuration() const { return *configuration; }  // on the page of tunings
     TRows& Signals() const { return *signalRows; }           // these two on the page of the simulation
     TRows& Times() const { return *timeRows; }
+    TRows& Columns() const { return *columns; }  // those two groups, and further ones beside them
     TEditRow& ControlTimeRow() const { return *controlTime; }
 
     // ── What an heir replaces; all under the lock
@@ -43,7 +44,7 @@ private:
     void MoveSlider(bool braked);
     qint64 CurrentSwitchTime();
 
-    TRows *configuration = nullptr, *signalRows = nullptr, *timeRows = nullptr;
+    TRows *configuration = nullptr, *signalRows = nullptr, *timeRows = nullptr, *columns = nullptr;
     TEditRow* controlTime = nullptr;
     TMarkedSlider* slider = nullptr;
     TMeanTime switchTimes;

@@ -1,0 +1,111 @@
+#include "forms/programs/program_editor.h"
+
+#include <QPushButton>
+
+#include "base/ask.h"
+#include "engine/naming.h"
+#include "forms/programs/calc_frame.h"
+#include "st/calc_host.h"
+#include "st/language.h"
+
+TProgramEditor::TProgramEditor(TPlantAccess& access, TFBDraft& draft)
+    : access(access),
+      draft(draft),
+      frame(new TCalcFrame(access, draft.FB, IsSFCStep(draft.FB) || IsSTCalcFB(draft.FB))) {
+    setFocusProxy(frame);
+}
+
+QPushButton* TProgramEditor::NewButton(const QString& caption, std::function<void()> click) {
+    auto* button = new QPushButton(caption, this);
+    button->setAutoDefault(false);
+    connect(button, &QPushButton::clicked, this, [click = std::move(click)] { Guarded(click); });
+    return button;
+}
+
+// From the live block: a copy of an instance does not know its template's program.
+void TProgramEditor::Load() {
+    frame->Load(*draft.FB.GetCalc());
+    UpdateState();
+}
+
+void TProgramEditor::UpdateState() {
+    frame->UpdateState();
+}
+
+bool TProgramEditor::IsEdited() const {
+    return frame->IsEdited();
+}
+
+bool TProgramEditor::EditsAllowed() const {
+    return !frame->IsEdited() || !frame->IsReadOnly();
+}
+
+void TProgramEditor::WriteTo(TFB& fb) const {
+    if (frame->IsEdited()) frame->Store(*fb.GetCalc());
+}
+
+TFBPtr TProgramEditor::EditedCopy() const {
+    const auto locked = access.Lock();
+    TFBPtr copy = draft.EditFB().MakeWorkingCopy();
+    WriteTo(*copy);
+    return copy;
+}
+
+// A program that a fault has switched off comes back by an apply, even without an edit.
+bool TProgramEditor::IsDue() const {
+    const auto locked = access.Lock();
+    if (IsEdited()) return true;
+    if (frame->IsReadOnly()) return false;
+    return std::ranges::any_of(dynamic_cast<TCalcHost&>(draft.FB).Programs(), [](const TStProgram& program) {
+        return program.Calc->State == 0 && !TrimST(program.Calc->Text).isEmpty();
+    });
+}
+
+bool TProgramEditor::Compiles() {
+    TCompileResult result;
+    {
+        const auto locked = access.Lock();
+        if (!EditsAllowed()) throw EError(u"Программа изменена, но сейчас её изменять нельзя."_s);
+        result = CheckProgramsOfCopy(draft.FB, *EditedCopy());
+    }
+    if (!result.Errors.isEmpty()) frame->ShowError(result);
+    return result.Errors.isEmpty();
+}
+
+bool TProgramEditor::ReadyToApply() {
+    return !IsDue() || Compiles();
+}
+
+void TProgramEditor::Apply() {
+    if (IsDue()) Commit();
+}
+
+void TProgramEditor::Compile() {
+    access.CheckNotLost();
+    if (!Compiles() || !draft.IsBlockItself()) return;
+    const auto locked = access.Lock();
+    Commit();
+    Load();
+}
+
+// Unfinished work is kept too, unless it would take the place of a program that is running.
+void TProgramEditor::CommitIfEdited() {
+    const auto locked = access.Lock();
+    if (!IsEdited() || !EditsAllowed()) return;
+    if (access.Project().OnlineMode && !CheckProgramsOfCopy(draft.FB, *EditedCopy()).Errors.isEmpty()) return;
+    Commit();
+    Load();
+}
+
+// The compiler has laid the references out anew, so every one of them counts as changed.
+void TProgramEditor::Commit() {
+    TFB& fb = draft.FB;
+    TProject& project = access.Project();
+    WriteTo(fb);
+    CompileFB(fb);
+    fb.Device()->SUChanged = true;
+    if (!FBOnlyOnMiddleLevel(&fb)) fb.Device()->NUChanged = true;
+    project.BeginUpdate();
+    for (int n = 1; n <= fb.RefCount(); ++n) project.RefChanged(fb, n);
+    project.EndUpdate();
+}
