@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int aggregates = 10, members = 6000;
+const QStringList busyForms{u"PPID"_s, u"PIVC"_s, u"PIvcI"_s, u"PSCV"_s};  // charts, many rows, a program
 
 QStringList LargePlant() {
     const QString types[] = {u"PMotor"_s, u"PVLV2"_s, u"PIAPoint"_s, u"PDPoint"_s};
@@ -25,6 +26,8 @@ QStringList LargePlant() {
         lines << Format(u"  aggregate A%d", a);
         for (int m = 0; m < members; ++m) lines << Format(u"    B%d : %s", m, types[m % 4]);
     }
+    lines << u"  aggregate Loop"_s;
+    for (const QString& type : busyForms) lines << Format(u"    My%s : %s", type, type);
     return lines;
 }
 
@@ -77,6 +80,8 @@ int main(int argc, char** argv) {
     const TPlantCycle started(*project);
     const auto access = std::make_shared<TPlantAccess>(project);
     for (const auto* path : {u"K1.A5.B3000", u"K1.A5.B3002", u"K1"}) MeasureForm(access, QString::fromUtf16(path));
+
+    for (const QString& type : busyForms) MeasureForm(access, u"K1.Loop.My"_s + type);
 
     const TFB& from = *project->FindFBByPath(u"K1.A5.B3000");
     for (const TRefKind kind : {rkAny, rkFB, rkStr}) {

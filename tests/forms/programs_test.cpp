@@ -112,6 +112,16 @@ TEST_P(Programs, ClosingOnAMistakeLeavesARunningProgramAlone) {
     EXPECT_EQ(AfterACycle(u"Count"_s), u"1"_s);
 }
 
+TEST_P(Programs, AnApplyBringsBackAProgramThatWasSwitchedOff) {
+    TCalc& calc = *stand.Block(u"K1.Tank.Calc"_s).GetCalc();
+    calc.ClearCode();
+    calc.Link();
+    EXPECT_EQ(AfterACycle(u"Count"_s), u"0"_s);
+    Open(u"Calc"_s);
+    stand.Apply();
+    EXPECT_EQ(AfterACycle(u"Count"_s), u"1"_s);
+}
+
 TEST_P(Programs, InstancesFollowTheirTemplate) {
     Open(u"Twice"_s).Memo->setPlainText(u"Data.Level := 7; Data.Other := 5"_s);
     stand.Apply();

@@ -51,14 +51,15 @@ TFBPtr TProgramEditor::EditedCopy() const {
     return copy;
 }
 
-// A program that a fault has switched off comes back by an apply, even without an edit.
+// A program that a fault has switched off comes back by an apply, even without an edit. One that does not compile
+// and was not touched is no reason to refuse the other pages.
 bool TProgramEditor::IsDue() const {
     const auto locked = access.Lock();
     if (IsEdited()) return true;
     if (frame->IsReadOnly()) return false;
-    return std::ranges::any_of(dynamic_cast<TCalcHost&>(draft.FB).Programs(), [](const TStProgram& program) {
-        return program.Calc->State == 0 && !TrimST(program.Calc->Text).isEmpty();
-    });
+    const auto isOff = [](const TStProgram& p) { return p.Calc->State == 0 && !TrimST(p.Calc->Text).isEmpty(); };
+    return std::ranges::any_of(dynamic_cast<TCalcHost&>(draft.FB).Programs(), isOff) &&
+           CheckProgramsOf(draft.FB).isEmpty();
 }
 
 bool TProgramEditor::Compiles() {
