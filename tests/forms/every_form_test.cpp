@@ -7,6 +7,7 @@
 #include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "forms/support.h"
+#include "st/calc.h"
 #include "support/every_type.h"
 
 namespace {
@@ -24,6 +25,8 @@ QByteArray ImageOfEverything() {
                 *static_cast<float*>(fb.FieldAddr(n)) += 0.123456f;
         if (fb.Key() == FindFBRegistrationByName(u"PMotor")->Key) motor = &fb;
         if (fb.Key() == FindFBRegistrationByName(u"PFltr")->Key) filter = &fb;
+        // Its own program names a link, and a form rightly refuses one that does not compile.
+        if (fb.Key() == FindFBRegistrationByName(u"PASCV")->Key) fb.GetCalc()->Text.clear();
     });
     dynamic_cast<TFBVect&>(*filter).AddElement(*motor, motor->FieldNumberByName(u"SSF"));
     return project.Save();
