@@ -9,8 +9,9 @@
 
 namespace {
 
-// The argument is the least dose in m³; 0 is a flow. The counters are processor time.
-void Blend(benchmark::State& state) {
+// The argument is the least dose in m³; 0 is a flow. A knapsack spends the whole budget, so only its worst time has a
+// limit. The counters are processor time.
+void Blend(benchmark::State& state, bool knapsack) {
     const TBlendMixingEntries library = LoadBlendMixing().value();
     const bool flow = state.range(0) == 0;
     TBlendEntry* optimise = flow ? library.OptFlowCorrection : library.OptBlendCorrection;
@@ -18,6 +19,7 @@ void Blend(benchmark::State& state) {
     int unsolved = 0;
     for (auto _ : state) {
         TRandomBlend blend(unsigned(times.size()), 25, float(state.range(0)), flow);
+        if (knapsack) blend.MakeKnapsack();
         const std::clock_t start = std::clock();
         unsolved += optimise(blend.Records.data(), blend.Count(), &blend.Card) != mixDone;
         times.push_back(1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC);
@@ -27,7 +29,8 @@ void Blend(benchmark::State& state) {
     state.counters["worst_ms"] = times.back();
     state.counters["unsolved"] = unsolved;
 }
-BENCHMARK(Blend)->Arg(0)->Arg(12)->Arg(100)->Iterations(500)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Blend, Feasible, false)->Arg(0)->Arg(12)->Arg(100)->Iterations(500)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Blend, Knapsack, true)->Arg(100)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 // In the middle of a dosing, and as if each cycle began a second: the one in which the levels are worked out.
 void ComplexCycle(benchmark::State& state) {

@@ -7,6 +7,7 @@
 #include "blocks/cement/mixing_libraries.h"
 #include "blocks/operator/inputs.h"
 #include "support/basin_plant.h"
+#include "support/lying_libraries.h"
 #include "support/paths.h"
 #include "support/scene.h"
 
@@ -24,6 +25,25 @@ struct BasinComplex : testing::Test {
         EXPECT_EQ(plant.Messages, std::vector<int>{xmCannotWork});
         EXPECT_FALSE(plant.Complex().DosingInProgress);
         EXPECT_NEAR(plant.Row(1).Vnet, 300, 0.01);
+    }
+
+    // B1, and whoever else has been chosen, into B6; returns with B1's outlet open. It drains 0.1 m³ a second.
+    static void StartDose(TBasinPlant& plant, float dose) {
+        plant.Row(1).UseMode = umDosed;
+        plant.Row(1).VDose = dose;
+        plant.Row(6).UseMode = umReceiver;
+        plant.Complex().Raise(vmStartDosing);
+        plant.Run(60);
+        ASSERT_EQ(plant.Row(1).Step, phAwaitDose);
+    }
+    static void Remove(TBasinPlant& plant, int row) {
+        plant.Complex().SetMember(plant.Row(row).Index, nullptr);
+        plant.Project.InitAllRefs();
+    }
+    static void FinishCalculation(TBasinPlant& plant) {
+        plant.Run(1);
+        plant.Complex().AwaitCalculation();
+        plant.Run(1);
     }
 
     TSteppedClock clock;
@@ -67,6 +87,140 @@ TEST_F(BasinComplex, SkipsReadingsThatAreNoLevel) {
     EXPECT_EQ(faults.Texts, QStringList());
 }
 
+TEST_F(BasinComplex, EndsADoseByTheRateWhenTheMeterFails) {
+    TBasinPlant plant;
+    plant.Run(40);
+    StartDose(plant, 2);
+    *const_cast<float*>(plant.Row(1).HI.Get()) = NAN;
+    plant.Run(150);
+    EXPECT_TRUE(plant.Row(1).VLVOut.Open());
+    plant.Run(100);
+    EXPECT_TRUE(plant.Row(1).VLVOut.Shut());
+    EXPECT_FALSE(plant.Complex().DosingInProgress);
+    EXPECT_NEAR(plant.Row(1).OutVBVolume, 2, 0.25);
+}
+
+TEST_F(BasinComplex, EndsADoseAtTheDeadRemainder) {
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.Row(1).IsLA = false;
+    plant.Row(1).VO = 298;
+    StartDose(plant, 50);  // left from the dosing before
+    plant.Run(300);
+    EXPECT_TRUE(plant.Row(1).VLVOut.Shut());
+    EXPECT_FALSE(plant.Complex().DosingInProgress);
+}
+
+TEST_F(BasinComplex, DoesNotWaitForAHornThatGivesNoPulse) {
+    QStringList text = BasinPlantText();
+    text.insert(text.indexOf(u"B1 : PRawSilo"_s) + 1, u">PPS = Slurry.HA702"_s);
+    TBasinPlant plant(text);
+    plant.Run(40);
+    ASSERT_TRUE(plant.Row(1).PPS);
+    StartDose(plant, 50);
+}
+
+TEST_F(BasinComplex, ADosingGoesOnWhenAnotherRowIsRemoved) {
+    TBasinPlant plant;
+    plant.Run(40);
+    TRawSilo &second = plant.Row(3), &receiver = plant.Row(6);
+    second.UseMode = umFull;
+    StartDose(plant, 50);
+    Remove(plant, 2);
+    EXPECT_EQ(plant.Complex().GBLoad, receiver.Bit);
+    plant.Row(1).Step = phCloseOutlet;
+    plant.Run(60);
+    EXPECT_EQ(second.Step, phAwaitDose);
+    second.Step = phCloseOutlet;
+    plant.Run(60);
+    EXPECT_EQ(plant.Messages, std::vector<int>{smDosed});
+    EXPECT_FALSE(receiver.Locked());
+    EXPECT_EQ(faults.Texts, QStringList());
+}
+
+TEST_F(BasinComplex, ADosingEndsWhenItLosesAParticipant) {
+    const struct {
+        int Row;
+        std::vector<int> Messages;
+    } cases[] = {{1, {smDosedAwaitingAnalyses}}, {6, {}}};
+    for (const auto& c : cases) {
+        TBasinPlant plant;
+        plant.Run(40);
+        StartDose(plant, 50);
+        Remove(plant, c.Row);
+        plant.Run(60);
+        EXPECT_FALSE(plant.Complex().DosingInProgress) << c.Row;
+        EXPECT_EQ(plant.Messages, c.Messages);
+        for (const TRawSilo* basin : plant.Complex().Basins()) EXPECT_FALSE(basin->Locked() || basin->VLVOut.Open());
+    }
+    EXPECT_EQ(faults.Texts, QStringList());
+}
+
+TEST_F(BasinComplex, ASimulatedEmptinessCountsOnlyInSimulation) {
+    TBasinPlant plant;
+    TRawSilo& basin = plant.Row(1);
+    basin.SimEmptiness = 5;
+    for (const auto [sim, allowed, volume] : {std::array{1, 0, 300}, {0, 1, 300}, {1, 1, 1000}}) {
+        basin.Sim = quint16(sim);
+        plant.Project.SimPrj = bool(allowed);
+        plant.Run(40);
+        EXPECT_NEAR(basin.Vnet, volume, 0.01);
+    }
+}
+
+TEST_F(BasinComplex, TenCalculationsWaitAndFurtherOnesAreDropped) {
+    const TLyingLibraries libraries;
+    TBasinPlant plant;
+    plant.Run(40);
+    TLyingLibraries::Hold(true);
+    for (int request = 0; request < 15; ++request) {
+        plant.AskForDoses();
+        plant.Run(1);
+    }
+    TLyingLibraries::Hold(false);
+    for (int request = 0; request < 15; ++request) FinishCalculation(plant);
+    EXPECT_EQ(plant.Messages.size(), 11u);
+}
+
+TEST_F(BasinComplex, StoresNothingOfALibraryThatLies) {
+    const TLyingLibraries libraries;
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.AskForDoses();
+    FinishCalculation(plant);
+    plant.Row(1).VDose = 50;
+    BuiltInMember<TFBMenuSt>(plant.Complex(), cxOPMenu)->Chs = clctBlend;
+    plant.Complex().Raise(vmCalcDoses);
+    FinishCalculation(plant);
+    EXPECT_EQ(plant.Messages, std::vector<int>(2, xmNoSolution));
+    EXPECT_EQ(BuiltInMember<TFBInpFP>(plant.Complex(), cxFirstDose)->EdVal, 0);
+}
+
+TEST_F(BasinComplex, TakesACardThatIsChosenInItsMenu) {
+    TBasinPlant plant(BasinPlantText() << u"EdTK : PFBMenuDin"_s << u".SelfBit = 8"_s
+                                       << u">InpQuits = Slurry.InpQuit"_s);
+    plant.Run(40);
+    SetFieldFromText(*plant.Complex().Member(cxEdTK), FieldNo<&TFBMenuDin::Chs>(), u"2"_s);
+    SetFieldFromText(*plant.Complex().Member(cxEdTK), FieldNo<&TFBObj::Command>(), u"1"_s);
+    plant.Run(3);
+    EXPECT_EQ(plant.Complex().TechCardIndex, 2);
+}
+
+TEST_F(BasinComplex, AShiftOverMidnightHasItsRealDates) {
+    TBasinPlant plant(BasinPlantText() << u"aggregate Time"_s << u"Shifts : PShift"_s << u"@shift 8:00 20:00"_s
+                                       << u"@shift 20:00 8:00"_s);
+    plant.Run(40);
+    const auto changeShiftAt = [&](int day, int hour) {
+        SetCachedNow(JoinDateTime({2008, 3, day, hour}));
+        plant.Project.ShiftEnd = plant.Project.ShiftBegin = true;
+        plant.Run(1);
+        return QStringList{plant.Complex().ShiftEndDateTime, plant.Complex().ShiftStartDateTime};
+    };
+    EXPECT_EQ(changeShiftAt(15, 20), QStringList(2, u"15.03.2008 20:00:00"_s));
+    EXPECT_EQ(changeShiftAt(16, 1), QStringList(2, u"15.03.2008 20:00:00"_s));  // told late
+    EXPECT_EQ(changeShiftAt(16, 8), QStringList(2, u"16.03.2008 08:00:00"_s));
+}
+
 TEST_F(BasinComplex, KeepsItsWiringAndWaitsForALostValve) {
     TBasinPlant plant;
     plant.Run(40);
@@ -86,6 +240,16 @@ TEST_F(BasinComplex, KeepsItsWiringAndWaitsForALostValve) {
     plant.Run(30);
     EXPECT_EQ(plant.Row(1).Step, phAwaitDose);
     EXPECT_EQ(faults.Texts, QStringList());
+}
+
+TEST_F(BasinComplex, ItsDosesAreATableOfPlainRows) {
+    for (const QString& table : {u"Doses"_s, u"Cards"_s}) {
+        QStringList text = BasinPlantText()
+                           << u"aggregate Doses : PTableAgr"_s << u"Row : PFBTabStr"_s << u"@field B1 Float Статус"_s;
+        text.insert(text.indexOf(u" >TechCards = Cards"_s), u">DoseSet = "_s + table);
+        const TBasinPlant plant(text);
+        EXPECT_EQ(plant.Complex().CheckConfig().contains(u"набор дозировок"), table == u"Cards");
+    }
 }
 
 TEST_F(BasinComplex, CheckNamesWhatIsWrong) {

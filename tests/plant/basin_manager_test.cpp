@@ -1,5 +1,6 @@
 // What the scenarios of the basin manager cannot say: files, statements, checks, and a plant that changes under it.
 #include <gtest/gtest.h>
+#include <set>
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -16,14 +17,27 @@
 #include "blocks/register.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
+#include "support/lying_libraries.h"
 #include "support/paths.h"
 #include "support/print.h"
+#include "support/scene.h"
 
 namespace {
 
 QStringList PlantOfScenario(const QString& name) {
     const QStringList lines = ReadLines(SourcePath(u"tests/blocks/cement/manager/"_s + name));
     return lines.first(lines.indexOf(u"---"_s));
+}
+
+// Whole numbers get the bytes of the float.
+void MirrorInEveryField(TFB& fb, float value) {
+    const QString text = u"?"_s;
+    for (int n = 1; n <= fb.FieldCount(); ++n) {
+        fb.SetFieldValue(n, fb.FieldStorageKind(n) == fdtStr ? static_cast<const void*>(&text) : &value);
+        fb.ValueName(n, fb.FieldAddr(n));
+        fb.MessageInfo(n);
+    }
+    for (const TCommandListKind kind : {cmdCaptions, cmdTable}) fb.CommandList(kind);
 }
 
 // The plant of the shift's log, ready to calculate the portion that V1 gives to G1.
@@ -140,6 +154,46 @@ TEST_F(BasinManager, WithoutTheLibraryNothingIsCalculatedOrLogged) {
     EXPECT_EQ(Calculate(), mixDone);
 }
 
+TEST_F(BasinManager, ALibraryThatLiesOrThrowsLeavesNoVariant) {
+    const TLyingLibraries libraries;
+    Manager().UseFileLogging = true;
+    Manager().CalcTypeMenu->Chs = 2;
+    EXPECT_EQ(Calculate(), blendException);
+    EXPECT_TRUE(ReadWholeFile(Logs().filePath(u"15032008120000.txt"_s)).contains("\r\nout of order\r\n"));
+    Manager().CalcTypeMenu->Chs = 1;
+    EXPECT_EQ(Calculate(), mixNoSolution);
+    Manager().CplxType = cxFlow;
+    EXPECT_EQ(Calculate(), 7);
+    EXPECT_FALSE(dynamic_cast<TWrkSilo&>(Basin(u"W1")).Variant);
+}
+
+TEST_F(BasinManager, TheLibraryIsGivenNoMoreArgumentsThanItsArrayHolds) {
+    TCalcParam param{calcMix, {TBlendCalc::MaxArgs, {nullptr, {.UseMode = umFull, .Volume = 2, .Density = 1}}}};
+    EXPECT_EQ(BlendCalc().Calc(param, false), mixDone);
+    EXPECT_EQ(+param.Result.Volume, 50);
+    param.Args.emplace_back();
+    EXPECT_THROW(BlendCalc().Calc(param, false), EError);
+}
+
+TEST_F(BasinManager, AnErasedVariantHandsOutNoDoses) {
+    ASSERT_EQ(Calculate(), mixDone);
+    Order(Basin(u"W1"), 0x80000002);
+    Execute(u"W1");
+    EXPECT_EQ(Basin(u"V1").VDose, 0);
+    EXPECT_FALSE(Basin(u"V1").IsMember);
+}
+
+TEST_F(BasinManager, SimulatedSamplesBearTheNamesOfTheProjectsBasins) {
+    Manager().SimLabXBtn = std::exchange(Manager().AvgBtn, nullptr);
+    std::set<QString> samples;
+    for (int press = 0; press < 400; ++press) {
+        Order(*Manager().SimLabXBtn, 1);
+        Run(2);
+        samples.insert(Manager().LabX->Result.Sample);
+    }
+    for (const QString& name : {u"VB-1"_s, u"VB-2"_s, u"VB-9"_s}) EXPECT_TRUE(samples.contains(name));
+}
+
 TEST_F(BasinManager, AVariantOutlivesOneOfItsBasins) {
     ASSERT_EQ(Calculate(), mixDone);
     Manager().iRow = 1;
@@ -188,6 +242,32 @@ TEST_F(BasinManager, TheTableOfDosesMustFitTheWorkingBasins) {
     Project.InitAllRefs();
     EXPECT_FALSE(Manager().RefAt(doses));
     EXPECT_EQ(Calculate(), mixDone);
+}
+
+// A workstation starts the blocks, takes whatever the server says of them and asks them for texts, but never serves
+// them.
+TEST(BasinsInAWorkstation, StandEveryValueAndMoveNothing) {
+    RegisterBlocks();
+    const TSteppedClock clock;
+    for (const QStringList& text : {PlantOfScenario(u"shift_log.scn"_s), PlantOfScenario(u"basins.scn"_s),
+                                    PlantOfScenario(u"participant_queue.scn"_s), PlantOfScenario(u"air_meter.scn"_s),
+                                    PlantOfScenario(u"../basins/filling.scn"_s)}) {
+        const TCollectedMessages faults;
+        TProject project;
+        const TProjectScope bound(&project);
+        LoadPlantText(project, text, u"basins"_s);
+        project.NodeRole = nrClient;
+        project.OnFieldChange = [](int, int message) { ADD_FAILURE() << "announced " << message; };
+        project.Start();
+        for (const float value : {1.f, 0.f, -3e38f, NAN}) {
+            project.ForEachFB([&](TFB& fb) {
+                if (fb.Kind == fkCement || fb.Kind == fkAggregate || fb.Kind == fkFlowMeter)
+                    MirrorInEveryField(fb, value);
+            });
+            project.InitAllRefs();
+        }
+        EXPECT_EQ(faults.Texts, QStringList());
+    }
 }
 
 TEST(BlendProcedures, TheCompilerRefusesWhatIsNoComponent) {

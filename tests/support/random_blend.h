@@ -52,4 +52,12 @@ struct TRandomBlend {
         Card.P = blend.P + Card.DevP * any(-0.9f, 0.9f);
         Card.N = blend.N + Card.DevN * any(-0.9f, 0.9f);
     }
+
+    // Doses of all or nothing and a narrow card: there may be no solution, and the search for one is long.
+    void MakeKnapsack() {
+        for (TBlendRecord& r : Records) r.AvailableVolume = r.MinVolume, r.MinX = 0, r.MaxX = 1;
+        Records[size_t(Count() - 1)].AvailableVolume = 5000;
+        Card.LB = Card.HB = {};
+        Card.DevP = Card.DevN = Card.DevKH;
+    }
 };

@@ -1,7 +1,10 @@
 #include "blocks/cement/basins/basin_complex.h"
 
+#include <bit>
+
 #include "base/arithmetic.h"
 #include "base/format.h"
+#include "base/log.h"
 #include "base/pattern.h"
 #include "base/shift_list.h"
 #include "blocks/cement/basins/mechanism.h"
@@ -20,6 +23,10 @@ QString LastBoundaryText(double timeOfDay, TDateTime now) {
     return FormatDateTime(u"dd.mm.yyyy hh:nn:ss", today > now ? today - 1 : today);
 }
 
+quint16 BitOfPlace(size_t place) {
+    return place < 16 ? quint16(1 << place) : 0;
+}
+
 }  // namespace
 
 // ── Life ────────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -32,17 +39,36 @@ void TBasComplex::InitRefs() {
 }
 
 void TBasComplex::BindBasins() {
-    basins.clear();
+    std::vector<TRawSilo*> found;
     for (TFB* row : rows)
-        if (auto* basin = dynamic_cast<TRawSilo*>(row)) {
-            basin->Complex = this;
-            basin->Bit = basins.size() < 16 ? quint16(1 << basins.size()) : 0;
-            basins.push_back(basin);
-        }
-    // What a basin has given stays in the mix when the basin itself is gone.
-    for (TRawSilo* basin : basins)
-        for (TBasInfo& item : basin->Mix.Items)
-            if (std::ranges::find(basins, item.Basin) == basins.end()) item.Basin = nullptr;
+        if (auto* basin = dynamic_cast<TRawSilo*>(row)) found.push_back(basin);
+    if (std::exchange(basins, found) != found) MoveBitsWithBasins();
+    for (size_t i = 0; i < basins.size(); ++i) {
+        basins[i]->Complex = this;
+        basins[i]->Bit = BitOfPlace(i);
+    }
+}
+
+// A bit says only in which row its basin stands. The basins still bear those of their former rows.
+void TBasComplex::MoveBitsWithBasins() {
+    const auto move = [this](quint16& mask) {
+        const quint16 before = std::exchange(mask, 0);
+        for (size_t i = 0; i < basins.size(); ++i)
+            if (before & basins[i]->Bit) mask |= BitOfPlace(i);
+    };
+    const auto participants = [this] { return std::popcount(quint16(GBLoad | SinkCandidats)); };
+    const int participantsBefore = participants();
+    for (quint16* mask : {&AVBH, &GBLoad, &SinkVBs, &SinkCandidats, &DrainingVerticals, &OpenHorizontals,
+                          &SelectedHorizontal, &FillingCandidate})
+        move(*mask);
+    std::ranges::for_each(requests, move);
+    std::ranges::for_each(drainQueue, move);
+    std::erase(drainQueue, 0);
+    for (TRawSilo* basin : basins) basin->Mix.ForgetAllBut(basins);
+
+    if (!DosingInProgress || participants() == participantsBefore) return;
+    InterruptDosing();
+    Raise(vmDoseDrained);  // the one that is gone may have been the last to report
 }
 
 void TBasComplex::DropWrongTables() {
@@ -103,7 +129,9 @@ void TBasComplex::Serve() {
 
 // An agitator among at most thirteen basins also leaves room for no more than twelve vertical ones.
 bool TBasComplex::SetUp() {
-    if (basins.size() > PoolCount || Basins(basAgitator).empty()) return false;
+    const bool hasAgitator = !Basins(basAgitator).empty();
+    if (!hasAgitator) LogMessage(u"Неопределен бассейн-агитатор"_s, llError);
+    if (!hasAgitator || basins.size() > PoolCount) return false;
     library = LoadMixing();
     if (library && !OfferPools(*library, MakeJob())) library.reset();
     return library.has_value();
@@ -157,14 +185,15 @@ void TBasComplex::FollowShifts() {
     }
 }
 
+// What has just been entered is left alone: its event comes only in the cycle after the input has taken it.
 void TBasComplex::RefreshInputs() {
-    if (TFBMenuDin* cards = BuiltInMember<TFBMenuDin>(*this, cxEdTK); cards && cards->Chs != TechCardIndex) {
+    TFBMenuDin* cards = BuiltInMember<TFBMenuDin>(*this, cxEdTK);
+    if (cards && cards->Chs != TechCardIndex && !cards->InputPending()) {
         const quint16 chosen = TechCardIndex;
         cards->SetFieldValue(::FieldNo<&TFBMenuDin::Chs>(), &chosen);
     }
     const TRawSilo* basin = BasinOfRow(editedRow);
     if (!SecondFlag() || !basin || basin->IsLA) return;
-    // What has just been typed is read only in the cycle after the input has taken it.
     const auto follow = [this](int member, float value) {
         const TFBInpFP* input = BuiltInMember<TFBInpFP>(*this, member);
         if (input && !input->InputPending()) Show(member, value);

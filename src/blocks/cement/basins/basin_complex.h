@@ -142,6 +142,7 @@ public:
 
 private:
     void BindBasins();
+    void MoveBitsWithBasins();
     void DropWrongTables();
     void WireInputs();
     bool SetUp();

@@ -28,6 +28,16 @@ struct TBasInfos {
     bool AwaitsAnalyses() const { return std::ranges::any_of(Items, &TBasInfo::Selected); }
     bool AllPrepared() const { return std::ranges::all_of(Items, &TBasInfo::Prepared); }
 
+    // What a basin has given stays when the basin is gone. If that was amid its dose, nobody knows how much it was, and
+    // the receiver waits for an analysis of its own.
+    void ForgetAllBut(const std::vector<TRawSilo*>& remaining) {
+        for (TBasInfo& item : Items) {
+            if (std::ranges::find(remaining, item.Basin) != remaining.end()) continue;
+            item.Basin = nullptr;
+            item.Selected |= !item.Prepared;
+        }
+    }
+
     // Nothing for a mix without volume or mass.
     std::optional<TSlurry> CalcMixture() const {
         TSlurryMix mix;

@@ -175,9 +175,10 @@ private:
     void RunHorizontalSteps();
     void AirFollowsPumps();
     bool AirOffAfterDelay();
+    bool DoseHasRun() const;
     void FinishDose();
     void Signal() const;
-    bool Signalling() const { return PPS && PPS->ADir; }
+    bool Signalling() const;
 
     void VerticalCommand(int item);
     void VerticalTableCommand(int item);
@@ -195,7 +196,6 @@ private:
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;
-    float modelVolume = 0;  // followed by the sink rate where the meter is blind
     float gbSinkStartVolume = 0;
     int jumps = 0;  // samples in a row that were too far from the level
     bool firstSample = false;

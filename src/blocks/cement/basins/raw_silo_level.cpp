@@ -61,24 +61,25 @@ void TRawSilo::FollowVerticalMeter() {
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
             SetLevel(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
         }
-        if (seen || BasState == bvFilling) modelVolume = Vnet;
     }
     if (BasState == bvFilling) RequestNextBasin();
 }
 
+// Where the meter is blind the volume falls by the measured rate. When the meter fails during a dose it falls by the
+// nominal one, or nothing would ever close the outlet.
 void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
-    if (!TakeReading()) return;
-    if (rawLevel < StableMeasureZone) {
+    const bool read = TakeReading();
+    if (!read && !Locked()) return;
+    if (read && rawLevel < StableMeasureZone) {
         if (!RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
         SetLevel(rawLevel);
         MeasureSinkRate(Vnet);
-        modelVolume = Vnet;
     } else if (SecondFlag()) {
         sampleTimer.Reset();
-        Vnet = modelVolume = Narrow<float>(std::max(modelVolume - sinkRate, 0.f));
-        LCur = LCalc = LevelByVolume(modelVolume);
+        Vnet = Narrow<float>(std::max(Vnet - (read ? sinkRate : nominalSinkRate), 0.f));
+        LCur = LCalc = LevelByVolume(Vnet);
     }
 }
 

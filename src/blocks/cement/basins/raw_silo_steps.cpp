@@ -7,6 +7,11 @@ void TRawSilo::Signal() const {
     if (PPS) PPS->ADir = true;
 }
 
+// A generator drops its directive after the last pulse. One without times gives no pulse, and would never drop it.
+bool TRawSilo::Signalling() const {
+    return PPS && PPS->ADir && (PPS->Tm0 != 0 || PPS->Tm1 != 0);
+}
+
 void TRawSilo::RunFillingSteps() {
     switch (Step) {
         case phBeginFilling:
@@ -97,8 +102,7 @@ void TRawSilo::RunDoseSteps() {
             break;
         case phDraining: Step = phAwaitDose; break;
         case phAwaitDose:
-            // Slurry goes on running while the valve closes.
-            if (double(IsLA ? sinkRate : nominalSinkRate) * CloseLag + VStop <= Vnet) break;
+            if (!DoseHasRun()) break;
             Signal();
             Step = phCloseOutlet;
             break;
@@ -117,6 +121,13 @@ void TRawSilo::RunDoseSteps() {
             break;
         default: break;
     }
+}
+
+// Slurry goes on running while the valve closes. The dead remainder never runs, however large the dose.
+bool TRawSilo::DoseHasRun() const {
+    constexpr double lastDrop = 0.001;  // m³
+    const double whileClosing = double(IsLA ? sinkRate : nominalSinkRate) * CloseLag;
+    return Vnet < VStop + whileClosing || Vnet < VO + lastDrop;
 }
 
 void TRawSilo::FinishDose() {

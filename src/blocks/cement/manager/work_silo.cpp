@@ -48,6 +48,7 @@ void TWrkSilo::DropVariant() {
     SetSlurry({});
     Vnet = LCur = 0;
     Variant = false;
+    Volumes.clear();  // another operator's order to execute it may be on its way
     UpdateMenu();
     UpdateStatus();
 }
