@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QScopeGuard>
 
 #include "base/errors.h"
 #include "base/folders.h"
@@ -24,11 +25,20 @@ QString WithExtension(const QString& fileName, const QString& extension) {
     throw EInOutError(Format(u"Файл %s: %s", file.fileName(), file.errorString()));
 }
 
-// A second name for the file, or a copy where the file system has no links: the file keeps its own name meanwhile.
+bool RenameOver(const QString& from, const QString& to) {
+    return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
+}
+
+// A second name for the file, or a copy where the file system has no links: the file keeps its own name meanwhile, and
+// the earlier backup stays until the new one is whole.
 void KeepBackup(const QString& fileName, const QString& backup) {
-    if (QFile::exists(backup) && !QFile::remove(backup)) throw EBackup(Format(u"Файл %s не удаляется", backup));
-    if (link(QFile::encodeName(fileName).constData(), QFile::encodeName(backup).constData()) == 0) return;
-    if (QFile file(fileName); !file.copy(backup)) throw EBackup(Format(u"Файл %s: %s", backup, file.errorString()));
+    const QString fresh = backup + u".TMP"_s;
+    QFile::remove(fresh);
+    const auto tidy = qScopeGuard([&] { QFile::remove(fresh); });
+    const bool isLinked = link(QFile::encodeName(fileName).constData(), QFile::encodeName(fresh).constData()) == 0;
+    if (QFile file(fileName); !isLinked && !file.copy(fresh))
+        throw EBackup(Format(u"Файл %s: %s", backup, file.errorString()));
+    if (!RenameOver(fresh, backup)) throw EBackup(Format(u"Файл %s не удаляется", backup));
 }
 
 }  // namespace
@@ -36,12 +46,14 @@ void KeepBackup(const QString& fileName, const QString& backup) {
 void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& backup) {
     const QString fileName = FindFile(name);
     QFile file(WithExtension(fileName, u".TMP"_s));
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() ||
-        fsync(file.handle()) != 0)
+    if (!file.open(QIODevice::WriteOnly)) Fail(file);
+    auto stump = qScopeGuard([&] { file.remove(); });  // it would hold the last room of a full disk
+    if (file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() || fsync(file.handle()) != 0)
         Fail(file);
+    stump.dismiss();
     file.close();
     if (QFile::exists(fileName)) KeepBackup(fileName, WithExtension(fileName, backup));
-    if (std::rename(QFile::encodeName(file.fileName()).constData(), QFile::encodeName(fileName).constData()) != 0)
+    if (!RenameOver(file.fileName(), fileName))
         throw EInOutError(Format(u"Файл %s: %s", fileName, qt_error_string(errno)));
 }
 

@@ -39,6 +39,19 @@ void WaitUntilShown(QWidget& window) {
     }
 }
 
+// Some tools stay on top. A dialog below them could be neither read nor uncovered, since it blocks them.
+class TDialogsOnTop final : public QObject {
+public:
+    explicit TDialogsOnTop(QObject* owner) : QObject(owner) { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject* object, QEvent* e) override {
+        if (e->type() != QEvent::Show || !object->isWidgetType()) return false;
+        const auto& window = static_cast<QWidget&>(*object);
+        if (window.isModal() && window.windowHandle()) window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint);
+        return false;
+    }
+};
+
 }  // namespace
 
 TForm_MainGen::TForm_MainGen()
@@ -48,6 +61,7 @@ TForm_MainGen::TForm_MainGen()
       manager(std::make_unique<TForm_PrjManager>(workspace)),
       componentPalette(new TComponentPalette),
       frameMenu(new QMenu(this)) {
+    new TDialogsOnTop(this);
     setAttribute(Qt::WA_AlwaysShowToolTips);
     for (const auto& group : {FileCommands(), EditCommands(), ToolCommands()})
         for (const TCommand& command : group) AddCommand(command);

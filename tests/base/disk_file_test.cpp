@@ -36,6 +36,7 @@ TEST_F(DiskFile, KeepsTheVersionBefore) {
 
 // A program may be killed at any moment of a save.
 TEST_F(DiskFile, NeverLeavesItsName) {
+    WriteDiskFile(Path(u"a.QXP"_s), "0");
     WriteDiskFile(Path(u"a.QXP"_s), "1");
     const int events = inotify_init1(IN_NONBLOCK);
     ASSERT_GE(inotify_add_watch(events, QFile::encodeName(dir.path()).constData(), IN_MOVED_FROM | IN_DELETE), 0);
@@ -45,6 +46,16 @@ TEST_F(DiskFile, NeverLeavesItsName) {
     close(events);
     EXPECT_TRUE(gone.contains("a.TMP"));
     EXPECT_FALSE(gone.contains("a.QXP"));
+    EXPECT_FALSE(gone.contains(QByteArray("a.BAK") + '\0'));
+}
+
+TEST_F(DiskFile, AFullDiskKeepsFileAndBackupAndNoStump) {
+    WriteDiskFile(Path(u"a.QXP"_s), "0");
+    WriteDiskFile(Path(u"a.QXP"_s), "1");
+    ASSERT_TRUE(QFile::link(u"/dev/full"_s, Path(u"a.TMP"_s)));
+    EXPECT_THROW(WriteDiskFile(Path(u"a.QXP"_s), "2"), EInOutError);
+    EXPECT_EQ(ReadWholeFile(Path(u"a.QXP"_s)) + ReadWholeFile(Path(u"a.BAK"_s)), "10");
+    EXPECT_FALSE(QFile::exists(Path(u"a.TMP"_s)));
 }
 
 TEST_F(DiskFile, FailedWriteTouchesNothing) {

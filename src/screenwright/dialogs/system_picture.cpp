@@ -10,7 +10,6 @@
 
 bool PickImageIndex(QWidget* parent, int& index) {
     TDialogFrame dialog(parent, u"Выбор рисунка"_s, u"OK"_s);
-    dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     auto* list = new QListWidget;
     list->setViewMode(QListView::IconMode);
     list->setMovement(QListView::Static);

@@ -12,7 +12,6 @@
 TEditorDialog::TEditorDialog(const QString& title)
     : QDialog(QApplication::activeWindow()), Body(new QVBoxLayout), Buttons(new QHBoxLayout) {
     setWindowTitle(title);
-    setWindowFlag(Qt::WindowStaysOnTopHint);  // or the tools that do so would cover its buttons
     auto* all = new QVBoxLayout(this);
     all->addLayout(Body, 1);
     all->addLayout(Buttons);
