@@ -47,7 +47,7 @@ void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& bac
     const QString fileName = FindFile(name);
     QFile file(WithExtension(fileName, u".TMP"_s));
     if (!file.open(QIODevice::WriteOnly)) Fail(file);
-    auto stump = qScopeGuard([&] { file.remove(); });  // it would hold the last room of a full disk
+    auto stump = qScopeGuard([&] { QFile::remove(file.fileName()); });  // it would hold the last room of a full disk
     if (file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() || fsync(file.handle()) != 0)
         Fail(file);
     stump.dismiss();

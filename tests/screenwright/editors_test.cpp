@@ -3,6 +3,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QTreeWidget>
+#include <QWindow>
 
 #include "frames/elements/equipment/motor.h"
 #include "frames/elements/indicators/broken_line.h"
@@ -36,6 +37,31 @@ TEST_F(Editors, TheFontDialogSetsOnlyWhatWasChangedInIt) {
     EXPECT_EQ(Shown(u"Font/Name"_s), u"No Such Font"_s);
     EXPECT_EQ(Shown(u"Font/Height"_s), u"-14"_s);
     EXPECT_EQ(Shown(u"Font/Style"_s), u"[fsBold, fsUnderline]"_s);
+}
+
+TEST_F(Editors, NoToolThatStaysOnTopCanCoverADialog) {
+    Open(u"object L: TDataLabel end"_s);
+    Inspect(u"L");
+    for (const QString& row : {u"Font"_s, u"AlarmColor"_s, u"FbName"_s})
+        InDialogOf(row, [&](QDialog& dialog) {
+            EXPECT_TRUE(dialog.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint)) << row;
+            dialog.reject();
+        });
+}
+
+TEST_F(Editors, TheListOfCursorsShowsEachWithItsPicture) {
+    Open();
+    const TQvPropertyEditor& cursors = Row(u"Cursor"_s);
+    ASSERT_TRUE(cursors.GetValues().contains(u"crHandPoint"));
+    for (const QString& name : cursors.GetValues()) {
+        const int height = cursors.ListMeasureHeight(16);
+        QImage empty(height, height, QImage::Format_RGB32);
+        empty.fill(Qt::gray);
+        QImage corner = empty;
+        QPainter p(&corner);
+        cursors.ListDrawValue(name, p, {0, 0, 200, height}, false);
+        EXPECT_EQ(corner == empty, name == u"crNone") << name;
+    }
 }
 
 TEST_F(Editors, AReferenceStaysWithItsPictureWhileTheListIsEdited) {

@@ -1,13 +1,16 @@
-// Colours, fonts, pens and captions. A dialog sets only what the engineer has changed in it: clBtnFace stays a name,
-// and a font that this machine lacks keeps its own.
+// Colours, cursors, fonts, pens and captions. A dialog sets only what the engineer has changed in it: clBtnFace stays a
+// name, and a font that this machine lacks keeps its own.
 #include <QApplication>
 #include <QColorDialog>
 #include <QFontDatabase>
 #include <QFontDialog>
+#include <QMetaEnum>
 
 #include "frames/elements/library/shape.h"
 #include "screenwright/editors/registration.h"
 #include "screenwright/editors/value_editors.h"
+#include "screenwright/glyph.h"
+#include "widgets/icon.h"
 #include "widgets/placement.h"
 
 namespace {
@@ -39,6 +42,30 @@ private:
         for (const TNumberName& n : TColor::Names)
             if (text == QLatin1StringView(n.Name)) return TColor(n.Number);
         return TColor(text.toInt());
+    }
+};
+
+// Qt hands out no pictures of its cursors, so glyphs/cursors has one for each shape, named like it.
+class TCursorProperty : public TIntegerProperty {
+public:
+    using TIntegerProperty::TIntegerProperty;
+
+    int ListMeasureHeight(int usual) const override { return std::max(usual, GlyphSize.height() + 2 * margin); }
+    void ListDrawValue(const QString& text, QPainter& p, const QRect& r, bool isSelected) const override {
+        const bool hasRoom = r.height() >= GlyphSize.height();  // a line of the list has, the row has not
+        if (hasRoom) PictureOf(text).paint(&p, {r.topLeft() + QPoint(margin, margin), GlyphSize});
+        const int indent = hasRoom ? GlyphSize.width() + 2 * margin : 0;
+        TIntegerProperty::ListDrawValue(text, p, r.adjusted(indent, 0, 0, 0), isSelected);
+    }
+
+private:
+    static constexpr int margin = 2;
+
+    static QIcon PictureOf(const QString& name) {
+        TCursor cursor;
+        TTypeOf<TCursor>::Take(cursor, TIdent{name});
+        const char* shape = QMetaEnum::fromType<Qt::CursorShape>().valueToKey(cursor.Q().shape());
+        return NamedIcon(u"glyphs/cursors/"_s + QLatin1StringView(shape));
     }
 };
 
@@ -134,6 +161,7 @@ public:
 
 void RegisterLookEditors() {
     RegisterPropertyEditor<TColor, TColorProperty>();
+    RegisterPropertyEditor<TCursor, TCursorProperty>();
     RegisterPropertyEditor<TPenStyle, TPenStyleProperty>();
     RegisterPropertyEditor<TFont, TFontProperty>();
     RegisterPropertyEditor<QString, TFontNameProperty>(&TFont::Info, "Name");
