@@ -87,6 +87,67 @@ TEST_F(BasinComplex, SkipsReadingsThatAreNoLevel) {
     EXPECT_EQ(faults.Texts, QStringList());
 }
 
+TEST_F(BasinComplex, RefusesADosingThatWouldGoAstray) {
+    using T = TBasinPlant;
+    const struct {
+        void (*Spoil)(T&);
+        int Message;
+    } cases[] = {
+        {[](T& p) { p.Row(1).VDose = 5, p.Row(6).VO = 1200; }, xmTooLittleSlurry},
+        {[](T& p) { p.Row(6).VLVOut.Order(true); }, xmReceiverOutletOpen},
+        {[](T& p) { p.Row(1).VLVIn.Order(true); }, smInletNotClosed},
+        {[](T& p) { p.Row(7).VLVIn.Order(true); }, smOtherInletOpen},
+    };
+    for (const auto& c : cases) {
+        T plant;
+        plant.Run(40);
+        plant.Row(1).VDose = 50;
+        c.Spoil(plant);
+        plant.Run(30);
+        plant.Messages.clear();
+        plant.Row(1).UseMode = umDosed;
+        plant.Row(6).UseMode = umReceiver;
+        plant.Complex().Raise(vmStartDosing);
+        plant.Run(1);
+        EXPECT_EQ(plant.Messages, std::vector<int>{c.Message});
+        EXPECT_FALSE(plant.Complex().DosingInProgress) << c.Message;
+    }
+}
+
+TEST_F(BasinComplex, DrainsFirstTheBasinWhoseFormerDoseIsLeast) {
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.Row(1).UseMode = plant.Row(2).UseMode = umFull;
+    plant.Row(1).VDoseReal = 5;
+    plant.Row(6).UseMode = umReceiver;
+    plant.Complex().Raise(vmStartDosing);
+    plant.Run(60);
+    EXPECT_EQ(plant.Complex().DrainingVerticals, plant.Row(2).Bit);
+}
+
+TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.Row(1).AdvSinkState = advMarked;
+    plant.AskForDoses();
+    FinishCalculation(plant);
+    plant.Row(7).Ready = 0;
+    plant.Row(7).VLVOut.Order(true);
+    *const_cast<float*>(plant.Row(1).HI.Get()) = 8;  // more slurry has come
+    plant.Run(30);
+    EXPECT_EQ(plant.Messages, (std::vector<int>{xmDrainedInAdvance, smOpenedUnanalysed}));
+    EXPECT_EQ(plant.Row(1).UseMode, umNotUsed);
+}
+
+TEST_F(BasinComplex, FillsNextTheOperatorsCandidate) {
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.Row(4).CandidateFlag = true;
+    plant.Complex().Raise(vmChooseNextToFill);
+    plant.Run(30);
+    for (int row = 1; row <= 5; ++row) EXPECT_EQ(plant.Row(row).VLVIn.Open(), row == 4) << row;
+}
+
 TEST_F(BasinComplex, EndsADoseByTheRateWhenTheMeterFails) {
     TBasinPlant plant;
     plant.Run(40);
