@@ -10,6 +10,7 @@
 #include "support/lying_libraries.h"
 #include "support/paths.h"
 #include "support/scene.h"
+#include "support/served_plant.h"
 
 namespace {
 
@@ -322,6 +323,27 @@ TEST_F(BasinComplex, CheckNamesWhatIsWrong) {
     EXPECT_EQ(plant.Row(11).CheckConfig(),
               u"K1.Slurry.B11\r\nВ английском названии бассейна присутствуют русские символы"_s);
     for (int n = 0; n <= 22; ++n) EXPECT_EQ(plant.Row(6).MessageInfo(n).has_value(), n >= 1 && n <= 20) << n;
+}
+
+TEST(ServedBasins, AWorkstationHasTheDosesCalculated) {
+    RegisterBlocks();
+    const TServedPlant served("project Motor\n" + BasinPlantText().join(u'\n').toUtf8() +
+                              "Calculate : PFBBtn upper\n.SelfBit = 128\n>InpQuits = Slurry.InpQuit\n");
+    TClientDataCache cache(served.Client());
+    cache.Start();
+    ASSERT_TRUE(Until([&] { return cache.Session() != nullptr; }));
+    const auto tag = [&](const QString& name) { return cache.Session()->Find(u"K1.Slurry."_s + name); };
+    const auto reaches = [&](const QString& name, double value) {
+        return Until([&] { return std::abs(cache.Session()->Value(tag(name)).Number() - value) < 0.1; });
+    };
+    ASSERT_TRUE(reaches(u"B6.Vnet"_s, 1200));
+    ASSERT_TRUE(reaches(u"B6.Ready"_s, rdAllAnalyses | rdLevelSettled));
+    cache.WriteData(tag(u"B1.Command"_s), TFieldValue::Of(fdtLong, INT32_MIN + 3));
+    cache.WriteData(tag(u"B6.Command"_s), TFieldValue::Of(fdtLong, INT32_MIN + 1));
+    cache.WriteData(tag(u"OPMenu.Chs"_s), TFieldValue::Of(fdtWord, clctOptimalBlend));
+    cache.WriteData(tag(u"Calculate.Command"_s), TFieldValue::Of(fdtLong, 1));
+    cache.Send();
+    EXPECT_TRUE(reaches(u"VDose2.EdVal"_s, 140.165));
 }
 
 }  // namespace

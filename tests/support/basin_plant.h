@@ -32,7 +32,7 @@ inline QStringList BasinPlantText() {
                           kind == basVertical ? u"Low" : u"High");
         complex +=
             u".D = 15.957691\n.Hbas = 10\n.Ltube = 10\n.IsLA = True\n.StableMeasureZone = 10\n.DL_OK = 1\n"
-            u".CLF = 0.5\n.TCLF = 1\n.DLLB = 0.1\n.DVSink = 360\n.MinSinkVolume = 12\n"_s;
+            u".CLF = 0.5\n.TCLF = 1\n.DLLB = 0.1\n.DLcntHB = 3\n.DVSink = 360\n.MinSinkVolume = 12\n"_s;
         complex += kind == basVertical ? rich : poor;
     }
     return (field + complex).split(u'\n');
