@@ -2,11 +2,17 @@
 // A new class needs no word here.
 #include <QPlainTextEdit>
 
+#include "frames/elements/cells/grid_infos.h"
 #include "frames/kernel/registry.h"
 #include "frames/pictures/image_list.h"
 #include "screenwright/inspector_desk.h"
 
 namespace {
+
+// It is no dialog, and opening it gives an empty grid its first cells: see grid_editor_test.cpp.
+bool OpensGridEditor(const TType& type) {
+    return type.Class == &TGridInfoItems::Info;
+}
 
 class EveryProperty : public TInspectorDesk {
 protected:
@@ -60,6 +66,7 @@ protected:
 
     void ChangeInDialog(TQvPropertyEditor& editor) {
         if (!(editor.Attributes() & paDialog)) return;  // a row between the items of a collection
+        if (OpensGridEditor(editor.Prop.Type())) return;
         const TNode before = StoreGiven(Frame());
         const QString type = QString::fromLatin1(editor.Prop.Type().Name);
         bool isKnown = true;
@@ -122,7 +129,7 @@ TEST_F(EveryProperty, NoDialogChangesAnythingWhenItIsClosedWithOkUntouched) {
         const TNode before = StoreFile(Frame());
         for (int i = 0; i < Surface().RowCount(); ++i) {
             const TType& type = Surface().EditorAt(i).Prop.Type();
-            if (!(Surface().EditorAt(i).Attributes() & paDialog) || type.Kind == tkEnum) continue;
+            if (!(Surface().EditorAt(i).Attributes() & paDialog) || type.Kind == tkEnum || OpensGridEditor(type)) continue;
             if (tried.contains(&type) && type.Kind != tkTexts) continue;
             tried << &type;
             QTimer::singleShot(0, [] {

@@ -13,5 +13,6 @@ void RegisterStandardEditors() {
     RegisterPictureEditors();
     RegisterImageListEditor();
     RegisterMetafileListEditor();
+    RegisterGridInfoEditor();
     InstallStatePictureEditor();
 }

@@ -11,4 +11,5 @@ void RegisterBindingEditors();
 void RegisterPictureEditors();
 void RegisterImageListEditor();
 void RegisterMetafileListEditor();
+void RegisterGridInfoEditor();
 void InstallStatePictureEditor();

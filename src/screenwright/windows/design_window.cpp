@@ -2,8 +2,6 @@
 
 #include <QCloseEvent>
 #include <QFileInfo>
-#include <QGuiApplication>
-#include <QWindow>
 
 TForm_ProtoTechKadr::TForm_ProtoTechKadr(std::unique_ptr<TDesignFrame> opened, TFindRoom findRoom)
     : document(std::move(opened)), findRoom(std::move(findRoom)) {
@@ -15,9 +13,6 @@ TForm_ProtoTechKadr::TForm_ProtoTechKadr(std::unique_ptr<TDesignFrame> opened, T
     setFocusProxy(sheet);
     sheet->setFocus();
 
-    quiet.setSingleShot(true);
-    quiet.setInterval(150);
-    connect(&quiet, &QTimer::timeout, this, &TForm_ProtoTechKadr::FollowWindow);
     ShowTitle();
     Place();
     document->OnBound = [this] { sheet->Refresh(); };
@@ -43,9 +38,6 @@ bool TForm_ProtoTechKadr::event(QEvent* e) {
         case QEvent::WindowActivate:
             if (isVisible()) Designer::SetRoot(&Frame());
             break;
-        case QEvent::Move:
-        case QEvent::Resize:
-        case QEvent::WindowStateChange: quiet.start(); break;
         case QEvent::Close:
             e->ignore();
             if (OnCloseRequest) OnCloseRequest();
@@ -63,11 +55,6 @@ bool TForm_ProtoTechKadr::viewportEvent(QEvent* e) {
 void TForm_ProtoTechKadr::scrollContentsBy(int dx, int dy) {
     QScrollArea::scrollContentsBy(dx, dy);
     if (sheet) sheet->update();
-}
-
-// A window that was moved a moment before the save is saved at its new place.
-void TForm_ProtoTechKadr::CommitTyping() {
-    if (quiet.isActive() && HasStood()) FollowWindow();
 }
 
 // An element that was chosen in a list may lie outside what the window shows.
@@ -99,29 +86,14 @@ void TForm_ProtoTechKadr::Place() {
     };
     const QPoint corner(pushed(followed.left(), outer.width(), room.Free.left(), room.Free.right()),
                         pushed(followed.top(), outer.height(), room.Free.top(), room.Free.bottom()));
-    stand = {followed, corner, inner, {}};
     if (isMaximized()) showNormal();
     setMinimumSize(1, 1);
     resize(inner);
     move(corner);
-    quiet.start();
+    stand.Placed(followed);
 }
 
-// Everything is reckoned from where the window first stood, so a window that comes back, as from being maximised, gives
-// the frame its old bounds again. A window manager may take its time to place a window, and Wayland never tells where.
-void TForm_ProtoTechKadr::FollowWindow() {
-    quiet.stop();
-    if (!isVisible() || windowState() & ~Qt::WindowActive) return;
-    if (!stand.Corner) {
-        if (!windowHandle()->isExposed()) return quiet.start();
-        stand.Corner = geometry().topLeft();
-        stand.Size = size();
-    }
-    const bool hasMoved = geometry().topLeft() != *stand.Corner && pos() != stand.Asked &&
-                          !QGuiApplication::platformName().startsWith(u"wayland");
-    const QSize grown = size() - stand.Size;
-    const QRect bounds(hasMoved ? pos() : stand.Frame.topLeft(),
-                       grown.isNull() ? stand.Frame.size() : (stand.Frame.size() + grown).expandedTo({1, 1}));
+void TForm_ProtoTechKadr::FollowWindow(const QRect& bounds) {
     if (bounds == followed) return;
     Frame().Edit([&] { Frame().SetBounds(bounds); });
     followed = Frame().Bounds();

@@ -3,10 +3,10 @@
 #pragma once
 
 #include <QScrollArea>
-#include <QTimer>
 
 #include "screenwright/document/design_frame.h"
 #include "screenwright/windows/selection.h"
+#include "screenwright/windows/window_stand.h"
 
 // What the program's own windows leave free of the screen.
 struct TDeskRoom {
@@ -26,7 +26,7 @@ public:
 
     std::function<void()> OnCloseRequest;  // whoever owns the window asks about saving, and closes it
     void ToFront();
-    bool HasStood() const { return stand.Corner.has_value(); }  // from then on the frame follows the window
+    bool HasStood() const { return stand.HasStood(); }  // from then on the frame follows the window
 
 protected:
     bool event(QEvent* e) override;
@@ -34,25 +34,16 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
 
 private:
-    void CommitTyping() override;
+    void CommitTyping() override { stand.Commit(); }
     void ComponentShown(TComponent& c) override;
     void ComponentModified(TComponent& c) override;
     void ShowTitle();
     void Place();
-    void FollowWindow();
-
-    // The window as it stood when it had been placed, and the frame's bounds that this meant.
-    struct TStand {
-        QRect Frame;
-        QPoint Asked;                  // for the outer corner
-        QSize Size;                    // inside the border
-        std::optional<QPoint> Corner;  // inside the border, once the window manager has had its say
-    };
+    void FollowWindow(const QRect& bounds);
 
     const std::unique_ptr<TDesignFrame> document;
     const TFindRoom findRoom;
     TSelectionSheet* sheet = nullptr;
-    TStand stand;
+    TWindowStand stand{*this, [this](const QRect& bounds) { FollowWindow(bounds); }};
     QRect followed;  // the frame's bounds as this window knows them
-    QTimer quiet;    // runs from the window's last move, resize or change of state
 };
