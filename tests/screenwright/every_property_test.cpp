@@ -129,7 +129,8 @@ TEST_F(EveryProperty, NoDialogChangesAnythingWhenItIsClosedWithOkUntouched) {
         const TNode before = StoreFile(Frame());
         for (int i = 0; i < Surface().RowCount(); ++i) {
             const TType& type = Surface().EditorAt(i).Prop.Type();
-            if (!(Surface().EditorAt(i).Attributes() & paDialog) || type.Kind == tkEnum || OpensGridEditor(type)) continue;
+            if (!(Surface().EditorAt(i).Attributes() & paDialog) || type.Kind == tkEnum || OpensGridEditor(type))
+                continue;
             if (tried.contains(&type) && type.Kind != tkTexts) continue;
             tried << &type;
             QTimer::singleShot(0, [] {

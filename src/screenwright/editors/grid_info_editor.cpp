@@ -8,6 +8,7 @@
 #include <QPlainTextEdit>
 #include <QSplitter>
 #include <QToolBar>
+#include <QWindow>
 
 #include "base/ask.h"
 #include "screenwright/editors/grid_picture.h"
@@ -70,7 +71,8 @@ TFormGridInfoEditor::TFormGridInfoEditor(TCustomGridInfos& edited)
     status->setObjectName(u"StatusBar"_s);
     status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     status->setWordWrap(true);
-    status->setMargin(2);
+    status->setIndent(2);
+    status->setFixedHeight(2 * fontMetrics().lineSpacing() + 4);  // or a long text would shift the lists
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
@@ -90,7 +92,9 @@ TFormGridInfoEditor::~TFormGridInfoEditor() {
 
 QToolBar* TFormGridInfoEditor::BuildActions() {
     const auto add = [this](const char* icon, QStringView caption, const std::function<void()>& run) {
-        return picture->addAction(NamedIcon(icon), caption.toString(), this, [this, run] { if (infos) Guarded(run); });
+        return picture->addAction(NamedIcon(icon), caption.toString(), this, [this, run] {
+            if (infos) Guarded(run);
+        });
     };
     const auto separate = [this] { picture->addAction(QString())->setSeparator(true); };
     add("designer/col_remove", u"Удалить последнюю колонку", [this] { Grow(-1, 0); });
@@ -162,10 +166,13 @@ void TFormGridInfoEditor::ListenToPicture() {
 void TFormGridInfoEditor::Place() {
     const TCustomDesignInfo& kept = infos->EditorDesignInfo;
     const QRect stored(kept.ALeft, kept.ATop, kept.AWidth, kept.AHeight);
-    const QRect opener = QApplication::activeWindow() ? QApplication::activeWindow()->frameGeometry() : QRect();
-    resize(stored.size());
-    move(stored.intersects(opener) ? opener.topRight() + QPoint(1, 0) : stored.topLeft());
+    const QWindow* opener = QGuiApplication::focusWindow();
+    const QMargins border = opener ? opener->frameMargins() : QMargins();  // its own is not known before it is shown
+    const QRect taken = opener ? opener->frameGeometry() : QRect();
+    resize(stored.size().grownBy(border));
+    move(stored.intersects(taken) ? taken.topRight() + QPoint(1, 0) : stored.topLeft());
     MoveOntoScreen(*this);
+    resize(size().shrunkBy(border));
     splitter->setSizes({kept.AGridWidth, std::max(width() - kept.AGridWidth - splitter->handleWidth(), 1)});
     stand.Placed(stored);
 }

@@ -1,6 +1,6 @@
 // The window in which a cell grid is put together: its lines, the class of each cell, and a repository of ready-made
-// cells. The inspector shows the cell that is current here. It changes the grid infos itself, so the tables on the frame
-// follow at once; each grid infos has one such window at most, which goes with it.
+// cells. The inspector shows the cell that is current here. It changes the grid infos itself, so the tables on the
+// frame follow at once; each grid infos has one such window at most, which goes with it.
 #pragma once
 
 #include <QWidget>

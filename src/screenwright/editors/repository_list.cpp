@@ -72,7 +72,8 @@ void TRepositoryList::Rename() {
 }
 
 void TRepositoryList::Delete() {
-    if (const int row = currentRow(); row >= 0) Change([&] { Storage().Items.erase(Storage().Items.begin() + row); }, -1);
+    if (const int row = currentRow(); row >= 0)
+        Change([&] { Storage().Items.erase(Storage().Items.begin() + row); }, -1);
 }
 
 void TRepositoryList::mouseDoubleClickEvent(QMouseEvent* e) {
