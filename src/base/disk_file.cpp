@@ -21,8 +21,10 @@ QString WithExtension(const QString& fileName, const QString& extension) {
     return FindFile(point > folder ? fileName.left(point) + extension : fileName + extension);
 }
 
+// Qt knows of no error when a disk has filled in the middle of a write.
 [[noreturn]] void Fail(const QFileDevice& file) {
-    throw EInOutError(Format(u"Файл %s: %s", file.fileName(), file.errorString()));
+    const QString cause = file.error() == QFile::NoError ? qt_error_string(errno) : file.errorString();
+    throw EInOutError(Format(u"Файл %s: %s", file.fileName(), cause));
 }
 
 bool RenameOver(const QString& from, const QString& to) {

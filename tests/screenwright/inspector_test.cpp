@@ -133,6 +133,16 @@ TEST_F(Inspector, WhatIsHalfTypedGoesToItsOwnObjectAndSurvivesARefresh) {
     EXPECT_FALSE(Window().Document().IsModified()) << "ParentColor holds";
 }
 
+TEST_F(Inspector, WhatIsHalfTypedIsAskedAboutWhenTheFrameCloses) {
+    Open(u"object S: TShape end"_s);
+    Inspect(u"S");
+    Row(u"Tag"_s);
+    Type(u"77"_s);
+    Answers = {anYes};
+    Window().close();
+    EXPECT_TRUE(Read(u"A.dk"_s).contains("Tag = 77"));
+}
+
 TEST_F(Inspector, ARowThatWasOnlyLookedAtFollowsADragAndDoesNotTakeItBack) {
     OpenTwoLabels();
     Row(u"Left"_s);

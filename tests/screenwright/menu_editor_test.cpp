@@ -6,7 +6,7 @@
 #include <QListWidget>
 
 #include "frames/window/menu_codes.h"
-#include "screenwright/desk.h"
+#include "screenwright/inspector_desk.h"
 
 namespace {
 
@@ -80,6 +80,16 @@ TEST_F(MenuEditor, ADraggedLineTakesThePlaceOfItsTarget) {
         DragMouse(*tree.viewport(), Node(dragged), Node(target));
         EXPECT_EQ(Outline(menu.Items()), then);
         EXPECT_EQ(tree.currentItem()->text(0), dragged);
+    }
+}
+
+TEST_F(MenuEditor, AChosenFrameIsNamedSoThatTheWorkstationFindsIt) {
+    ClickMouse(*tree.viewport(), Node(u"C"_s));
+    for (const auto& [file, stored] : {std::pair(u"Near.dk"_s, u"Near.dk"_s), {u"Mill/Far.dk"_s, u"Mill\\Far.dk"_s}}) {
+        Write(file, "");
+        AnswerFileDialog(Path(file));
+        editor.findChild<QAbstractButton*>(u"BtnKadr"_s)->click();
+        EXPECT_EQ(Line(2).KadrName, stored);
     }
 }
 

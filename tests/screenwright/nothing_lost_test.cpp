@@ -101,6 +101,12 @@ TEST_F(NothingLost, ABackupThatCannotBeMadeStopsTheSave) {
     EXPECT_TRUE(Window().Document().IsModified() && Window().Document().FileName() == Path(u"A.dk"_s));
 }
 
+TEST_F(NothingLost, NoFrameIsSavedOverOneThatIsOpen) {
+    Open(u"object Mine: TShape end"_s);
+    EXPECT_FALSE(Work().SaveFrameAs(*Work().NewFrame(), Path(u"A.dk"_s)));
+    EXPECT_TRUE(FileHolds(u"A.dk"_s, "Mine"));
+}
+
 TEST_F(NothingLost, WhatCannotBeReadIsToldAndNotOpened) {
     Open();
     Write(u"Cut.dk"_s, "object F: TForm_TechKadr Caption =");
@@ -121,6 +127,10 @@ TEST_F(NothingLost, WhatTheDesignerDoesNotUnderstandIsToldAndKept) {
     for (const char* kept : {"Odd: TStranger", "Secret = 42", "Inner: TLabel", "stStar", "Novelty = 7", "= Odd"})
         EXPECT_TRUE(FileHolds(u"A.dk"_s, kept)) << kept;
     EXPECT_FALSE(FileHolds(u"A.dk"_s, "ShadowData") || Frame().Find(u"Source"));
+
+    DeleteComponent(*Frame().Find(u"Odd"));
+    Run(u"Action_Save");
+    EXPECT_FALSE(FileHolds(u"A.dk"_s, "Odd")) << "The workstation would refuse the reference that is left";
 }
 
 TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {

@@ -41,6 +41,13 @@ QString FolderOfMenu(const TFileMainMenu& menu) {
     return QFileInfo(frames).isDir() ? frames : DataFolders().value(0);
 }
 
+// The workstation looks for a frame from the menu's folder, where the bare name of one that lies elsewhere finds
+// nothing.
+QString FrameNameIn(const TFileMainMenu& menu, const QString& file) {
+    const QString name = QFileInfo(file).fileName(), folder = QFileInfo(menu.FileName).absolutePath();
+    return menu.FileName.isEmpty() || QFile::exists(ResolvePath(name, folder)) ? name : StoredPath(file, folder);
+}
+
 QToolButton* NewFieldButton(const QString& name, const std::function<void()>& run) {
     auto* button = new QToolButton;
     button->setObjectName(name);
@@ -258,7 +265,7 @@ void TFormMenuEditor::MoveItem(TMenuItem& dragged, TMenuItem& target) {
 void TFormMenuEditor::AskForFrame() {
     const QString file = AskToOpen(this, {}, ResolvePath(u"Kadrs"), {u"Файлы мнемосхем (*.dk)"_s}).Name;
     if (file.isEmpty()) return;
-    Write(u"KadrName", QFileInfo(file).fileName());
+    Write(u"KadrName", FrameNameIn(menu, file));
     ShowFields();
 }
 
