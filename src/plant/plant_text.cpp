@@ -331,10 +331,14 @@ private:
     static void SetField(const TPlaced& f) { SetFieldFromText(*f.FB, FieldNamed(f.FB, f.What), f.Text); }
 
     static void Define(const TPlaced& d) {
-        if (d.What != u"unarchived") return d.FB->Define(d.What, d.Text);
+        const bool isUnarchived = d.What == u"unarchived";
+        if (!isUnarchived && d.What != u"transferred") return d.FB->Define(d.What, d.Text);
         TFieldState& state = d.FB->States.at(size_t(FieldNamed(d.FB, d.Text.trimmed()) - 1));
-        state.Archive = false;
-        state.StateFlags |= 1;  // the flag is the block's own now, not its type's
+        if (isUnarchived)
+            state.Archive = false;
+        else
+            state.Transfer = true;
+        state.StateFlags |= isUnarchived ? 1 : 2;  // the flag is the block's own now, not its type's
     }
 
     // Only now does everything exist that a program may name. The text begins on the line after the word.

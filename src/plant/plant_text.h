@@ -6,6 +6,7 @@
 //         Level : PIAPoint                 # factory name or kind/type; "upper" or "lower" after it: only on that level
 //           .XBL = 10                      # a field
 //           @unarchived XI                 # the changes of this field stay out of the archive
+//           @transferred fHist             # this field gets a tag, so that frames can follow it
 //         M1 : PMotor (7) "Главный привод" # its number; the comment, shown instead of the name
 //           >S1 = Mill.Relay.XI            # a reference by name or number
 //           >RS = !True                    # its trust mode: !None, !False, !True; a target may stand before it

@@ -15,6 +15,7 @@
 #include <QLineEdit>
 
 #include "frames/elements/cell_table.h"
+#include "frames/elements/cells/image_cells.h"
 #include "frames/elements/cells/text_cells.h"
 #include "frames/kernel/registry.h"
 #include "frames/stage.h"
@@ -334,7 +335,8 @@ inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind
     }
     if (looks[0] == looks[1]) return;  // it shows nothing of these fields
     EXPECT_TRUE(s.Shot() == none) << "its block has gone";
-    const bool mayBeEmpty = info.Is(TCustomCellInfo::Info);  // an arrow that stands in another row
+    // An arrow that stands in another row, and a set without members, show nothing.
+    const bool mayBeEmpty = info.Is(TArrowVOLQCellInfo::Info) || info.Is(TSetVOLQCellInfo::Info);
     EXPECT_TRUE((mayBeEmpty || none != looks[0]) && none != looks[1]) << "without a value it looks as it does with one";
 }
 

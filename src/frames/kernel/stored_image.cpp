@@ -1,5 +1,7 @@
 #include "frames/kernel/stored_image.h"
 
+#include <algorithm>
+
 #include <QBuffer>
 
 #include "base/bytes.h"
@@ -50,7 +52,12 @@ QImage WithoutBackground(const QImage& image) {
     return shown;
 }
 
-QByteArray BitmapFile(const QImage& image) {
+// Qt writes rows of up to 8 bits a pixel as they lie in memory, with whatever stands in the bytes that pad them.
+QByteArray BitmapFile(const QImage& picture) {
+    QImage image = picture;
+    const qsizetype used = (qsizetype(image.width()) * image.depth() + 7) / 8;
+    for (int y = 0; y < image.height() && used < image.bytesPerLine(); ++y)
+        std::fill(image.scanLine(y) + used, image.scanLine(y) + image.bytesPerLine(), 0);
     QByteArray file;
     QBuffer buffer(&file);
     image.save(&buffer, "BMP");

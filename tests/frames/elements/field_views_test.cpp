@@ -160,6 +160,17 @@ TEST_F(FieldView, AClipOfAnotherProgramPlaysWhileItsFieldIsSet) {
     EXPECT_TRUE(hasTurned);
 }
 
+// Three pixels wide, so that rows are padded.
+TEST_F(FieldView, UncompressedClipsOfEveryDepthKeepTheirColours) {
+    const QList<QRgb> dots{0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF, 0xFF000000, 0xFFFF0000};
+    constexpr QRgb upperBits = 0xFFF8F8F8;  // what a palette or five bits can keep
+    for (const int bits : {8, 16, 32}) {
+        const TAviClip clip = ReadAviClip(ReadWholeFile(SourcePath(Format(u"tests/frames/data/dots%d.avi", bits))));
+        for (int i = 0; i < dots.size(); ++i)
+            EXPECT_EQ(clip.Pictures[0].pixel(i % 3, i / 3) & upperBits, dots[i] & upperBits) << bits << " bits, " << i;
+    }
+}
+
 TEST_F(FieldView, ADamagedClipIsTold) {
     Open("TDataAnimate FileName = " + File(u"cut.avi"_s, Wheel().first(9000)));
     EXPECT_TRUE(Problems().contains(u"cut.avi"));

@@ -5,6 +5,7 @@
 #include <QBuffer>
 
 #include "frames/elements/pictures/meta_image.h"
+#include "frames/kernel/stored_image.h"
 #include "frames/lib_pictures/emf_writer.h"
 #include "frames/pictures/image_list.h"
 #include "frames/stage.h"
@@ -18,6 +19,16 @@ TMetaFileEx Plain(Qt::GlobalColor color) {
     p.fillRect(0, 0, 10, 10, color);
     p.end();
     return TMetaFileEx::FromFile(device.File());
+}
+
+TEST(BitmapFile, HoldsNothingOfTheMemoryBehindARow) {
+    const auto file = [](quint32 row) {
+        QImage mask(reinterpret_cast<uchar*>(&row), 8, 1, QImage::Format_Mono);
+        mask.setColorTable({qRgb(0, 0, 0), qRgb(255, 255, 255)});
+        return BitmapFile(mask);
+    };
+    EXPECT_EQ(file(0xABCDEF55), file(0x55));
+    EXPECT_NE(file(0xAA), file(0x55));
 }
 
 TEST(PictureList, ReferencesFollowTheirPicture) {
