@@ -146,9 +146,11 @@ TEST_F(ServedPalette, EveryClassOpensAndFollowsThePlant) {
          "Whole Line FixedList Marks Switch Table Mean Pid Meter"_s.split(u' '))
         before[name] = Shot(name);
     const std::pair<const char16_t*, double> changes[] = {
-        {u"Io.On", 1},         {u"Io.XT", 42},        {u"Io.Choice", 2},   {u"Word.Status", 3}, {u"Word.XT", 1},
-        {u"Word.Mode", 1}, {u"Io.Code", 20000},     {u"Servo.SP", 50},   {u"Motor.Command", 3}, {u"Gate.Command", 3},
-        {u"Driver.Command", 6}, {u"Feeder.EdVal", 30}, {u"Mean.VisHist", 1}, {u"Pid.Command", 2}, {u"Real.EdVal", 7},   {u"Whole.EdVal", 7}, {u"Menu.Chs", 2},    {u"Marks.Chs", 2}};
+        {u"Io.On", 1},         {u"Io.XT", 42},       {u"Io.Choice", 2},      {u"Word.Status", 3},
+        {u"Word.XT", 1},       {u"Word.Mode", 1},    {u"Io.Code", 20000},    {u"Servo.SP", 50},
+        {u"Motor.Command", 3}, {u"Gate.Command", 3}, {u"Driver.Command", 6}, {u"Feeder.EdVal", 30},
+        {u"Mean.VisHist", 1},  {u"Pid.Command", 2},  {u"Real.EdVal", 7},     {u"Whole.EdVal", 7},
+        {u"Menu.Chs", 2},      {u"Marks.Chs", 2}};
     for (const auto& [field, value] : changes) Write(QString::fromUtf16(field), value);
     for (const QString& field : {u"Io.Text"_s, u"Line.EdVal"_s}) Write(field, u"M500"_s);
     Until([&] {
@@ -159,7 +161,8 @@ TEST_F(ServedPalette, EveryClassOpensAndFollowsThePlant) {
 }
 
 TEST_F(ServedPalette, ReadForDesigningAndBoundItIsWrittenBackToTheSameBytes) {
-    const QByteArray file = WriteTextForm(StoreFile(*ReadFrame(WriteTextForm(StoreTree(*Designed())), {true})));
+    const QByteArray drawn = WriteTextForm(StoreGiven(*Designed()));  // it has never met the plant
+    const QByteArray file = WriteTextForm(StoreFile(*ReadFrame(drawn, {.IsDesigning = true})));
     for (const QString& field : {u"Io.On"_s, u"Io.XT"_s, u"Io.Count"_s, u"Real.EdVal"_s, u"Word.Status"_s})
         Write(field, 1.0);
     Settle();
@@ -168,6 +171,7 @@ TEST_F(ServedPalette, ReadForDesigningAndBoundItIsWrittenBackToTheSameBytes) {
     Picture(*frame);
     EXPECT_EQ(problems, QStringList());
     EXPECT_EQ(WriteTextForm(StoreFile(*frame)), file);
+    EXPECT_EQ(WriteTextForm(StoreGiven(*ReadFrame(drawn, {.IsDesigning = true}))), drawn);
 }
 
 TEST_F(ServedPalette, OrdersArriveInTheirBlocks) {
