@@ -36,7 +36,21 @@ void ExportTable(const TExportTable& table, TExportFormat format, const QString&
     WriteWholeFile(fileName, exportFormats[format].Write(table));
 }
 
+void TTextFileBytes::Append(QStringView text) {
+    if (!isUtf8) {
+        const QByteArray ansi = To1251(text);
+        if (Equals1251(text, ansi)) {
+            Bytes += ansi;
+            return;
+        }
+        Bytes = "\xEF\xBB\xBF" + From1251(Bytes).toUtf8();
+        isUtf8 = true;
+    }
+    Bytes += text.toUtf8();
+}
+
 QByteArray TextFileBytes(const QString& text) {
-    const QByteArray bytes = To1251(text);
-    return Equals1251(text, bytes) ? bytes : "\xEF\xBB\xBF" + text.toUtf8();
+    TTextFileBytes file;
+    file.Append(text);
+    return file.Bytes;
 }

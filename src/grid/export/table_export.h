@@ -53,4 +53,12 @@ QString ExportFileKind(TExportFormat format);   // for file dialogs: "Текст
 void ExportTable(const TExportTable& table, TExportFormat format, const QString& fileName);
 
 // Windows-1251 where it holds every character; else UTF-8 with the mark by which spreadsheets know it.
+class TTextFileBytes {
+public:
+    QByteArray Bytes;
+    void Append(QStringView text);
+
+private:
+    bool isUtf8 = false;
+};
 QByteArray TextFileBytes(const QString& text);

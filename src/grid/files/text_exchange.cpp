@@ -177,17 +177,22 @@ std::vector<QStringView> TextLines(QStringView text) {
 
 }  // namespace
 
-QStringList ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system) {
+void ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system,
+                 const std::function<void(const QString&)>& take) {
     const TLocale locale = CsvLocale(kind, system);
-    QStringList lines, fields;
-    lines.reserve(order.RowCount() + 1);
+    QStringList fields;
     for (const TColumnData* column : shown) fields += column->Caption;
-    lines += CsvLine(fields, locale.List);
+    take(CsvLine(fields, locale.List));
     for (int row = 0; row < order.RowCount(); ++row) {
         fields.clear();
         for (const TColumnData* column : shown) fields += column->GetDisplayText(order.ItemOfRow(row), locale);
-        lines += CsvLine(fields, locale.List);
+        take(CsvLine(fields, locale.List));
     }
+}
+
+QStringList ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system) {
+    QStringList lines;
+    ExportLines(order, shown, kind, system, [&lines](const QString& line) { lines += line; });
     return lines;
 }
 

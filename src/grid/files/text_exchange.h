@@ -8,6 +8,9 @@
 using TColumnList = std::vector<TColumnData*>;
 
 QStringList ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system);
+// The same line by line, so that a million rows are never held as text.
+void ExportLines(const TItemOrder& order, const TColumnList& shown, TCsvKind kind, const TLocale& system,
+                 const std::function<void(const QString&)>& take);
 
 struct TImportRules {
     bool MayEdit = false;

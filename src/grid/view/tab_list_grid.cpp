@@ -310,8 +310,12 @@ void TTabListGrid::CopyVisibleRows() {
 }
 
 void TTabListGrid::SaveVisibleRows(const QString& fileName, TCsvKind kind) {
-    const QString text = ExportLines(Items, ShownColumns(), kind, ScreenLocale).join(u"\r\n"_s) + u"\r\n"_s;
-    WriteWholeFile(fileName, TextFileBytes(text));
+    TTextFileBytes file;
+    ExportLines(Items, ShownColumns(), kind, ScreenLocale, [&file](const QString& line) {
+        file.Append(line);
+        file.Append(u"\r\n");
+    });
+    WriteWholeFile(fileName, file.Bytes);
 }
 
 void TTabListGrid::ImportText(const QString& text, TCsvKind kind) {
