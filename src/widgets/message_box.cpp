@@ -51,7 +51,9 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
                    {anYes, u"&Да"_s, QMessageBox::YesRole},
                    {anNo, u"&Нет"_s, QMessageBox::NoRole},
                    {anCancel, u"Отмена"_s, QMessageBox::RejectRole}};
-    QMessageBox box(kinds[kind].Icon, kinds[kind].Title, text, QMessageBox::NoButton, QApplication::activeWindow());
+    // While another program has the keyboard, a box without an owner would open beneath a form that stays on top.
+    QWidget* owner = QApplication::activeWindow() ? QApplication::activeWindow() : QApplication::activeModalWidget();
+    QMessageBox box(kinds[kind].Icon, kinds[kind].Title, text, QMessageBox::NoButton, owner);
     box.setTextFormat(Qt::PlainText);
     for (const auto& a : answers) {
         if (!(buttons & a.Answer)) continue;

@@ -12,6 +12,7 @@
 #include "blocks/cement/messages.h"
 #include "blocks/dosers/feeder.h"
 #include "forms/cement/list_window.h"
+#include "forms/check/project_check.h"
 #include "forms/support.h"
 #include "support/basin_plant.h"
 #include "widgets/screen_locale.h"
@@ -164,7 +165,10 @@ TEST_F(CementForms, TheCheckOfACopyFindsWhatThatOfTheBlockFinds) {
     for (const QString& name : {u"B1"_s, u"B2"_s}) stand.Block<TRawSilo>(u"K1.Slurry."_s + name).EngName = u"same"_s;
     for (const QString& path : {u"K1.Slurry.B1"_s, u"K1.Slurry"_s}) {
         const TFBDraft draft(*stand.Access, stand.Block(path));
-        EXPECT_EQ(draft.EditFB().CheckConfig(), draft.FB.CheckConfig());
+        QStringList own, ofCopy;
+        CheckFB(draft.FB, own);
+        CheckFB(draft.EditFB(), ofCopy);
+        EXPECT_EQ(ofCopy, own);
     }
 }
 

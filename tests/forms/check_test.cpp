@@ -1,4 +1,5 @@
 // The project check: a clean plant, and one planted mistake for each message.
+#include <QDirIterator>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
@@ -10,6 +11,7 @@
 #include "forms/check/project_check.h"
 #include "forms/support.h"
 #include "support/every_type.h"
+#include "support/paths.h"
 
 namespace {
 
@@ -195,6 +197,35 @@ const std::pair<void (*)(P&), const char*> mistakes[] = {
      "совпадает с A.Mon."},
 };
 
+// As the plant is, and then with times and limits that no check lets pass.
+void CompareChecksOfCopies(const std::function<void(TProject&)>& build) {
+    TPlantAccess access(std::make_shared<TProject>());
+    const auto locked = access.Lock();
+    build(access.Project());
+    access.Project().NodeRole = nrServer;
+    const auto compare = [&](TFB& fb) {
+        QStringList own, ofCopy;
+        CheckFB(fb, own);
+        CheckFB(TFBDraft(access, fb).EditFB(), ofCopy);
+        EXPECT_EQ(ofCopy.join(u'|').toStdString(), own.join(u'|').toStdString()) << DescribeFB(&fb).toStdString();
+    };
+    access.Project().ForEachFB(compare);
+    access.Project().ForEachFB([&](TFB& fb) {
+        for (int n = 1; n <= fb.OwnFieldCount; ++n)
+            if (const TTarget field = fb.Field(n); field.Value && HasProperty(fb.FieldDataType(n), dpSetByUpperLevel) &&
+                                                   (field.Storage == fdtLong || field.Storage == fdtFloat))
+                TFieldValue::Of(field.Storage, 1).Write(field.Value);
+        compare(fb);
+    });
+    // A sequence whose steps have lost their manager is at fault in both.
+    access.Project().ForEachFB([](TFB& fb) {
+        if (!fb.Is(kySequenceStep)) return;
+        fb.Refs.front() = {};
+        fb.InitRefs();
+    });
+    access.Project().ForEachFB(compare);
+}
+
 }  // namespace
 
 TEST(ProjectCheck, EachMistakeGivesItsLineAndNoOther) {
@@ -221,20 +252,40 @@ TEST(ProjectCheck, ATypeOfTheUpperLevelMustStayThere) {
     EXPECT_EQ(lines.filter(DescribeFB(upper) + u" не предназначен для работы на НУ."_s).size(), 1);
 }
 
-// A form checks its working copy, whose references are not bound.
+// A form checks its working copy. Every scenario lends its plant, so each new type of block is tried too.
 TEST(ProjectCheck, ACopyHasTheFindingsOfItsBlock) {
+    const TLogScope quietLog([](const QString&, quint8) {});
+    const TMutedMessages quiet;
+    RegisterBlocks();
+    CompareChecksOfCopies([](TProject& project) {
+        TProject built;
+        {
+            const TProjectScope bound(&built);
+            BuildEverything(built);
+        }
+        project.Load(built.Save());
+    });
+    for (QDirIterator files(SourcePath(u"tests/blocks"_s), {u"*.scn"_s}, QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext();) {
+        const QString name = files.next();
+        SCOPED_TRACE(name.toStdString());
+        const QStringList lines = ReadLines(name);
+        CompareChecksOfCopies(
+            [&](TProject& project) { LoadPlantText(project, lines.first(lines.indexOf(u"---"_s)), name); });
+    }
+}
+
+// The form of an analog point applies nothing while the check finds something.
+TEST(ProjectCheck, TheAnalogPointsOfTheDemoPass) {
     const TLogScope quietLog([](const QString&, quint8) {});
     RegisterBlocks();
     TProject demo;
     const TProjectScope bound(&demo);
     LoadPlantToServe(demo, u"demo/demo.plant"_s, true);
     demo.ForEachFB([](TFB& fb) {
-        QStringList own, ofCopy;
-        const bool clean = CheckFB(fb, own);
-        CheckFB(*fb.MakeWorkingCopy(), ofCopy);
-        EXPECT_EQ(ofCopy.join(u'|'), own.join(u'|'));
-        // The form of an analog point applies nothing while the check finds something.
-        EXPECT_TRUE(clean || !FBInTypeGroup(fb, grAnalogPoints)) << own.join(u'|').toStdString();
+        if (!FBInTypeGroup(fb, grAnalogPoints)) return;
+        QStringList findings;
+        EXPECT_TRUE(CheckFB(*fb.MakeWorkingCopy(), findings)) << findings.join(u'|').toStdString();
     });
 }
 

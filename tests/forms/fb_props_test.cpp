@@ -47,6 +47,31 @@ QString GraftedTuning(const TFB& fb) {
     return {};
 }
 
+// Leaves the editor of the cell open.
+QLineEdit& BeginToType(TFormStand& stand, const QString& page, const QString& row, QStringView ident,
+                       const QString& text) {
+    stand.Form->activateWindow();
+    EXPECT_TRUE(Until([&] { return stand.Form->isActiveWindow(); }));
+    TTabListGrid& grid = *stand.GoTo(page).findChild<TTabListGrid*>();
+    for (const int item : grid.Items.VisibleItems())
+        if (grid.Items.Column(0).GetDisplayText(item, {}) == row)
+            grid.GotoCell(grid.Items.RowOfItem(item), grid.Items.IndexOf(grid.FindColumn(ident)));
+    grid.OpenEditor(TTabListGrid::opPlain);
+    auto* editor = grid.findChild<QLineEdit*>();
+    Assert(editor);
+    editor->insert(text);
+    return *editor;
+}
+
+// As the mouse does it: the keyboard goes to the button first, if that takes it.
+void Click(TFormStand& stand, const QString& caption) {
+    for (QPushButton* button : stand.Form->findChildren<QPushButton*>()) {
+        if (button->text() != caption) continue;
+        if (button->focusPolicy() & Qt::ClickFocus) button->setFocus(Qt::MouseFocusReason);
+        button->click();
+    }
+}
+
 }  // namespace
 
 TEST_P(Apply, WritesWhatWasEditedAndLeavesTheRest) {
@@ -96,6 +121,28 @@ TEST_P(Apply, IsStoppedByABadTextWhichKeepsTheKeyboard) {
         EXPECT_EQ(stand.Form->focusWidget(), &stand.Control<QLineEdit>(u"ImpulsTime"_s));
     }
     EXPECT_EQ(stand.Text(m1, u"ImpulsTime"_s), u"100"_s);
+}
+
+TEST_P(Apply, TakesTheCellThatIsBeingTypedOrStopsAtIt) {
+    stand.Open(relay);
+    QLineEdit& editor = BeginToType(stand, u"Настройки"_s, u"Speed"_s, u"Value", u"65536"_s);
+    Click(stand, u"Сохранить"_s);
+    EXPECT_TRUE(stand.TakeTold().contains(u"от 0 до 65535"));
+    ASSERT_TRUE(stand.Form->isVisible() && !stand.Form->IsWaiting());
+    ASSERT_EQ(stand.Form->focusWidget(), &editor);
+    editor.insert(u"42"_s);
+    Click(stand, u"Сохранить"_s);
+    EXPECT_TRUE(Becomes(relay, u"Speed"_s, u"42"_s));
+    EXPECT_EQ(stand.TakeTold(), QString());
+}
+
+TEST_P(Apply, CancelDropsAHalfTypedCell) {
+    stand.Open(relay);
+    BeginToType(stand, u"Настройки"_s, u"Speed"_s, u"Value", u"4"_s);
+    Click(stand, u"Отмена"_s);
+    EXPECT_FALSE(stand.Form->isVisible());
+    stand.SetLevel(smAdmin);  // by then all that was sent before has come back
+    EXPECT_EQ(stand.Text(relay, u"Speed"_s), u"0"_s);
 }
 
 TEST_P(Apply, JudgesByTheLevelOfThatMoment) {
@@ -230,6 +277,16 @@ TEST(FbProps, ReferencesAndTrustModesWaitForTheApply) {
     stand.Apply();
     EXPECT_EQ(motor.RSIn.Get(), stand.Block(relay).FieldAddr(2));
     EXPECT_TRUE(motor.RefTrustMode(key) == tmTrue && *motor.LSIn);
+}
+
+TEST(FbProps, AMistypedReferenceStopsTheSave) {
+    TFormStand stand(nrServer, mill);
+    stand.SetLevel(smAdmin);
+    stand.Open(m1);
+    BeginToType(stand, u"Ссылки"_s, u"RS"_s, u"Name", u"Relay.Oter"_s);
+    Click(stand, u"Сохранить"_s);
+    EXPECT_EQ(stand.TakeTold(), u"Неверная ссылка или не того типа"_s);
+    EXPECT_TRUE(stand.Form->isVisible() && !stand.Project().SavePrj);
 }
 
 TEST(FbProps, TheSimulatorMayOverrideARefusal) {

@@ -173,7 +173,7 @@ QString TFBDataProc::CheckConfig() {
     const TProject& project = *Project();
     for (const TFB* other : project.DataProcedures) {
         const bool sameController = other->Device() == Device();
-        if (other == this || !other->InProject() || !SameText(other->Name(), Name())) continue;
+        if (other->GlobalId() == GlobalId() || !other->InProject() || !SameText(other->Name(), Name())) continue;
         if (!sameController && !(FBOnlyOnMiddleLevel(this) && FBOnlyOnMiddleLevel(other))) continue;
         AddLine(text,
                 Format(u"В %s имя процедуры СОВПАДАЕТ с %s. При этом обе процедуры %s.", project.GetFullFBName(this),

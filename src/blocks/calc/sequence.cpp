@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "blocks/calc/sequence_step.h"
+#include "engine/original.h"
 #include "engine/project.h"
 #include "st/run_watch.h"
 
@@ -89,15 +90,17 @@ void TSFCBlock::ActivateStep(int index) {
 }
 
 QString TSFCBlock::CheckConfig(const TFB& owner) const {
-    return JoinLines(CheckStepRef(owner, initialStep, u"начальный"_s),
-                     CheckStepRef(owner, blockingStep, u"блокировочный"_s));
+    return JoinLines(CheckStepRef(owner, ReadStepRef(owner, u"StartStep"), u"начальный"_s),
+                     CheckStepRef(owner, ReadStepRef(owner, u"ILStep"), u"блокировочный"_s));
 }
 
 QString TSFCBlock::CheckStepRef(const TFB& owner, int index, const QString& what) const {
     if (index == 0) return {};
-    const TFB* fb = agr ? agr->Member(index) : nullptr;
+    // A working copy is in no aggregate, and no step knows it.
+    const TSFCBlock& own = dynamic_cast<TSFCOwner&>(const_cast<TFB&>(OriginalOf(owner))).SfcBlock();
+    const TFB* fb = own.agr ? own.agr->Member(index) : nullptr;
     const auto* step = dynamic_cast<const TFBSfc*>(fb);
-    if (step && step->Block() == this) return {};
+    if (step && step->Block() == &own) return {};
     return Format(step ? u"В %s %s шаг указывает на шаг %s, относящийся к другой SFC-последовательности."_s
                        : u"В %s %s шаг указывает на ФБ %s, не являющийся шагом SFC."_s,
                   owner.Project()->GetFullFBName(&owner), what, fb ? fb->Name() : QString());

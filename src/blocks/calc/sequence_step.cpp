@@ -24,6 +24,12 @@ TSFCBlock* BlockOf(TFB* fb) {
     return owner ? &owner->SfcBlock() : nullptr;
 }
 
+// A step that names no manager belongs to its aggregate.
+TSFCBlock* ManagingBlock(const TFB& step, TFBAddr named) {
+    TFB* manager = named ? step.Device()->FBByAddr(named) : nullptr;
+    return BlockOf(manager ? manager : step.Aggregate());
+}
+
 }  // namespace
 
 TTypeDesc TFBSfc::Describe() {
@@ -196,7 +202,7 @@ const TRefInfo* TFBSfc::RefInfo(int n) const {
 void TFBSfc::InitRefs() {
     TFBObj::InitRefs();
     TFB* manager = Device()->FBByAddr(RefAt(ManagerRef()));
-    block = BlockOf(RefAt(ManagerRef()) && manager ? manager : Aggregate());
+    block = ManagingBlock(*this, RefAt(ManagerRef()));
     Assert(block || !RefAt(ManagerRef()) || !manager, u"Шагом SFC управляет не менеджер: "_s + Name());
     TFB* sub = RefAt(SubManagerRef()) ? Device()->FBByAddr(RefAt(SubManagerRef())) : nullptr;
     subBlock = BlockOf(sub);
@@ -435,7 +441,7 @@ QString TFBSfc::CheckConfig() {
             AddLine(text, Format(u"В %d шаге %s должна быть указана ненулевая задержка.", n, self));
         const TFB* target = c.Step ? Aggregate()->Member(c.Step) : nullptr;
         const auto* step = dynamic_cast<const TFBSfc*>(target);
-        if (!target || (step && step->block == block)) continue;
+        if (!target || (step && step->block == ManagingBlock(*this, RefAt(ManagerRef())))) continue;
         AddLine(text, Format(step ? u"В условии %d шага %s запроектирован переход на шаг %s, относящийся к другой "
                                     u"SFC-последовательности."_s
                                   : u"В условии %d шага %s запроектирован переход на ФБ %s, не являющийся шагом SFC."_s,

@@ -6,6 +6,7 @@
 #include "blocks/datalink/link_blocks.h"
 #include "engine/image.h"
 #include "engine/naming.h"
+#include "engine/original.h"
 #include "engine/project.h"
 #include "ports/port.h"
 
@@ -139,16 +140,14 @@ void TFBDataConf::BeforeLoadFields(TByteReader& file, quint32 flags) {
 
 QString TFBDataConf::CheckConfig() {
     QString text = TFB::CheckConfig();
-    // A form checks its working copy, to which no link comes.
-    const auto* original = Project() ? dynamic_cast<const TFBDataConf*>(Project()->FBByGlobalId(GlobalId())) : nullptr;
-    if (!original) return text;
-    for (const TDLinkWrite* link : original->exchange.Writers())
+    const TFBDataConf& original = OriginalOf(*this);  // no link comes to a working copy
+    for (const TDLinkWrite* link : original.exchange.Writers())
         if (const int size = link->StringAreaStart(UseReal48); link->IsFirstPart() && size > PktSize)
             AddLine(text, Format(u"В конфигураторе %s суммарная длина данных для области %s (%d) превышает размер "
                                  u"пакета (поле PktSize=%d)",
                                  DescribeFB(this), link->Name, size, PktSize));
     if (FBOnlyOnMiddleLevel(this)) return text;
-    for (const TFB* reader : original->readers)
+    for (const TFB* reader : original.readers)
         if (FBOnlyOnMiddleLevel(reader))
             AddLine(text, Format(u"Поскольку %s выполняется на НУ, к нему НЕЛЬЗЯ подключать читателя %s, потому, что "
                                  u"тот НЕ выполняется на НУ",

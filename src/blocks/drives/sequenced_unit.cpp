@@ -2,6 +2,12 @@
 
 #include "blocks/drives/motor.h"
 
+namespace {
+
+constexpr QStringView phaseStepRefs[] = {{}, u"NoWorktep", u"PuskStep", u"WorkStep", u"ShutupStep"};
+
+}  // namespace
+
 TTypeDesc TSfcUlu::Describe() {
     TTypeDesc desc{{fkUlu, 13},
                    fbLink,
@@ -27,10 +33,7 @@ void TSfcUlu::InitRefs() {
     TUlu::InitRefs();
     Block.InitRefs(*this);
     Block.ILCond.BindTo(faulty);
-    steps[phParked] = TSFCBlock::ReadStepRef(*this, u"NoWorktep");
-    steps[phStarting] = TSFCBlock::ReadStepRef(*this, u"PuskStep");
-    steps[phWorking] = TSFCBlock::ReadStepRef(*this, u"WorkStep");
-    steps[phStopping] = TSFCBlock::ReadStepRef(*this, u"ShutupStep");
+    for (int p = phParked; p <= phStopping; ++p) steps[p] = TSFCBlock::ReadStepRef(*this, phaseStepRefs[p]);
 }
 
 void TSfcUlu::Start() {
@@ -98,6 +101,7 @@ QString TSfcUlu::ValueName(int n, const void* value) const {
 QString TSfcUlu::CheckConfig() {
     QString text = JoinLines(TUlu::CheckConfig(), Block.CheckConfig(*this));
     const QString names[] = {{}, u"стояночный"_s, u"пусковой"_s, u"рабочий"_s, u"остановочный"_s};
-    for (int p = phParked; p <= phStopping; ++p) AddLine(text, Block.CheckStepRef(*this, steps[p], names[p]));
+    for (int p = phParked; p <= phStopping; ++p)
+        AddLine(text, Block.CheckStepRef(*this, TSFCBlock::ReadStepRef(*this, phaseStepRefs[p]), names[p]));
     return text;
 }

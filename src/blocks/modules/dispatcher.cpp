@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/arithmetic.h"
+#include "engine/original.h"
 #include "engine/project.h"
 
 QString TModuleChoices::TextOf(int value) const {
@@ -77,8 +78,7 @@ quint8 TFBDisp::ModulesWith(TBool TFBIO::*alarm) const {
 }
 
 const std::vector<TFBIO*>& TFBDisp::ModulesToCheck() const {
-    const auto* original = IsWorkingCopy() ? dynamic_cast<TFBDisp*>(Project()->FBByGlobalId(GlobalId())) : nullptr;
-    return original ? original->modules : modules;
+    return OriginalOf(*this).modules;
 }
 
 std::vector<const TFBIO*> TFBDisp::LaterOnSamePlace(const TFBIO& module) const {

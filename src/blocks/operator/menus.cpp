@@ -1,5 +1,7 @@
 #include "blocks/operator/menus.h"
 
+#include "engine/original.h"
+
 namespace {
 
 const QString chosenCaption = u"Индекс выбранной строки"_s;
@@ -34,7 +36,8 @@ void TFBMenuDin::Serve() {
 }
 
 QString TFBMenuDin::CheckConfig() {
-    if (!Table && ItemsPrj.isEmpty())
+    const bool givenByOwner = !OriginalOf(*this).RefAt(RefNo<&TFBMenuDin::Table>()) && OriginalOf(*this).Table;
+    if (!Table && !givenByOwner && ItemsPrj.isEmpty())
         return u"Необходимо запроектировать пункты меню либо задать ссылку на табличный агрегат."_s;
     return ItemsPrj.contains(u"//"_s) ? u"Заданы пустые пункты меню."_s : QString();
 }

@@ -53,6 +53,22 @@ private:
     }};
 };
 
+// While it lives a working copy has its declared references bound, so that a type's own check reads them as it does in
+// the block. The type's InitRefs is not called: it would enter the copy into the running plant.
+class TBoundCopy {
+public:
+    explicit TBoundCopy(TFB& fb) : fb(fb) {
+        if (fb.IsWorkingCopy()) fb.TFB::InitRefs();
+    }
+    ~TBoundCopy() {
+        for (const TRefRow& row : fb.TypeInfo().Refs)
+            if (row.Bind && fb.IsWorkingCopy()) row.Bind(fb, {});
+    }
+
+private:
+    TFB& fb;
+};
+
 struct TGlobalIdCheck {
     QHash<int, const TFB*> Owners;
 
@@ -112,6 +128,7 @@ void CheckFieldValues(TFB& fb, TFindings& findings) {
 
 void CheckFBConfigs(TFB& fb, TFindings& findings) {
     try {
+        const TBoundCopy bound(fb);
         const QString text = fb.CheckConfig();
         if (text.isEmpty()) return;
         findings.Separate();

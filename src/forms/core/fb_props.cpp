@@ -14,6 +14,7 @@
 #include "base/scoped.h"
 #include "forms/check/check_form.h"
 #include "forms/core/commands.h"
+#include "forms/fields/field_cells.h"
 #include "forms/fields/field_grid.h"
 #include "forms/fields/refs_grid.h"
 
@@ -106,6 +107,7 @@ void TFbProps::AddButtons() {
     for (const auto& [caption, click] : all) {
         auto* button = new QPushButton(caption);
         button->setAutoDefault(false);
+        button->setFocusPolicy(Qt::TabFocus);  // a cell that loses the keyboard stores its text, even to "Отмена"
         connect(button, &QPushButton::clicked, this, click);
         line->addWidget(button);
     }
@@ -266,6 +268,7 @@ bool TFbProps::Attempt(const std::function<void()>& work) {
 }
 
 void TFbProps::CommitPages(bool checking) {
+    StoreTypedCells(*tabs);
     const auto locked = Lock();
     for (const auto& page : pages) page->Store(!checking);
 }
@@ -332,6 +335,7 @@ void TFbProps::LinkLost() {
 
 void TFbProps::done(int result) {
     if (waiting) return;
+    DropTypedCells(*tabs);
     Guarded([this] {
         const auto locked = Lock();
         Enter(nullptr);

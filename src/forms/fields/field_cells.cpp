@@ -7,10 +7,12 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "forms/core/codec.h"
+#include "forms/core/row.h"
 #include "forms/fields/edit_rules.h"
 #include "forms/fields/small_dialogs.h"
 #include "forms/fields/value_table.h"
 #include "grid/pages/action_module.h"
+#include "widgets/screen_locale.h"
 
 bool ShowValuesAsHex = false, ShowValuesAsIdent = false;
 
@@ -60,6 +62,19 @@ TFieldValue TypedCellNumber(const QString& text, TStorage kind) {
     if (kind == fdtStr || kind == fdtFloat || !text.trimmed().startsWith(u'$')) return TCodec().FromText(text, kind);
     // A negative number shows as its 32 bits.
     return FittedValue(qint32(TextToCell(text.trimmed(), cdtHex, {}).Int()), kind);
+}
+
+void StoreTypedCell(TTabListGrid& grid, TCellEditor& editor) {
+    TColumnData& column = *grid.CurrentColumn();
+    if (!column.CanEdit(grid.GetCurrentItem()))
+        throw EBadInput(u"Значение не записано: эту ячейку сейчас нельзя изменять"_s, &editor);
+    try {
+        column.SetEditText(grid.GetCurrentItem(), editor.text(), ScreenLocale);
+    } catch (const EAbort&) {
+        throw;
+    } catch (const EError& e) {
+        throw EBadInput(Format(u"Неверное значение: %s", e.Message), &editor);
+    }
 }
 
 }  // namespace
@@ -282,4 +297,23 @@ QAction* AddSharedItem(QMenu& menu, TPageHelper& helper, TActionId id) {
     const QAction* shared = TActionModule::Get().Action(id);
     return menu.addAction(shared->icon(), shared->text(), &helper,
                           [&helper, id] { Guarded([&] { SharedActions()[id].Run(helper); }); });
+}
+
+void AddCopyItems(QMenu& menu, TPageHelper& helper) {
+    for (const TActionId id : {ActCopyVisibleRows, ActCopyVisibleRowsToFile, ActCopyVisibleRowsToExcel})
+        AddSharedItem(menu, helper, id);
+}
+
+void StoreTypedCells(const QWidget& window) {
+    for (TTabListGrid* grid : window.findChildren<TTabListGrid*>()) {
+        if (!grid->IsEditing()) continue;
+        // An editor that has just closed is still a child.
+        if (TCellEditor* editor = grid->findChildren<TCellEditor*>().last(); editor->isModified())
+            StoreTypedCell(*grid, *editor);
+        grid->CloseEditor(false);
+    }
+}
+
+void DropTypedCells(const QWidget& window) {
+    for (TTabListGrid* grid : window.findChildren<TTabListGrid*>()) grid->CloseEditor(false);
 }

@@ -59,3 +59,7 @@ TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFie
 void AddValueMenuItems(QMenu& menu, TTabListGrid& grid, const TFieldOfItem& fieldOf);
 // The shared actions are enabled for all lists alike; this is an item of the menu's own for one of them.
 QAction* AddSharedItem(QMenu& menu, TPageHelper& helper, TActionId id);
+void AddCopyItems(QMenu& menu, TPageHelper& helper);  // to the clipboard, a text file and a sheet
+// What is being typed in the lists of a window. A text that a cell does not take throws, and stays in its editor.
+void StoreTypedCells(const QWidget& window);
+void DropTypedCells(const QWidget& window);

@@ -194,13 +194,12 @@ void TFBGridForm::AddMenu() {
     auto* menu = new TOrvPopupMenu(this);
     Grid->PopupMenu = Grid->PopupMenuAux = Grid->PopupMenuMark = menu;
     const bool ownProject = access.Role() == nrRunner;
-    for (const TActionId id : {ActCopyVisibleRows, ActCopyVisibleRowsToFile, ActPasteAllCells, ActPasteFromFile}) {
-        const bool pastes = id == ActPasteAllCells || id == ActPasteFromFile;
-        if (pastes && !ownProject) continue;
-        QAction* item = AddSharedItem(*menu, *helper, id);
-        if (pastes)
+    AddCopyItems(*menu, *helper);
+    if (ownProject)
+        for (const TActionId id : {ActPasteAllCells, ActPasteFromFile}) {
+            QAction* item = AddSharedItem(*menu, *helper, id);
             connect(menu, &QMenu::aboutToShow, item, [=, this] { item->setEnabled(access.Level() == smEditor); });
-    }
+        }
     menu->addSeparator();
     AddValueMenuItems(*menu, *Grid, std::bind_front(&TFBGridForm::FieldOf, this));
     if (!ownProject) return;

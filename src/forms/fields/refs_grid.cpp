@@ -93,7 +93,9 @@ void TFbRefsProp::AddLinkColumn() {
         return GetFieldHint(FieldPlaceOf(*fb.Device(), draft.EditFB().RefAt(item + 1)));
     };
     link.OnSetEditText = [this, &fb](int item, const QString& text) {
-        if (const auto target = RefFromCell(fb, text, Info(item + 1).Kind)) SetLink(item + 1, *target);
+        const auto target = RefFromCell(fb, text, Info(item + 1).Kind);
+        if (!target) throw EAbort();  // it has been told, and stops an apply
+        SetLink(item + 1, *target);
     };
     link.OnEditButtonClick = [this, &fb](int item) {
         Guarded([&] {

@@ -18,8 +18,7 @@ TArchMonitorForm::TArchMonitorForm(TPlantAccessPtr access, TFBFormMon& monitor)
     };
     AddValueMenuItems(*Menu, *Grid, [this](int) { return FieldOfColumn(Grid->CurrentColumnIndex()); });
     Menu->addSeparator();
-    AddSharedItem(*Menu, *Helper, ActCopyVisibleRows);
-    AddSharedItem(*Menu, *Helper, ActCopyVisibleRowsToFile);
+    AddCopyItems(*Menu, *Helper);
     Take({TMonitorNews::mnList});
     Helper->LoadGridSettings();
 }

@@ -285,8 +285,7 @@ void TGUIMonitorForm::AddMenu() {
     Menu->addSeparator();
     AddValueMenuItems(*Menu, *Grid, std::bind_front(&TGUIMonitorForm::FieldOf, this));
     Menu->addSeparator();
-    AddSharedItem(*Menu, *Helper, ActCopyVisibleRows);
-    AddSharedItem(*Menu, *Helper, ActCopyVisibleRowsToFile);
+    AddCopyItems(*Menu, *Helper);
     for (QAction* item :
          {clear, AddSharedItem(*Menu, *Helper, ActPasteAllCells), AddSharedItem(*Menu, *Helper, ActPasteFromFile)})
         connect(Menu, &QMenu::aboutToShow, item, [this, item] { item->setVisible(!ListIsFixed()); });

@@ -62,8 +62,8 @@ TActionModule::TActionModule() : ActEditGridFont(new QAction(u"Шрифт таб
     FillGridMenu(MarkGridPopup);
     FillGridMenu(*AuxGridPopup.addMenu(u"Маркировка"_s));
 
-    for (TActionId id :
-         {ActClonePage, ActCopyVisibleRows, ActCopyVisibleRowsToFile, ActPasteAllCells, ActPasteFromFile})
+    for (TActionId id : {ActClonePage, ActCopyVisibleRows, ActCopyVisibleRowsToFile, ActCopyVisibleRowsToExcel,
+                         ActPasteAllCells, ActPasteFromFile})
         TabPopup.addAction(actions[id]);
     QMenu* settings = TabPopup.addMenu(u"Настройки"_s);
     for (TActionId id : {ActLoadSettings, ActSaveSettings, ActClearSettings}) settings->addAction(actions[id]);

@@ -14,6 +14,7 @@ enum TActionId : quint8 {
     ActClonePage,
     ActCopyVisibleRows,
     ActCopyVisibleRowsToFile,
+    ActCopyVisibleRowsToExcel,
     ActPasteAllCells,
     ActPasteFromFile,
     ActSaveSettings,

@@ -1,5 +1,6 @@
 // The shared commands of all lists: what each is called, when it shows, when it can run and what it does.
 #include "grid/pages/action_module.h"
+#include "grid/view/grid_export.h"
 
 namespace {
 
@@ -75,6 +76,10 @@ const std::vector<TSharedAction>& SharedActions() {
          u"Cкопировать в файл (CSV/TSV)\nвсе видимые строки"_s, {},
          Always, Always,
          [](TPageHelper& h) { ExportGridToFile(*h.Grid); }},
+        {ActCopyVisibleRowsToExcel, nullptr, u"Cкопировать в Excel"_s,
+         u"Cкопировать в Excel\nвсе видимые строки"_s, {},
+         Always, Always,
+         [](TPageHelper& h) { ExportShownRows(*h.Grid, efSheet); }},
         {ActPasteAllCells, "paste", u"Вставить из клипбоарда"_s,
          u"Вставить из клипбоарда"_s, {},
          TakesRows, Editing,

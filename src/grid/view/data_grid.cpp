@@ -8,9 +8,7 @@
 
 #include "base/ask.h"
 #include "grid/dialogs/data_grid_dialogs.h"
-#include "grid/dialogs/dialogs.h"
-#include "widgets/look.h"
-#include "widgets/screen_locale.h"
+#include "grid/view/grid_export.h"
 
 namespace {
 
@@ -25,17 +23,6 @@ QColor ColumnColorOf(const QString& stored) {
     bool isNumber = false;
     const int n = stored.toInt(&isNumber);
     return isNumber && n >= 0 ? QColor(n & 0xFF, n >> 8 & 0xFF, n >> 16 & 0xFF) : QColor();
-}
-
-TExportCell ExportedCell(const TColumnData& column, int item) {
-    const TCellData data = column.GetCellData(item);
-    TExportCell cell{.Text = column.GetCellText(data, ScreenLocale)};
-    if (column.TextAlignment(data.DataType) & Qt::AlignRight) cell.Alignment = Qt::AlignRight;
-    if (data.IsNull()) return cell;
-    if (data.DataType == cdtInt || data.DataType == cdtSignedInt) cell.Number = double(data.Int());
-    if (data.DataType == cdtDouble) cell.Number = data.Float();
-    if (data.DataType == cdtDate || data.DataType == cdtDateTime) cell.Moment = data.Float();
-    return cell;
 }
 
 }  // namespace
@@ -89,25 +76,11 @@ void TQvDBGridEh::SearchMenuClick() {
 }
 
 void TQvDBGridEh::ExportToFile(TExportFormat format) {
-    const TChosenFile file =
-        AskToSave(this, u"Экспорт в файл"_s, QCoreApplication::applicationDirPath(), {ExportFileKind(format)});
-    if (file.Name.isEmpty()) return;
-    const TShownCursor wait(Qt::WaitCursor);
-    ExportTable(ExportedRows(), format, file.Name);
+    ExportShownRows(*this, format, QCoreApplication::applicationDirPath());
 }
 
 TExportTable TQvDBGridEh::ExportedRows() const {
-    const TColumnList columns = ShownColumns();
-    TExportTable table{.Title = window()->windowTitle(), .Widths = {}, .RowCount = 1 + Items.VisibleItemCount()};
-    for (const TColumnData* column : columns) table.Widths.push_back(column->Width());
-    table.Row = [this, columns](int i) {
-        TExportRow row{{}, i == 0 ? erHead : erBody};
-        for (const TColumnData* column : columns)
-            row.Cells.push_back(i == 0 ? TExportCell{column->Caption}
-                                       : ExportedCell(*column, Items.VisibleItems()[i - 1]));
-        return row;
-    };
-    return table;
+    return ShownRowsOf(*this);
 }
 
 // ---- Columns

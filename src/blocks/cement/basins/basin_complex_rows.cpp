@@ -7,6 +7,7 @@
 #include "blocks/cement/built_in_members.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
+#include "engine/original.h"
 #include "engine/project.h"
 
 namespace {
@@ -189,14 +190,9 @@ std::optional<TMsgInfo> TBasComplex::MessageInfo(int n) const {
 
 QString TBasComplex::CheckConfig() {
     QString found;
-    // A form's working copy is not bound and has no members.
-    const auto lacks = [this](const TTableAgr* bound, int ref) { return IsWorkingCopy() ? !RefAt(ref) : !bound; };
-    const auto* original = IsWorkingCopy() ? dynamic_cast<TBasComplex*>(Project()->FBByGlobalId(GlobalId())) : nullptr;
-    const TBasComplex& table = original ? *original : *this;
-    if (lacks(TechCards, RefNo<&TBasComplex::TechCards>()))
-        AddLine(found, u"Неопределена ссылка на агрегат <набор технологических карт>"_s);
-    if (lacks(DoseSet, RefNo<&TBasComplex::DoseSet>()))
-        AddLine(found, u"Неопределена ссылка на агрегат <набор дозировок бассейнов>"_s);
+    const TBasComplex& table = OriginalOf(*this);  // a working copy has no members
+    if (!TechCards) AddLine(found, u"Неопределена ссылка на агрегат <набор технологических карт>"_s);
+    if (!DoseSet) AddLine(found, u"Неопределена ссылка на агрегат <набор дозировок бассейнов>"_s);
     if (table.basins.size() != table.rows.size())
         AddLine(found, u"В комплексе бассейнов ФБ-элементом таблицы должен быть бассейн"_s);
     for (const TRawSilo* one : table.basins)

@@ -244,18 +244,14 @@ QString TRawSilo::CheckConfig() {
     const auto tell = [&](bool wrong, const QString& text) {
         if (wrong) AddLine(found, text);
     };
-    // A form's working copy is not bound; it has only the references themselves.
-    const auto lacks = [this](const auto& bound, int ref) { return IsWorkingCopy() ? !RefAt(ref) : !bound; };
     const bool vertical = BasType == basVertical;
     tell(BasType == basUndefined, u"Неопределен тип бассейна"_s);
-    tell(HasValves() && lacks(VLVIn, RefNo<&TRawSilo::VLVIn>()), u"Неопределена ссылка на впускную задвижку"_s);
-    tell(HasValves() && lacks(VLVOut, RefNo<&TRawSilo::VLVOut>()), u"Неопределена ссылка на выпускную задвижку"_s);
-    tell(BasType == basAgitator && lacks(SinkStatus, RefNo<&TRawSilo::SinkStatus>()),
-         u"Неопределена ссылка на статус выгрузки бассейна-агитатора"_s);
-    tell(HoldsSlurry() && lacks(HI, RefNo<&TRawSilo::HI>()),
-         vertical ? u"Неопределена ссылка на фильтрованное показание уровнемера"_s
-                  : u"Неопределена ссылка на показания уровнемера"_s);
-    tell(vertical && lacks(SSL, RefNo<&TRawSilo::SSL>()), u"Неопределена сылка на дискретный датчик загрузки "_s);
+    tell(HasValves() && !VLVIn, u"Неопределена ссылка на впускную задвижку"_s);
+    tell(HasValves() && !VLVOut, u"Неопределена ссылка на выпускную задвижку"_s);
+    tell(BasType == basAgitator && !SinkStatus, u"Неопределена ссылка на статус выгрузки бассейна-агитатора"_s);
+    tell(HoldsSlurry() && !HI, vertical ? u"Неопределена ссылка на фильтрованное показание уровнемера"_s
+                                        : u"Неопределена ссылка на показания уровнемера"_s);
+    tell(vertical && !SSL, u"Неопределена сылка на дискретный датчик загрузки "_s);
     tell(vertical && LLB >= Lhmg,
          u"Уровень включения гомогенезации(Lhmg)должен быть больше минимальной пустоты заполнения"_s);
     tell(HoldsSlurry() && (CLF < 0 || CLF > 1),

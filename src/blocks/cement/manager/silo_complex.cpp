@@ -66,7 +66,8 @@ bool TSiloComplex::SetFieldValue(int n, const void* value) {
 }
 
 QString TSiloComplex::CheckConfig() {
-    if (!DosesAgr || DosesAgr->Rows().size() == BasinsOf<TWrkSilo>().size()) return {};
+    const auto isWorking = [](const TSilo* basin) { return dynamic_cast<const TWrkSilo*>(basin) != nullptr; };
+    if (!DosesAgr || std::ssize(DosesAgr->Rows()) == std::ranges::count_if(Places, isWorking)) return {};
     return JoinLines(Project()->GetFullFBName(this),
                      Format(u"Количество строк дозировок %s не,соответствует количеству рабочих бассейнов.",
                             Project()->GetFullFBName(DosesAgr)));
