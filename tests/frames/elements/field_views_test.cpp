@@ -237,6 +237,11 @@ TEST_F(FieldView, ASignalOpensItsFrameAndLeavesTheKeyboardAlone) {
     EXPECT_EQ(plant.Log.filter(u"gone.dk"_s).size(), 1);
 
     plant.Connect(*frame, false);
+    OpenFrames()[0]->close();
+    EXPECT_EQ(open(), 0) << "without a link the last state opens nothing";
+    plant.Connect(*frame, true);
+    EXPECT_EQ(open(), 1);
+    plant.Connect(*frame, false);
     Set(u"S", 0);
     EXPECT_EQ(open(), 1);
     plant.Connect(*frame, true);
