@@ -128,4 +128,16 @@ TEST_F(GridEditor, LookingChangesNothingAndTheWindowGoesWithItsGrid) {
     EXPECT_THROW(Editor(), EError);
 }
 
+TEST_F(GridEditor, OnlyWhatTheEngineerDoesToItsWindowIsStored) {
+    Open(u"object G: TVOLQGridInfos EditorDesignInfo.ALeft = 5000 end"_s);
+    EditGrid(u"G");
+    EXPECT_LT(Editor().x(), 5000);
+    QTimer hand;  // pulls again and again, since nothing counts before the window has stood
+    QObject::connect(&hand, &QTimer::timeout, [] { Editor().resize(Editor().size() - QSize(0, 1)); });
+    hand.start(300);
+    const TCustomDesignInfo& kept = Infos().EditorDesignInfo;
+    EXPECT_TRUE(WaitFor([&] { return kept.AHeight < TCustomDesignInfo().AHeight; }));
+    EXPECT_EQ(kept.ALeft, 5000);
+}
+
 }  // namespace

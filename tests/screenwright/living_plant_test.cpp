@@ -104,6 +104,8 @@ protected:
         Sheet().Paste(Sheet().mapToGlobal(QPoint(10, 350)));
         Enter(u"Name"_s, u"Copy"_s);
         EXPECT_EQ(Shown(u"NormalColor"_s), u"clYellow"_s);
+        Designer::ShowOnFrame(Frame());
+        InDialogOf(u"BGPicture"_s, [&](QDialog& dialog) { LoadPicture(dialog, PictureFile(u"p.jpg"_s)); });
     }
 
     void PutIntoMenu(const QString& frame) {
@@ -176,6 +178,7 @@ TEST_F(LivingPlant, ANewFrameIsDrawnAndTheOperatorStartsTheMillFromIt) {
     ASSERT_NE(drawn, frames.end());
     TForm_TechKadr& form = **drawn;
     ExpectAllBound(form.Frame());
+    EXPECT_FALSE(form.Frame().BGPicture.IsEmpty());
     const auto table = [&] { return Elem<TCustomTunedGrid>(form.Frame(), u"Table").Widget()->grab().toImage(); };
     const QImage standing = table();
     Trigger(form.BuildPopupMenu(Elem<TControl>(form.Frame(), u"Drive").Bounds().center())->actions(), u"Включить");
