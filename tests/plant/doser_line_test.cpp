@@ -1,9 +1,12 @@
 // A line of three feeders against the stand-ins of its instrument and of a concentrator.
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include "base/folders.h"
+#include "base/format.h"
+#include "base/socket.h"
 #include "ports/port_settings.h"
 #include "support/doser_plant.h"
 #include "support/served_plant.h"
@@ -192,6 +195,67 @@ TEST_F(DoserLineBehindManager, AnEmptyTableIsNoState) {
     ASSERT_TRUE(Await([&] { return Driver.S1; }));
     EXPECT_TRUE(Driver.ADir);
     EXPECT_EQ(Driver.Mass_old, 6000);
+}
+
+TEST_F(DoserLineBehindManager, ALongSilenceOnAnOpenPortIsAnAlarm) {
+    ASSERT_TRUE(Settle());
+    Concentrator.Silent = true;
+    Run(500);
+    EXPECT_FALSE(Driver.AL_IOFAIL);
+    Run(200);
+    EXPECT_TRUE(Driver.AL_IOFAIL);
+    Concentrator.Silent = false;
+    EXPECT_TRUE(Await([&] { return !Driver.AL_IOFAIL; }));
+}
+
+TEST_F(DoserLineBehindManager, AFeederThatIsNeverReportedIsAnAlarmAndDoesNotHoldUpAStop) {
+    Concentrator.ReportedFeeders = 2;
+    Concentrator.Runs = true;
+    Interlock(true);
+    Run(100);
+    EXPECT_FALSE(Concentrator.Runs || Driver.AL_IOFAIL);
+    Run(600);
+    EXPECT_TRUE(Driver.AL_IOFAIL);
+}
+
+TEST(DoserLineOverTcp, AStartWhoseLinkDropsBeforeItsConfirmationIsNotSentAgain) {
+    const TSocket listener = ListenTcp({LoopbackIp});
+    TLinePlant plant(Format(uR"(
+    Line : PTCPPort
+      .IPAddr = "127.0.0.1"
+      .COMPort = %d
+      .ConPause = 10%s
+      >Port = A.Line)",
+                            LocalPort(listener), DoserLineText));
+    TDriver& driver = plant.Block<TDriver>(u"Driver"_s);
+    driver.Limits = {.Answer = 30s, .RetryPause = 1ms, .Look = 1ms};
+    TStandInInstrument instrument;
+    TSocket socket;
+    int connections = 0;
+    instrument.Meddle = [&](const QByteArray& spelt, QByteArray& answer) {
+        if (spelt != "f0k\x06") return;
+        answer.clear();
+        socket.Close();
+    };
+    const auto await = [&](const std::function<bool()>& holds) {
+        const auto answered = [&] {
+            if (auto accepted = AcceptTcp(listener)) {
+                socket = std::move(accepted->first);
+                ++connections;
+            }
+            if (char c = 0; recv(socket.Fd(), &c, 1, MSG_DONTWAIT) == 1) {
+                const QByteArray answer = instrument.Hear(c);
+                send(socket.Fd(), answer.data(), size_t(answer.size()), MSG_NOSIGNAL);
+            }
+            return holds();
+        };
+        return plant.Until(answered, 1);
+    };
+    ASSERT_TRUE(await([&] { return driver.FBIntegr == 6000; }));
+    driver.ADir = true;
+    ASSERT_TRUE(await([&] { return driver.S1 && !driver.AL_IOFAIL; }));
+    EXPECT_EQ(instrument.Taken.count("f0k"), 1);
+    EXPECT_GE(connections, 2);
 }
 
 TEST(DoserLineWithoutPort, IsAnAlarmDirectlyAndBehindAManager) {

@@ -1,6 +1,7 @@
-// The settings link between a controller and its twin, with the test as the line between them.
+// The settings link between a controller and its twin, with the test as the line between them; and their names.
 #include <gtest/gtest.h>
 
+#include "blocks/architecture/platform.h"
 #include "blocks/architecture/settings_link.h"
 #include "ports/line_plant.h"
 #include "ports/null_modem.h"
@@ -96,4 +97,18 @@ TEST(SettingsLink, AMasterTakesNoSettingsAndSendsOnlyWhatFits) {
     for (int cycles = 0; cycles < 20; ++cycles) large.Step(200);
     EXPECT_TRUE(large.Far.Sent.empty());
     EXPECT_EQ(large.Messages.size(), 1);
+}
+
+TEST(AddressParity, TheEvenTwinSwapsTheNamesOfTheAreas) {
+    TLinePlant plant(uR"(
+    Ours : PFBDataLinkWrite
+    Theirs : PFBDataLinkRead
+    Parity : PIPodd upper
+      >MyDataLink = A.Ours
+      >PartnerDataLink = A.Theirs)"_s);
+    auto& parity = plant.Block<TIPodd>(u"Parity"_s);
+    parity.Odd = false;
+    parity.Start();
+    EXPECT_EQ(parity.MyDataLink->LinkName, u"Even");
+    EXPECT_EQ(parity.PartnerDataLink->LinkName, u"Odd");
 }

@@ -71,6 +71,7 @@ public:
     static constexpr char Block = 2;
     QByteArray Taken;     // the codes of its commands
     bool Silent = false;  // it hears, but reports nothing
+    int ReportedFeeders = 3;
 
     void Hear(const QByteArray& frame) {
         if (frame[0] == '\xFF' || frame[1] != Block) return;
@@ -81,7 +82,7 @@ public:
     }
 
     QByteArray Report() {
-        feeder = feeder % 3 + 1;
+        feeder = feeder % ReportedFeeders + 1;
         return Silent ? QByteArray() : QByteArray(1, Block) + char(feeder) + char(Status()) + Figures(feeder);
     }
 

@@ -236,7 +236,7 @@ void TDriver::Serve() {
     Guarded(u"TDriver.HourMass", this, [this] { HourMass = Narrow<float>(double(FBIntegr) - Mass_old); });
     RunStep();
 
-    if (setPointRefused || sharesRefused) AL_IOFAIL = true;
+    if (setPointRefused || sharesRefused || ReportsAreOverdue()) AL_IOFAIL = true;
     const auto isShare = [](qint32 word) { return quint8(word) == dcNewShares; };
     FSP = dueShares != decltype(dueShares)() || std::ranges::any_of(words, isShare);
 }

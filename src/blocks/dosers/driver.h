@@ -116,6 +116,7 @@ private:
     void PassToManager(qint32 word);
     void HandOverWords();
     void StopBehindManager();
+    bool ReportsAreOverdue() const;
     TDoserResult AskManager() const;
     TDoserResult AskSimulatedDoser();
     TFeederState SimulatedState(const TFeeder& feeder) const;

@@ -41,13 +41,19 @@ void TDriver::HandOverWords() {
 // report that came well after the last stop calls for another.
 void TDriver::StopBehindManager() {
     constexpr quint32 timeToStop = 200;
-    if (!IL0.Or(false) || std::ranges::count(words, dcStop) > 0) return;
+    if (!CommandField() || !IL0.Or(false) || std::ranges::count(words, dcStop) > 0) return;
     for (int k = 1; k <= MaxFeeders; ++k) {
         if (!Feeder(k)) continue;
         const TLLDriver::TReport& report = peer.Manager->GetState(peer.Block, k);
         const bool isNews = !sinceStop.Running() || report.Age.Elapsed() + timeToStop <= sinceStop.Elapsed();
         if (isNews && (report.State.Status & fsFeederRuns)) return PassToManager(dcStop);
     }
+}
+
+bool TDriver::ReportsAreOverdue() const {
+    for (int k = 1; k <= MaxFeeders && CommandField(); ++k)
+        if (Feeder(k) && peer.Manager->IsOverdue(peer.Block, k)) return true;
+    return false;
 }
 
 // The manager has got the commands as words, so only a state is really asked for.

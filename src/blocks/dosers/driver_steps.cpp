@@ -160,6 +160,7 @@ bool TDriver::AnyFeeder(TFeederStatusBit status) const {
 void TDriver::EndPoll() {
     pollTimer.Start();
     step = spResetFault;
+    StopBehindManager();  // a concentrator's stop is no toggle, so one feeder that runs is reason enough
     if (!pollIsWhole) return;
     S1 = AnyFeeder(fsFeederRuns);
     S2 = AnyFeeder(fsBeltRuns);
@@ -172,7 +173,6 @@ void TDriver::EndPoll() {
     });
     if (std::exchange(firstRead, false)) TakeOverBase();
     stateKnown = true;
-    if (peer.Manager) StopBehindManager();
     // A request that fails in every round would otherwise always come between the poll and the stop.
     if (std::exchange(hasFailed, false) && S1 && !ADir) step = spStop;
 }

@@ -46,6 +46,13 @@ bool TLLDriver::IsCutOff() const {
     return !IsSimulated() && (!Port || portFailed);
 }
 
+// A concentrator goes round as many as 24 feeders at a pace of its own, so the limit is generous.
+bool TLLDriver::IsOverdue(int block, int feeder) const {
+    constexpr quint32 longestSilence = 6000;
+    const TTickTimer& age = GetState(block, feeder).Age;
+    return !IsSimulated() && (age.Running() ? age : sinceStart).Elapsed() > longestSilence;
+}
+
 void TLLDriver::Serve() {
     if (!Ok) CountFeeders();
     if (IsSimulated()) {
@@ -62,6 +69,7 @@ void TLLDriver::CountFeeders() {
     counts.clear();
     for (const QChar c : FeedersStr.first(MaxDoserBlocks)) counts += char(c >= u'0' && c <= u'9' ? c.digitValue() : 0);
     resend = true;
+    sinceStart.Start();
     Ok = true;
 }
 

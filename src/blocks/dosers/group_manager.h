@@ -28,6 +28,7 @@ public:
     };
     const TReport& GetState(int block, int feeder) const;  // both from 1
     bool IsCutOff() const;                                 // it has no port, or that could not be opened
+    bool IsOverdue(int block, int feeder) const;           // the concentrator has long told nothing of it
 
 private:
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
@@ -41,6 +42,6 @@ private:
     std::array<std::array<TReport, MaxFeeders>, MaxDoserBlocks> table{};
     QByteArray counts;    // of the feeders of each block
     QByteArray received;  // the beginning of a state frame
-    TTickTimer heartbeat;
+    TTickTimer heartbeat, sinceStart;
     bool resend = false, portFailed = false, outOfStep = false;
 };

@@ -65,11 +65,20 @@ void TCemComplexDemo::Serve() {
     for (TCemMillDemo* mill : mills)
         while (const std::optional<TMillEvent> event = mill->TakeEvent())
             Guarded(u"TCemComplexDemo.Book", mill, [&] { Book(*mill, *event); });
+    if (SecondFlag()) RefreshMills();
     TTableAgr::Serve();
+}
+
+// What waits changes without an event too: the mill is given another silo, or its silo gets a final analysis.
+void TCemComplexDemo::RefreshMills() const {
+    for (TCemMillDemo* mill : mills)
+        if (bookedMills.contains(mill->GlobalId()))
+            for (const TAnalysisKind kind : AnalysisKinds) ShowWaiting(*mill, kind);
 }
 
 void TCemComplexDemo::Book(TCemMillDemo& mill, const TMillEvent& event) {
     if (std::ranges::find(silos, event.Silo, &TFB::GlobalId) == silos.end()) return;
+    bookedMills.insert(mill.GlobalId());
     const TAnalysCalc::TOrigin origin{event.Silo, mill.GlobalId(), event.Kind};
     TDosesHistory* history = mill.Indicators[event.Kind].History;
     switch (event.Event) {

@@ -2,6 +2,8 @@
 // store of analyses, and tells each mill what waits for the laboratory.
 #pragma once
 
+#include <set>
+
 #include "blocks/aggregates/table_aggregate.h"
 #include "blocks/cement/mills/analysis_store.h"
 #include "blocks/cement/mills/cement_mill.h"
@@ -28,8 +30,10 @@ private:
     void CollectMillsAndSilos();
     void Book(TCemMillDemo& mill, const TMillEvent& event);
     void ShowWaiting(TCemMillDemo& mill, TAnalysisKind kind) const;
+    void RefreshMills() const;
 
     std::vector<TCemMillDemo*> mills;
     std::vector<TCemSiloDemo*> silos;
+    std::set<quint16> bookedMills;  // GlobalIds; the others are new, or another complex does their books
     bool started = false;
 };

@@ -29,6 +29,13 @@ TEST_F(AnalysisStore, ACorrectedMassKeepsTheMeanBetweenItsValues) {
     EXPECT_EQ(store.Value(origin.Silo, origin.Kind), 0);
 }
 
+TEST_F(AnalysisStore, TakingBackAfterACorrectionGivesNoNegativeMean) {
+    const float mean = MeanAfter(10, 3);
+    store.ChangeMass(origin.Silo, 110, 11);
+    store.UndoAnalysis(origin);
+    EXPECT_EQ(store.Value(origin.Silo, origin.Kind), mean);
+}
+
 TEST_F(AnalysisStore, ATracePortionIsNone) {
     EXPECT_EQ(MeanAfter(0.005f, 50), 2);
     EXPECT_FALSE(store.HasAnalysed(origin));
