@@ -197,6 +197,19 @@ TEST_F(DoserLineBehindManager, AnEmptyTableIsNoState) {
     EXPECT_EQ(Driver.Mass_old, 6000);
 }
 
+TEST_F(DoserLineBehindManager, TheInterlockTakesBackAStartThatWaitsForThePort) {
+    ASSERT_TRUE(Settle());
+    Line.Close();
+    Line.FarEnd.reset();
+    Order(dcStart);
+    Step();
+    Interlock(true);
+    Step();
+    Line.FarEnd.emplace();
+    ASSERT_TRUE(Settle());
+    EXPECT_EQ(Concentrator.Taken, "8");  // the set point alone
+}
+
 TEST_F(DoserLineBehindManager, ALongSilenceOnAnOpenPortIsAnAlarm) {
     ASSERT_TRUE(Settle());
     Concentrator.Silent = true;
