@@ -233,13 +233,14 @@ TEST_F(DoserLineBehindManager, AFeederThatIsNeverReportedIsAnAlarmAndDoesNotHold
 
 TEST(DoserLineOverTcp, AStartWhoseLinkDropsBeforeItsConfirmationIsNotSentAgain) {
     const TSocket listener = ListenTcp({LoopbackIp});
-    TLinePlant plant(Format(uR"(
+    TLinePlant plant(
+        Format(uR"(
     Line : PTCPPort
       .IPAddr = "127.0.0.1"
       .COMPort = %d
       .ConPause = 10%s
       >Port = A.Line)",
-                            LocalPort(listener), DoserLineText));
+               LocalPort(listener), DoserLineText));
     TDriver& driver = plant.Block<TDriver>(u"Driver"_s);
     driver.Limits = {.Answer = 30s, .RetryPause = 1ms, .Look = 1ms};
     TStandInInstrument instrument;

@@ -100,7 +100,8 @@ TEST(SettingsLink, AMasterTakesNoSettingsAndSendsOnlyWhatFits) {
 }
 
 TEST(AddressParity, TheEvenTwinSwapsTheNamesOfTheAreas) {
-    TLinePlant plant(uR"(
+    TLinePlant plant(
+        uR"(
     Ours : PFBDataLinkWrite
     Theirs : PFBDataLinkRead
     Parity : PIPodd upper
