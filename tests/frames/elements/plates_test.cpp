@@ -180,6 +180,7 @@ TEST_F(Plate, AStepNamesItselfAndTheConditionInEachOrder) {
     EXPECT_EQ(step.Bounds().size(), QSize(50, 56));
     const TMenuRows rows = step.MenuRows();
     ASSERT_EQ(Lines(rows), u"Снять паузу|Установить паузу|Продолжить с...");
+    EXPECT_FALSE(rows[0].IsDetail || rows[1].IsDetail);
     EXPECT_EQ(Lines(rows[2].Rows), u"Full|(Пуст)");
     EXPECT_EQ(Lines(rows[3].Rows), u"(Full)|Пуст");
     EXPECT_EQ(Lines(rows[4].Rows), u"Full|(Пуст)");  // where the last one leads is not known

@@ -143,6 +143,7 @@ TMenuRow TDataSFCStep::OrderRow(int step, quint16 code, bool isEnabled) {
 TMenuRows TDataSFCStep::MenuRows() {
     constexpr quint16 liftPause = 0xC000, setPause = 0x8000, stepBits = 0x7FFF;
     TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
+    for (TMenuRow& row : rows) row.IsDetail = false;  // no line of this menu carries the mark
     if (!memberIndex) return rows;
     TMenuRow lift{u"Снять паузу"_s}, set{u"Установить паузу"_s}, goOn{u"Продолжить с..."_s};
     for (int step = 2; step <= StepCount(); ++step) {
