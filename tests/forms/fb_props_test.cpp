@@ -200,6 +200,12 @@ TEST_P(Apply, ACommandOfTheMenuReachesThePlant) {
     }));
     menu.actions()[ucManual - 1]->trigger();
     EXPECT_TRUE(Until([&] { return step(), stand.Text(m1, u"Mode"_s) == u"Ручной"; }));
+
+    // And back by the page of commands.
+    TFbControlProp page(*stand.Access, stand.Block(m1));
+    page.findChild<QComboBox*>()->setCurrentIndex(ucAuto);
+    page.findChild<QPushButton*>()->click();
+    EXPECT_TRUE(Until([&] { return step(), stand.Text(m1, u"Mode"_s) == u"Автомат"; }));
 }
 
 INSTANTIATE_TEST_SUITE_P(AtRole, Apply, testing::Values(nrRunner, nrServer, nrClient));
@@ -277,6 +283,36 @@ TEST(FbProps, ReferencesAndTrustModesWaitForTheApply) {
     stand.Apply();
     EXPECT_EQ(motor.RSIn.Get(), stand.Block(relay).FieldAddr(2));
     EXPECT_TRUE(motor.RefTrustMode(key) == tmTrue && *motor.LSIn);
+}
+
+TEST(FbProps, AReferenceReachesTheServerAndIsNoEditAfterwards) {
+    TFormStand stand(nrClient, mill);
+    stand.SetLevel(smAdmin);
+    TMotor& motor = stand.Block<TMotor>(m1);
+    stand.Open(m1);
+    stand.TypeCell(u"Ссылки"_s, u"RS"_s, u"Name", u"Relay.Other"_s);
+    stand.Apply();
+    EXPECT_TRUE(Until([&] {
+        const auto locked = stand.Access->Lock();
+        return motor.RSIn.Get() == stand.Block(relay).FieldAddr(2);
+    }));
+    stand.SetLevel(smTuning);  // which may send no reference
+    stand.Apply();
+    EXPECT_EQ(stand.TakeTold(), QString());
+}
+
+TEST(FbProps, ACommandThatAsksIsNotGivenOnNo) {
+    TFormStand stand(nrServer, mill);
+    TFB& pid = stand.Block(u"K1.Mill.Pid"_s);
+    pid.MenuMask = pid.SureMenuMask = 0xFFFF;
+    const int field = pid.CommandFieldInfo()->Number;
+    const TFieldValue before = LiveValue(pid, field);
+    QMenu menu;
+    BuildFBCommandMenu(menu, *stand.Access, pid);
+    stand.Agrees = anNo;
+    menu.actions().last()->trigger();
+    EXPECT_EQ(stand.TakeTold(), u"Вы уверены?"_s);
+    EXPECT_TRUE(LiveValue(pid, field) == before);
 }
 
 TEST(FbProps, AMistypedReferenceStopsTheSave) {
