@@ -1,4 +1,5 @@
 // The window in which a cell grid is put together.
+#include <QComboBox>
 #include <QLabel>
 #include <QPlainTextEdit>
 
@@ -56,6 +57,17 @@ TEST_F(GridEditor, AnEmptyGridGetsTwoLinesEachWayAndKeepsThem) {
     EXPECT_EQ(Labels(), u".. .."_s);
     EXPECT_EQ(Surface().RowCount(), 0) << "The inspected cell is gone";
     EXPECT_FALSE(List(u"LBStorage"_s).isEnabled());
+}
+
+TEST_F(GridEditor, TheInspectorsBoxFollowsTypedCounts) {
+    OpenTable();
+    const auto& box = *TopWindow<TQvObjectInspector>().findChild<QComboBox*>(u"CB1"_s);
+    Enter(u"ColCount"_s, u"2"_s);
+    const int before = box.count();
+    Enter(u"RowCount"_s, u"4"_s);
+    EXPECT_EQ(box.count(), before + 3) << "A row and its two cells";
+    Enter(u"RowCount"_s, u"3"_s);
+    EXPECT_EQ(box.count(), before);
 }
 
 TEST_F(GridEditor, OnlyAPressWithShiftStartsASwap) {
@@ -124,6 +136,8 @@ TEST_F(GridEditor, LookingChangesNothingAndTheWindowGoesWithItsGrid) {
 
     EditGrid(u"G");
     ClickCell({1, 1});
+    PressKey(Window().Sheet(), Qt::Key_Delete);
+    ASSERT_TRUE(Frame().Find(u"G")) << "The inspector showed a cell, not the grid";
     DeleteComponent(Infos());
     EXPECT_THROW(Editor(), EError);
 }

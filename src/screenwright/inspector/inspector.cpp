@@ -16,6 +16,17 @@ QString EntryText(const TComponent& c) {
     return Format(u"%s  %s", c.Name, QString::fromLatin1(c.Class().Name));
 }
 
+// Parts that an element makes for itself have no name, and are not the engineer's.
+bool IsListed(const TComponent& c) {
+    return c.IsStored() || !c.Name.isEmpty();
+}
+
+size_t ListedCount() {
+    size_t count = 0;
+    if (TFrame* root = Designer::Root()) root->ForEach([&](TComponent& c) { count += IsListed(c); });
+    return count;
+}
+
 }  // namespace
 
 TQvObjectInspector::TQvObjectInspector()
@@ -57,8 +68,11 @@ void TQvObjectInspector::ComponentSelected(TComponent* c) {
     surface->ShowEditors(c ? CreatePropertyEditors(TInstance(*c), 0) : TQvPropEditorList());
 }
 
+// A property may also make and free components, as the counts of a cell grid do.
 void TQvObjectInspector::ComponentModified(TComponent& c) {
-    if (const int entry = EntryOf(&c); entry >= 0 && box->itemText(entry) != EntryText(c)) ListComponents();
+    const int entry = EntryOf(&c);
+    const bool isRenamed = entry >= 0 && box->itemText(entry) != EntryText(c);
+    if (isRenamed || ListedCount() != entries.size()) ListComponents();
     RequestRefresh();
 }
 
@@ -70,13 +84,11 @@ void TQvObjectInspector::showEvent(QShowEvent*) {
     surface->RefreshValues();
 }
 
-// Parts that an element makes for itself have no name, and are not the engineer's.
 void TQvObjectInspector::ListComponents(const TComponent* leaving) {
     std::vector<std::pair<QString, TComponent*>> all;
     if (TFrame* root = Designer::Root())
         root->ForEach([&](TComponent& c) {
-            if ((c.IsStored() || !c.Name.isEmpty()) && !(leaving && IsWithin(&c, *leaving)))
-                all.emplace_back(EntryText(c), &c);
+            if (IsListed(c) && !(leaving && IsWithin(&c, *leaving))) all.emplace_back(EntryText(c), &c);
         });
     std::ranges::stable_sort(
         all, [](const auto& a, const auto& b) { return a.first.compare(b.first, Qt::CaseInsensitive) < 0; });

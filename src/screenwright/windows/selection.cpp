@@ -275,6 +275,8 @@ void TSelectionSheet::keyPressEvent(QKeyEvent* e) {
             case Qt::Key_Up: return Nudge({0, -1}, sizes);
             case Qt::Key_Down: return Nudge({0, 1}, sizes);
             case Qt::Key_Delete:
+                // While the inspector shows one of its cells, a grid is still outlined, but is not what is meant.
+                if (!isMulti) return Outlined().empty() ? void() : DeleteSelected(false);
                 while (!Outlined().empty()) DeleteComponent(*Outlined().back());
                 isMulti = false;
                 return;
