@@ -47,8 +47,9 @@ endfunction()
 file(WRITE ${CMAKE_BINARY_DIR}/tests.txt "")
 function(add_check name target)
   add_test(NAME ${name} COMMAND ${ARGN} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-  set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT
-    "QT_QPA_PLATFORM=offscreen;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=halt_on_error=1")
+  set(environment QT_QPA_PLATFORM=offscreen UBSAN_OPTIONS=print_stacktrace=1 TSAN_OPTIONS=halt_on_error=1
+      "LSAN_OPTIONS=print_suppressions=0:suppressions='${CMAKE_SOURCE_DIR}/tests/support/foreign_leaks.txt'")
+  set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${environment}")
   file(APPEND ${CMAKE_BINARY_DIR}/tests.txt "${name} ${target}\n")
 endfunction()
 
