@@ -38,11 +38,12 @@ void TAgr::Serve() {
         if (!*ExecFlag) return;
         if (ClearCond) *ExecFlag = false;
     }
+    constexpr QStringView where = u"TFb.Serve";  // or its length is counted anew for every member
     for (const TFBPtr& fb : members) {
         if (!fb) continue;
         const int flags = fb->Flags;
         if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || SimulateOnSU()))) continue;
-        Guarded(u"TFb.Serve", fb.get(), [&] { fb->Serve(); });
+        Guarded(where, fb.get(), [&] { fb->Serve(); });
     }
 }
 

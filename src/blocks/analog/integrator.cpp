@@ -78,7 +78,9 @@ void TAIntegr::Serve() {
     if (*New) {
         if (AutoReset) *New = false;
         Guarded(u"TAIntegr.Serve New", this, [this] {
-            const TFieldUndo undo(*this);
+            // The history needs no undoing: it moves only when nothing can overflow any more.
+            const TFieldUndo results(*this, FieldNo<&TAIntegr::XS>(), FieldNo<&TAIntegr::XBH>());
+            const TFieldUndo value(*this, FieldNo<&TAIntegr::CurAV>(), FieldNo<&TAIntegr::CurAV>());
             TakeSource();
             TakeValue();
         });
@@ -121,6 +123,7 @@ void TAIntegr::TakeValue() {
         CfX = Narrow<float>(FDiv(double(taken), double(PXS)));
     }
     XS = Narrow<float>(FDiv(double(CurAV) * double(taken) + double(PXS - taken) * double(XS), double(PXS)));
+    if (Mode == imSum || Mode == imTEP) SXS = Narrow<float>(XS * PXS);
 
     const int n = Length();
     if (n > 0) {
@@ -134,8 +137,6 @@ void TAIntegr::TakeValue() {
         double sum = 0;
         for (int i = 0; i < n; ++i) sum += double(EdVal[size_t(i)]);
         XS = Narrow<float>(FDiv(sum, n));
-    } else if (Mode == imSum || Mode == imTEP) {
-        SXS = Narrow<float>(XS * PXS);
     }
     XAL = CurAV < XBL;
     XAH = CurAV > XBH;
