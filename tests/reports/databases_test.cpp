@@ -79,6 +79,28 @@ TEST_F(Databases, ALockedRowIsGivenUpWhileEventsGoOnAndItsChangeNeverComes) {
     EXPECT_EQ(DbTrendSets().at(0).Name, u"old"_s);
 }
 
+TEST_F(Databases, ACommitThatHangsIsNotCalledAFailure) {
+    DbAddTrendSet(u"old"_s);
+    Sql(u"CREATE TRIGGER SLOW ON TRANSACTION COMMIT AS BEGIN UPDATE GRAPH SET GRAPHNAME='met'; END"_s);
+    {
+        TSqlConnection other(SystemDataClient.Target());
+        other.Begin(false);
+        other.Run({u"UPDATE GRAPH SET GRAPHNAME='held'"_s}, false);
+        const TScoped hurry(SqlTimeLimit, 500ms);
+        // On a loaded machine an attempt may be given up before its commit; such a one stores nothing.
+        ASSERT_TRUE(Until([] {
+            try {
+                Sql(u"INSERT INTO EMPLOYEE VALUES (1, 'late', 1)"_s);
+            } catch (const ESqlUnreachable& e) {
+                return e.Message.contains(u"могло сохраниться");
+            }
+            return false;
+        }));
+    }
+    ASSERT_TRUE(Until([] { return !AreSqlWorkersRunning(); }));
+    EXPECT_EQ(Column(u"SELECT EMPLOYEENAME FROM EMPLOYEE"_s), QStringList{u"late"_s});
+}
+
 TEST_F(Databases, AFileThatAnotherProgramHoldsIsWaitedFor) {
     ASSERT_TRUE(SystemDataClient.Connect());
     QProcess holder;

@@ -64,8 +64,11 @@ TEST(QueryText, OnlyReadsAndBindsItsValues) {
     EXPECT_EQ(query.Names, QStringList({u"Date1"_s, u"Д2"_s}));
     for (const QStringView text :
          {u"", u"VACUUM INTO 'x'", u"ATTACH 'x' AS y", u"/* SELECT */ DROP TABLE L", u"SELECT 1; COMMIT", u"SELECT ?",
-          u"SELECT E'\\''; DROP TABLE L; --'", u"WITH x AS (SELECT 1) DELETE FROM L", u"SELECT * INTO M FROM L"})
+          u"SELECT E'\\''; DROP TABLE L; --'", u"WITH x AS (SELECT 1) DELETE FROM L", u"SELECT * INTO M FROM L",
+          u"SELECT gen_id(G, 1) FROM L", u"SELECT NEXT /**/ VALUE FOR G FROM L",
+          u"SELECT q'{'}', NEXT/**/VALUE FOR G, q'{'}' FROM L"})
         EXPECT_THROW(ReadQueryText(text), EError) << text;
+    EXPECT_NO_THROW(ReadQueryText(u"SELECT OXYGEN_ID, NEXTVALUE FROM L FETCH NEXT 5 ROWS ONLY"));
 }
 
 TEST_F(Template, ColumnsAnswerFirstAndInnerQueriesSeeOuterRows) {

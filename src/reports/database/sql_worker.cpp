@@ -26,7 +26,11 @@ TReportRows CarryOut(const TSqlOperation& operation) {
     if (*operation.Abandoned) throw EAbort();
     connection.Begin(!operation.Writes);
     for (const TSqlStatement& statement : operation.Statements) rows = connection.Run(statement, *operation.Abandoned);
-    if (operation.Writes) connection.Commit();
+    if (!operation.Writes) return rows;
+    // In this order, a caller who gives up either stops the commit or learns that it has begun.
+    *operation.Committing = true;
+    if (*operation.Abandoned) throw EAbort();
+    connection.Commit();
     return rows;
 }
 
@@ -44,7 +48,7 @@ std::future<TReportRows> StartSql(TSqlOperation operation) {
 }
 
 TReportRows RunSql(TSqlOperation operation) {
-    const auto abandoned = operation.Abandoned;
+    const auto abandoned = operation.Abandoned, committing = operation.Committing;
     std::future<TReportRows> result = StartSql(std::move(operation));
     const auto isReady = [&result] { return result.wait_for(0s) == std::future_status::ready; };
     const QDeadlineTimer limit(SqlTimeLimit);
@@ -62,6 +66,7 @@ TReportRows RunSql(TSqlOperation operation) {
     if (isReady()) return result.get();
     *abandoned = true;
     if (!limit.hasExpired()) throw EAbort();
+    if (*committing) throw ESqlUnreachable(u"база данных не отвечает; изменение могло сохраниться, проверьте его"_s);
     throw ESqlUnreachable(u"база данных не отвечает"_s);
 }
 

@@ -1,6 +1,7 @@
 // No SQL runs in the window thread: a silent server holds a connection attempt for minutes, and a locked row holds a
 // statement for ever. Each operation gets a thread that opens the database, does one transaction and closes it again.
-// Nobody joins that thread; when it comes back too late, it rolls back.
+// Nobody joins that thread; when it comes back too late, it rolls back. Only a commit that has begun cannot be called
+// back, and the caller is told so.
 #pragma once
 
 #include <chrono>
@@ -12,6 +13,7 @@ struct TSqlOperation {
     std::vector<TSqlStatement> Statements = {};  // without any, the database is only opened
     bool Writes = false;                         // otherwise nothing is committed
     std::shared_ptr<std::atomic<bool>> Abandoned = std::make_shared<std::atomic<bool>>(false);
+    std::shared_ptr<std::atomic<bool>> Committing = std::make_shared<std::atomic<bool>>(false);
 };
 
 // Both give the rows of the last statement.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QRegularExpression>
+
 #include "base/errors.h"
 #include "base/format.h"
 #include "base/text.h"
@@ -45,6 +47,15 @@ void TakeSqlToken(QStringView& text, TQueryText& query) {
     query.Sql += name.isEmpty() ? sign : QStringView(u"?");
 }
 
+// Firebird's counters stand outside every transaction, so no rollback takes their step back. Like ";", these words are
+// looked for between quotes too.
+void RefuseCounters(const QString& sql) {
+    static const QRegularExpression counter(uR"((?<![A-Z_])(GEN_ID\b|NEXT\b\s*(VALUE\b|/\*|--)))"_s,
+                                            QRegularExpression::CaseInsensitiveOption);
+    if (const QRegularExpressionMatch found = counter.match(sql); found.hasMatch())
+        throw EError(Format(u"запрос может только читать, а в нем стоит %s", found.captured()));
+}
+
 }  // namespace
 
 TQueryText ReadQueryText(QStringView text) {
@@ -61,6 +72,7 @@ TQueryText ReadQueryText(QStringView text) {
     // Not even between quotes: each database has its own idea of where a quoted text ends.
     if (query.Sql.contains(u';'))
         throw EError(u"запрос состоит из одного оператора, знака \";\" в нем быть не должно"_s);
+    RefuseCounters(query.Sql);
     QStringView start = query.Sql;
     const QStringView verb = TakeReportName(start);
     if (!SameText(verb, u"SELECT") && !SameText(verb, u"WITH")) throw EError(u"запрос начинается с SELECT или WITH"_s);

@@ -49,7 +49,8 @@ TReportsSelect::TReportsSelect(QWidget* parent, TShiftList shifts)
     body->addWidget(status);
     Grid->setFocus();
     setMinimumSize(400, 250);
-    resize(640, 380);  // the caption holds the period, and must be seen whole
+    // The caption holds the period and must be seen whole, and so must the last button in any font.
+    resize(std::max(640, sizeHint().width()), 380);
     CenterOnScreen(*this);
 
     shiftList.UpdateCurrent(Now());
