@@ -1,14 +1,20 @@
 // How a report is cut into pages, and what becomes of them in files, on paper and in the preview.
+#include <csignal>
+#include <sys/resource.h>
+
 #include <QAction>
 #include <QDir>
 #include <QImage>
 #include <QPointer>
+#include <QPrinter>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QToolBar>
 
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/settings.h"
+#include "reports/output/printing.h"
 #include "reports/output/saved_report.h"
 #include "reports/progress.h"
 #include "reports/report_desk.h"
@@ -102,6 +108,31 @@ TEST_F(Pages, AreWrittenAsTablesAndAsPictures) {
     }
     for (const QString& name : {u"a.doc"_s, u"missing/a.pdf"_s, u"missing/a.jpg"_s})
         EXPECT_THROW(report.Export(folder.filePath(name)), EError) << name;
+}
+
+// Within the work no file grows beyond its first bytes.
+void OnAFullDisk(const std::function<void()>& work) {
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{.rlim_cur = 100, .rlim_max = usual.rlim_max};
+    const auto usualHandler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const auto restore = qScopeGuard([&] {
+        setrlimit(RLIMIT_FSIZE, &usual);
+        std::signal(SIGXFSZ, usualHandler);
+    });
+    work();
+}
+
+TEST_F(Pages, AFullDiskIsToldAndLeavesTheOldFile) {
+    LoadNumbers(120);
+    const TReport::TPrepared prepared = report.Prepare();
+    QPrinter printer;
+    printer.setOutputFileName(folder.filePath(u"a.pdf"_s));
+    WriteWholeFile(printer.outputFileName(), "old");
+    TReportProgress progress(false, nullptr);
+    EXPECT_THROW(OnAFullDisk([&] { PrintReport(*prepared, printer, progress); }), EError);
+    EXPECT_EQ(ReadWholeFile(printer.outputFileName()), "old");
 }
 
 TEST_F(Pages, CopiesAreCollated) {
