@@ -66,7 +66,7 @@ void TrendSets() {
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    ChooseFirebirdLockFolder();
+    PrepareFirebirdEnvironment();
     benchmark::Initialize(&argc, argv);
     QApplication app(argc, argv);
     app.setQuitOnLastWindowClosed(false);

@@ -31,7 +31,7 @@ int main(int argc, char** argv) {
     const TCommandLine line(argc, argv, name, u"АРМ оператора.\nЗапуск: runner [--settings ПАПКА] [--data ПАПКА]\n"_s);
     if (line.ExitCode) return *line.ExitCode;
 
-    ChooseFirebirdLockFolder();
+    PrepareFirebirdEnvironment();
     QApplication app(argc, argv);
     app.setApplicationName(name);
     PrepareProgram();

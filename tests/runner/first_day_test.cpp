@@ -104,7 +104,7 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
                   .replace("..\\build\\demo", settings.path().toUtf8()));
     own.close();
     ASSERT_EQ(QProcess::execute(SourcePath(u"tools/demo_databases"_s), {settings.path()}), 0);
-    ChooseFirebirdLockFolder();
+    PrepareFirebirdEnvironment();
     const TScoped patience(SqlTimeLimit, std::chrono::minutes(1));
     SetSettingsFolder(settings.path());
     SetDataFolder(SourcePath(u"demo"_s));

@@ -16,7 +16,7 @@
 
 struct TSystemDbTest : testing::Test {
     TSystemDbTest() {
-        ChooseFirebirdLockFolder();
+        PrepareFirebirdEnvironment();
         SetSettingsFolder(folder.path());
         SystemDataClient.SetDbFileName(dbFile);
     }

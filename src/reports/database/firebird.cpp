@@ -1,7 +1,9 @@
 #include "reports/database/firebird.h"
 
+#include <clocale>
 #include <csignal>
 #include <ibase.h>
+#include <langinfo.h>
 #include <mutex>
 
 #include <QDir>
@@ -48,9 +50,18 @@ void CreateSystemTables(const TSqlTarget& target) {
     connection.Commit();
 }
 
+// Qt names files in UTF-8 whatever the locale is, but Firebird reads a name by the locale of the environment: without
+// one, or with one that is not installed, it would refuse every path with a Russian letter.
+void ChooseUtf8FileNames() {
+    if (std::setlocale(LC_CTYPE, "") && qstrcmp(nl_langinfo(CODESET), "UTF-8") == 0) return;
+    qputenv(qEnvironmentVariableIsEmpty("LC_ALL") ? "LC_CTYPE" : "LC_ALL", "C.UTF-8");
+    std::setlocale(LC_CTYPE, "");
+}
+
 }  // namespace
 
-void ChooseFirebirdLockFolder() {
+void PrepareFirebirdEnvironment() {
+    ChooseUtf8FileNames();
     if (qEnvironmentVariableIsSet("FIREBIRD_LOCK")) return;
     const QString own = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
     if (!own.isEmpty()) qputenv("FIREBIRD_LOCK", QFile::encodeName(own + u"/velkor-firebird"_s));

@@ -10,8 +10,9 @@ constexpr QStringView FirebirdDriver = u"QIBASE";
 constexpr QStringView FirebirdOwner = u"SYSDBA";  // the one name that the embedded engine lets do everything
 
 // Gives the embedded engine a folder of the user's own for its locks: the usual one belongs to whoever came first. It
-// sets a variable of the environment, so a program calls it before its first thread starts.
-void ChooseFirebirdLockFolder();
+// also lets Firebird read Russian file names under any locale. It sets variables of the environment, so a program calls
+// it before its first thread starts.
+void PrepareFirebirdEnvironment();
 
 // For workers.
 void StartFirebirdClient();
