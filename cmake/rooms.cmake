@@ -16,8 +16,13 @@ set(guiHeaders ${coreHeaders} QApplication QBoxLayout QCheckBox QComboBox QDialo
     QToolButton QWidget)
 add_precompiled(precompiled_core LINKS Qt6::Core HEADERS ${coreHeaders})
 add_precompiled(precompiled_gui LINKS Qt6::Widgets HEADERS ${guiHeaders})
-add_precompiled(precompiled_core_test LINKS Qt6::Core GTest::gtest HEADERS ${coreHeaders} QTemporaryDir gtest/gtest.h)
-add_precompiled(precompiled_gui_test LINKS Qt6::Widgets GTest::gtest HEADERS ${guiHeaders} QTemporaryDir gtest/gtest.h)
+# print.h reaches every test in this way: an -include option would come first and switch the precompiled header off.
+set(testHeaders QTemporaryDir support/print.h gtest/gtest.h)
+add_precompiled(precompiled_core_test LINKS Qt6::Core GTest::gtest HEADERS ${coreHeaders} ${testHeaders})
+add_precompiled(precompiled_gui_test LINKS Qt6::Widgets GTest::gtest HEADERS ${guiHeaders} ${testHeaders})
+foreach(target precompiled_core_test precompiled_gui_test)
+  target_include_directories(${target} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+endforeach()
 
 # Replaces the .cpp files of the list by one generated file for each folder. CMake's own unity build cuts by count, so
 # that a new file would make strangers meet; here a file-local name has to be unique in its folder and nowhere else.
@@ -68,7 +73,6 @@ function(add_test_program name)
   target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_link_libraries(${name}_test PRIVATE ${TEST_LINKS} GTest::gtest)
   set_target_properties(${name}_test PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin/tests)
-  set_source_files_properties(${tests} PROPERTIES COMPILE_OPTIONS "-include;support/print.h")
   # Only the entry knows the folders, so that the other files compile alike in every checkout.
   set_source_files_properties(${main} PROPERTIES
     COMPILE_DEFINITIONS "SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";BIN_DIR=\"${CMAKE_BINARY_DIR}/bin\"")

@@ -19,7 +19,6 @@
 #include "plant/plant_text.h"
 #include "support/lying_libraries.h"
 #include "support/paths.h"
-#include "support/print.h"
 #include "support/scene.h"
 
 namespace {
