@@ -70,6 +70,11 @@ TFBAddr ResolveFieldRefText(const TFB& fb, const QString& text, QString* resolve
             break;
         default: r.Field(text, anywhere);
     }
+    // The name of a field may hold a dot itself, as "Cond003.GoOn" of a step does.
+    if (!r.Found && text.contains(u'.')) {
+        TReadings dotted;
+        if (dotted.Field(dev.FBName(&fb) + u'.' + text, local) || dotted.Field(inAggregate, local)) r = dotted;
+    }
     if (resolved) *resolved = r.Tried;
     return r.Found;
 }

@@ -1,6 +1,7 @@
 #include "plant/cycle.h"
 
 #include "engine/cycle_hooks.h"
+#include "st/run_watch.h"
 
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     const TProjectScope bound(&project);
@@ -13,6 +14,7 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
 void TPlantCycle::Step() {
     if (stopped) return;
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
+    const TWatchedCycle watched;
     project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
     project.Seconds.NextCycle();
     if (CycleHook) Guarded(u"CycleHook", nullptr, CycleHook);

@@ -4,6 +4,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "engine/image.h"
+#include "st/language_messages.h"
 #include "st/machine.h"
 
 namespace {
@@ -52,13 +53,13 @@ void TCalc::ClearCode() {
 }
 
 void TCalc::Store(const QString& text, quint8 kind, const TMachineCode& code32, const TMachineCode& code16) {
-    if (text.size() > MaxLongStr) throw EError(u"Превышен размер текста калькулятора"_s);
+    if (text.size() > MaxLongStr) throw EError(StMsg::LongText.toString());
     ClearCode();
     Text = text;
     for (const QString& module : code16.Imports) Imports += module + u"\r\n"_s;
     for (const TMachineCode* made : {&code32, &code16}) {
-        if (made->Code.size() > MaxBlock) throw EError(u"Слишком длинный код калькулятора"_s);
-        if (made->Links.size() > MaxBlock) throw EError(u"Слишком длинный список связей калькулятора"_s);
+        if (made->Code.size() > MaxBlock) throw EError(StMsg::LongCode.toString());
+        if (made->Links.size() > MaxBlock) throw EError(StMsg::LongLinks.toString());
     }
     Code32 = code32.Code, Links32 = code32.Links;
     Code16 = code16.Code, Links16 = code16.Links;

@@ -44,7 +44,7 @@ public:
     void Clear();
     void ClearCode();  // the running code stays until the next Link
     void Store(const QString& text, quint8 kind, const TMachineCode& code32, const TMachineCode& code16);
-    // Takes the code that a property form has compiled on its working copy; that calculator is off afterwards.
+    // Takes over the text and code of another calculator, which is off afterwards. The next run links the new code.
     void MoveFrom(TCalc& scratch);
 
     // The parameters are in place: makes the code ready to run. A failure is shown and switches the calculator off.

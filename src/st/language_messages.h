@@ -156,7 +156,6 @@ constexpr QStringView WriteFromUpper =
 constexpr QStringView WriteFromLower =
     u"Нельзя присваивать на CУ полю %s (тип доступа %s), так как оно передаётся с НУ";
 constexpr QStringView CheckFailedIn = u"В %s при компиляции найдены ошибки -- %s";
-constexpr QStringView ActionFailed = u"Действие не скомпилировано из-за ошибки -- ";
 
 // Arguments that do not suit a parameter.
 constexpr QStringView ArgNotSet = u"параметр должен быть задан";

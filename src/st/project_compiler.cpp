@@ -107,6 +107,7 @@ private:
     quint8 areaMode = 0;
 
     std::vector<TParam> params;  // entry 0 is the result
+    int ownCount = 0;            // the first of them belong to the block, whatever its programs name
     std::bitset<256> written;
     // By folded name: a parameter; ~k for one that was taken back, whose address is released[k].
     QHash<QString, int> names;
@@ -121,6 +122,7 @@ TProjectCompiler::TProjectCompiler(TFB& fb, TCalcHost& host)
       // A library's declarator never runs on a controller.
       lowerLevel(!FBOnlyOnMiddleLevel(&fb) && !fb.Is(kyDeclarator)) {
     for (const TFBAddr a : host.OwnParams()) params.push_back({a});
+    ownCount = int(params.size());
     written[0] = bool(params.at(0).Addr);
     for (int n = int(params.size()) - 1; n >= 0; --n) {
         const TFBAddr a = params[n].Addr;
@@ -189,7 +191,7 @@ bool TProjectCompiler::Add(TFBAddr a, int& number, QString& why) {
 
 // The name turned out to be a constant, which needs no parameter.
 void TProjectCompiler::Release(int number) {
-    if (params[number].Uses > 1 || number != int(params.size()) - 1) {
+    if (number < ownCount || params[number].Uses > 1 || number != int(params.size()) - 1) {
         --params[number].Uses;
         return;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <utility>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -14,6 +15,10 @@ namespace {
 constexpr char16_t TooLongVerdict[] = u"Калькулятор выполняется слишком долго";
 constexpr char16_t TooDeepVerdict[] = u"Слишком глубокая вложенность вызовов калькуляторов";
 constexpr int SpareRunDepth = 16;  // for the programs that a guilty one is calling when it is found
+constexpr int TimeVerdictsInCycle = 2;
+constexpr int HurriedShare = 32;  // of MaxRunTime: still far more than a sound program needs
+
+thread_local TWatchedCycle* threadCycle = nullptr;
 
 nanoseconds ReadClock(clockid_t clock) {
     timespec now;
@@ -27,7 +32,8 @@ struct TRunNest {
     TWatchedRun* Innermost = nullptr;
     int Depth = 0, Messages = 0;
     bool AnyVerdict = false;
-    nanoseconds Tick{}, Origin{};  // 0: that clock has not been read yet
+    bool Hurried = false, BrokenOff = false;  // the cycle has no time left for another verdict
+    nanoseconds Tick{}, Origin{};             // 0: that clock has not been read yet
     nanoseconds Used{}, Allowance{}, Deadline{};
 
     // The processor clock costs a system call, so it is read only when the cheap clock has made a step, every few
@@ -39,6 +45,8 @@ struct TRunNest {
         if (Origin == nanoseconds()) Origin = now;
         Used = now - Origin;
         if (Used < Deadline) return;
+        if (Hurried) return BreakOff();
+        if (threadCycle) ++threadCycle->timeVerdicts;
 
         // Guilty is the innermost run that has lasted for half of the allowance; those inside it began only lately.
         TWatchedRun* run = Innermost;
@@ -47,6 +55,12 @@ struct TRunNest {
         // Its callers get less time with each verdict, so that many endless programs in one nest don't add up.
         Allowance = std::max<nanoseconds>(Allowance / 2, MaxRunTime / 16);
         Deadline = Used + Allowance;
+    }
+
+    void BreakOff() {
+        BrokenOff = true;
+        if (!std::exchange(threadCycle->toldBreak, true))
+            ShowEngineMessage(u"Время цикла исчерпано: долгие калькуляторы прерваны до следующего цикла"_s);
     }
 
     // Guilty is the program that stands in the nest most often, of equals the outermost.
@@ -83,7 +97,9 @@ thread_local TRunNest threadNest;
 
 TWatchedRun::TWatchedRun(const TLinkedCode& program) : nest(threadNest), program(program), caller(nest.Innermost) {
     if (!caller) {
-        nest = {.Allowance = MaxRunTime, .Deadline = MaxRunTime};
+        const bool hurried = threadCycle && threadCycle->timeVerdicts >= TimeVerdictsInCycle;
+        const nanoseconds allowance = nanoseconds(MaxRunTime) / (hurried ? HurriedShare : 1);
+        nest = {.Hurried = hurried, .Allowance = allowance, .Deadline = allowance};
     } else {
         nest.CheckTime();  // what the caller has used so far is not charged to this run
         began = nest.Used;
@@ -92,7 +108,7 @@ TWatchedRun::TWatchedRun(const TLinkedCode& program) : nest(threadNest), program
             nest.ConvictDeepest(1);
         else if (full)
             nest.ConvictDeepest(2);  // a second program that calls itself
-        mayBegin = !full && !nest.HasVerdict(caller, &program);
+        mayBegin = !full && !nest.BrokenOff && !nest.HasVerdict(caller, &program);
     }
     nest.Innermost = this;
     ++nest.Depth;
@@ -105,9 +121,15 @@ TWatchedRun::~TWatchedRun() {
 
 bool TWatchedRun::MayGoOn() {
     nest.CheckTime();
-    if (!verdict) return true;
+    if (!verdict) return !nest.BrokenOff;
     if (nest.HasVerdict(caller, &program)) return false;
     throw EStFault(QString::fromUtf16(verdict));
+}
+
+TWatchedCycle::TWatchedCycle() : outer(std::exchange(threadCycle, this)) {}
+
+TWatchedCycle::~TWatchedCycle() {
+    threadCycle = outer;
 }
 
 void ShowProgramMessage(const QString& text) {

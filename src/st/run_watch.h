@@ -38,5 +38,22 @@ private:
     bool mayBegin = true;
 };
 
+// One cycle of the plant, for the life of a scope. Finding a program guilty takes MaxRunTime, so a cycle finds only
+// two. After that a long run is broken off early without blame, and has its full time again in the next cycle.
+class TWatchedCycle {
+public:
+    TWatchedCycle();
+    ~TWatchedCycle();
+    TWatchedCycle(const TWatchedCycle&) = delete;
+
+private:
+    friend struct TRunNest;
+    friend class TWatchedRun;
+
+    TWatchedCycle* const outer;
+    int timeVerdicts = 0;
+    bool toldBreak = false;
+};
+
 // Shows a message that a program has caused. One nest shows at most MaxRunMessages and then says that there were more.
 void ShowProgramMessage(const QString& text);

@@ -66,7 +66,7 @@ controller K1
         {"AlarmChanged(Station)",
          u"параметром должен быть ФБ, выполняющийся на НУ, а не ФБ выполняющийся только на СУ"},
         {"SetField(Data, Data.Level)", u""},
-        {"SetField(Data, Same.Level)", u"параметром должно быть поле ФБ K1.Mill.Data"},
+        {"SetField(Data, Same.Level)", u"параметром должен быть поле ФБ K1.Mill.Data"},
         {"Start(Data)", u"параметром должен быть \"ФБ УЛУ или пульсогенератор\", а не \"Контейнер данных\""},
     };
     for (const auto& c : cases) {

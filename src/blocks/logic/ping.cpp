@@ -47,5 +47,5 @@ void TFBPing::Serve() {
     Count30sec = std::exchange(Count, quint16());
     Loops30sec = std::exchange(Loops, 0u);
     window.Start();
-    LogMessage(Format(u"Cnt30s=%d Loop30s=%d", Count30sec, Loops30sec), llTrace);
+    ShowMessageUnmuted(Format(u"Cnt30s=%d Loop30s=%d", Count30sec, Loops30sec));
 }

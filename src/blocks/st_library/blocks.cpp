@@ -49,7 +49,7 @@ QString CheckFieldOfFirst(TStCheck& check, TFBAddr address) {
     if (!fb) return u"параметром должно быть поле существующего ФБ"_s;
     if (!address.Field) return u"параметр должен быть полем, а не ФБ"_s;
     if (fb == check.First) return {};
-    return u"параметром должно быть поле "_s + DescribeFB(check.First) + u", а не "_s + DescribeFB(fb);
+    return u"параметром должен быть поле "_s + DescribeFB(check.First) + u", а не "_s + DescribeFB(fb);
 }
 
 // ── Fields by mask: bit i - 1 stands for field i ────────────────────────────────────────────────────────────────────
