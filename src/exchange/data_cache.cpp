@@ -118,6 +118,10 @@ void TClientDataCache::Refuse(TWriteReply reply, const QString& problem) {
 }
 
 void TClientDataCache::Send(TWriteReply reply) {
+    Enqueue(std::move(reply), false);
+}
+
+void TClientDataCache::Enqueue(TWriteReply reply, bool mayComeLate) {
     if (!session) return Refuse(std::move(reply), noConnection.toString());
     if (!outgoingProblem.isEmpty()) return Refuse(std::move(reply), outgoingProblem);
     if (outgoing.Count() == 0) return Deliver({{std::move(reply), {true, {}}}});
@@ -127,7 +131,7 @@ void TClientDataCache::Send(TWriteReply reply) {
         guard.unlock();
         return Refuse(std::move(reply), Format(u"%s: %s", outgoingName, noConnection));
     }
-    requests.push_back({outgoing.Pack().toByteArray(), outgoingName, std::move(reply)});
+    requests.push_back({outgoing.Pack().toByteArray(), outgoingName, std::move(reply), mayComeLate});
     outgoing.Clear();
     waker.Wake();
 }
@@ -169,7 +173,7 @@ void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& uned
         WriteData(stSavePrj, TFieldValue::Of(fdtBool, true));
         if (!edit.isEmpty()) outgoingName = edit + u", "_s + outgoingName;
     }
-    Send(std::move(reply));
+    Enqueue(std::move(reply), true);
 }
 
 // A working copy lacks the grafted fields of the live block, and an apply never gives a command.

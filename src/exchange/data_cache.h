@@ -28,6 +28,7 @@ struct TClientOptions {
 struct TWriteResult {
     bool Confirmed = false;  // the server has answered; its answer carries no verdict on a value
     QString Problem;         // otherwise a sentence for the operator
+    bool Overdue = false;    // it was sent, and the server may still carry it out
 };
 
 // Who wants to know how a write ended. Done is called once, by a later event of the window thread and with no lock
@@ -71,6 +72,8 @@ public:
     // the result names it. So a form stores its edits in the copy's memory, not by SetFieldValue: the server's block
     // computes what follows from them. The copies are not needed after the call. "further" are the edits, by field
     // number, of fields that a copy does not hold: grafted ones, and those that stand for a value of another block.
+    // Unlike an order, an apply that is not answered in time leaves the connection alone, and with it the form and its
+    // edits; the server may then still carry it out.
     void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
                         const std::map<int, TFieldValue>& further = {});
     int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
@@ -84,6 +87,7 @@ private:
         QByteArray Package;
         QString What;  // the name of the last tag in it
         TWriteReply Reply;
+        bool MayComeLate = false;
     };
     struct TOutcome {
         TWriteReply Reply;
@@ -97,6 +101,7 @@ private:
 
     void Publish(const TSessionPtr& s, const QString& masterHost);
     void Deliver(std::vector<TOutcome> outcomes);
+    void Enqueue(TWriteReply reply, bool mayComeLate);
     void Refuse(TWriteReply reply, const QString& problem);
     void CollectFields(TFB& fb, TFB& edited, TFB& unedited);
     void CollectField(const TFB& fb, int n, const TFieldValue& value);
@@ -111,6 +116,7 @@ private:
     bool Call(qint32 command, QByteArrayView payload, TMsec limit);
     void Close(bool answer);
     void TakeRequest();
+    TOutcome Fail(TRequest& failed, QStringView text);
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
@@ -126,6 +132,7 @@ private:
     TSessionPtr live;  // the session that is being filled or followed
     TCall call;
     std::optional<TRequest> request;          // the write that call stands for
+    std::deque<TMoment> overdue;              // until when the answers to applies that were given up may still come
     bool answered = false;                    // how the last call ended
     bool ready = false;                       // the server knows that we follow
     bool missed = false, complained = false;  // already in the log

@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr TMsec searchLimit = 1s, resolveLimit = 2s, connectLimit = 5s, retryPause = 5s;
-constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, pingPeriod = 3s;
+constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, overdueLimit = 10s, pingPeriod = 3s;
 
 constexpr QStringView notConnected = u"Соединение с MASTER-сервером НЕ инициализировано (IP: %s).";
 
@@ -98,16 +98,11 @@ void TClientDataCache::Disconnect() {
         messages.clear();
     }
     std::vector<TOutcome> outcomes;
-    const auto fail = [&outcomes](TRequest& r, QStringView text) {
-        LogMessage(Format(u"Ошибка записи тэга (%s)", r.What), llError);
-        outcomes.push_back({std::move(r.Reply), {false, Format(text, r.What)}});
-    };
-    if (request) {
-        link->Reset();
-        fail(*request, u"Команда не подтверждена сервером: %s.");
-        request.reset();
-    }
-    for (TRequest& r : lost) fail(r, u"Команда не отправлена: %s: нет связи с сервером.");
+    if (request || !overdue.empty()) link->Reset();
+    if (request) outcomes.push_back(Fail(*request, u"Команда не подтверждена сервером: %s."));
+    for (TRequest& r : lost) outcomes.push_back(Fail(r, u"Команда не отправлена: %s: нет связи с сервером."));
+    request.reset();
+    overdue.clear();
     if (link && enabled && !ending)
         Tell(ready ? u"Потеряно соединение с MASTER-сервером (IP: %s)." : notConnected, link->PeerIp,
              ready ? llWarning : llInfo);
@@ -143,9 +138,21 @@ void TClientDataCache::Close(bool answer) {
     answered = answer;
     if (!request) return;
     // The write may still be on its way: only the end of the connection keeps it from being carried out later.
-    if (!answer) throw ESocket(u"send"_s, ETIMEDOUT);
-    Deliver({{std::move(request->Reply), {true, {}}}});
+    if (!answer && !request->MayComeLate) throw ESocket(u"send"_s, ETIMEDOUT);
+    if (answer) {
+        Deliver({{std::move(request->Reply), {true, {}}}});
+    } else {
+        overdue.push_back(Moment() + overdueLimit);
+        TOutcome late = Fail(*request, u"Сервер не подтвердил изменения: %s. Они ещё могут быть приняты с опозданием.");
+        late.Result.Overdue = true;
+        Deliver({std::move(late)});
+    }
     request.reset();
+}
+
+TClientDataCache::TOutcome TClientDataCache::Fail(TRequest& failed, QStringView text) {
+    LogMessage(Format(u"Ошибка записи тэга (%s)", failed.What), llError);
+    return {std::move(failed.Reply), {false, Format(text, failed.What)}};
 }
 
 void TClientDataCache::TakeRequest() {
@@ -164,8 +171,8 @@ void TClientDataCache::TakeRequest() {
 void TClientDataCache::Step() {
     const TMoment regular =
         options.Kind == pkPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
-    const TMoment due = std::min(
-        {link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never, ready ? regular : Never});
+    const TMoment due = std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never,
+                                  ready ? regular : Never, overdue.empty() ? Never : overdue.front()});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
     WaitSockets(wait, due);
     if (wait[1].revents) waker.Clear();
@@ -174,6 +181,8 @@ void TClientDataCache::Step() {
     const TMoment now = Moment();
     if (now >= link->SilenceEnds() || now >= link->SendingEnds())
         throw ENetFrame(u"Истек тайм-аут ожидания пинга от MASTER-сервера. Клиент разорвал соединение."_s);
+    // Were an answer lost for good, every later one would be taken for that of the write before.
+    if (!overdue.empty() && now >= overdue.front()) throw ESocket(u"send"_s, ETIMEDOUT);
     if (call.Command && now >= call.Until) Close(false);
     if (!ready) return;
 
@@ -195,11 +204,15 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
         case cmChanges:
         case cmSlice:
         case cmWrite:
-            if (live) ApplyPackage(frame.Payload);
+            if (live && !frame.Payload.isEmpty()) ApplyPackage(frame.Payload);  // a bare header is an empty package
             break;
         default: break;
     }
-    if (call.Command && frame.Command == call.Command) Close(true);
+    // Writes are answered in their order, so a late answer confirms nothing that was sent since.
+    if (frame.Command == cmWrite && !overdue.empty())
+        overdue.pop_front();
+    else if (call.Command && frame.Command == call.Command)
+        Close(true);
 }
 
 void TClientDataCache::TakeProject(QByteArrayView image) {

@@ -1,15 +1,25 @@
-// A menu that tidies itself before it opens: submenus in which nothing can be chosen are left out.
+// A menu that tidies itself before it opens: submenus in which nothing can be chosen are left out, and while it is open
+// each item has a letter that chooses it.
 #pragma once
 
 #include <functional>
 
+#include <QHash>
 #include <QMenu>
 
 class TOrvPopupMenu : public QMenu {
     Q_OBJECT
 public:
     explicit TOrvPopupMenu(QWidget* parent = nullptr);
-    void Tidy();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* e) override;
+
+private:
+    void GiveHotkeys(QMenu& menu);
+    void TakeHotkeysBack(QMenu& menu);
+
+    QHash<const QAction*, QString> ownCaptions;  // actions are shared, and a letter is free only in one menu
 };
 
 // Turns an item into a choice of the files of a folder ("Ночная смена", "Прочие..."), or, when there are none, into one

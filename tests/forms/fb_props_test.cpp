@@ -1,5 +1,6 @@
 // The framework, by the motor's form and the default one.
 #include <csignal>
+#include <sys/wait.h>
 
 #include <QMenu>
 
@@ -238,14 +239,27 @@ TEST(FbProps, WaitsForASlowServerAndSendsOnce) {
     EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"555"; }));
 }
 
-TEST(FbProps, AnApplyThatTheServerNeverAnswersIsTold) {
+TEST(FbProps, AnApplyThatIsNotAnsweredInTimeIsToldAndKeepsTheForm) {
     TFormStand stand(nrClient, mill);
+    const auto server = pid_t(stand.Served->Server.processId());
     stand.Open(m1);
     stand.Type(u"CTm"_s, u"700"_s);
-    kill(pid_t(stand.Served->Server.processId()), SIGSTOP);
-    stand.Form->SaveClick();
-    EXPECT_TRUE(Until([&] { return stand.Told.join(u' ').contains(u"K1.Mill.M1.CTm"); }));
-    EXPECT_EQ(stand.Form->result(), QDialog::Rejected);
+    siginfo_t stopped;
+    kill(server, SIGSTOP);
+    waitid(P_PID, id_t(server), &stopped, WSTOPPED | WNOWAIT);
+    stand.Apply(true);
+    EXPECT_TRUE(stand.TakeTold().contains(u"не подтвердил изменения: K1.Mill.M1.CTm"));
+    ASSERT_TRUE(stand.Form->isVisible() && stand.Tabs().isEnabled());
+    EXPECT_EQ(stand.Control<QLineEdit>(u"CTm"_s).text(), u"700"_s);
+
+    // The server carries the first apply out after all, so the old value is a change too.
+    kill(server, SIGCONT);
+    EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"700"; }));
+    stand.Type(u"CTm"_s, u"800"_s);
+    stand.Apply(true);
+    EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"800"; }));
+    EXPECT_EQ(stand.TakeTold(), QString());
+    EXPECT_EQ(stand.Form->result(), QDialog::Accepted);
 }
 
 TEST(FbProps, ALostLinkClosesTheFormAndWhatStandsAboveIt) {
@@ -381,4 +395,17 @@ TEST(UnitForm, TheImpulseTimeIsNamedAfterTheChosenControl) {
         return label->text() == u"Длительность паузы в тиках таймера";
     }));
     EXPECT_EQ(stand.Block<TMotor>(m1).OutTyp, otSolenoid);
+}
+
+TEST(FbProps, EachGridOfFieldsKeepsItsOwnLayout) {
+    TFormStand stand(nrServer, mill);
+    const auto names = [&](const QString& page) -> TColumnData& {
+        return *stand.GoTo(page).findChild<TTabListGrid*>()->FindColumn(u"Name");
+    };
+    stand.Open(relay);
+    const int usual = names(u"Настройки"_s).Width();
+    names(u"Состояние"_s).SetWidth(usual + 30);
+    stand.Open(relay);
+    EXPECT_EQ(names(u"Состояние"_s).Width(), usual + 30);
+    EXPECT_EQ(names(u"Настройки"_s).Width(), usual);
 }

@@ -63,6 +63,7 @@ TEST_F(Page, CommandsFollowTheFocus) {
     EXPECT_TRUE(Can(ActCancelSort));
     EXPECT_FALSE(Can(ActPasteAllCells));
     a.Grid->SetEditing(true);
+    EXPECT_TRUE(Can(ActPasteAllCells));
 
     Focus(b.Other);  // stands in the same window as its list
     EXPECT_EQ(module.Bound(), b.Helper);
@@ -213,4 +214,16 @@ TEST_F(Page, AnotherListGivesTheValue) {
     EXPECT_TRUE(ShowLookupForm(machine, value, &marked));
     EXPECT_EQ(value, TCellData(1, cdtLongEnum));
     EXPECT_EQ(marked, (std::vector<int>{0, 2}));
+}
+
+TEST_F(Page, TheLastPageTakesItsWindowAlong) {
+    QWidget window;
+    auto* pages = new TOrvPageControl(&window);
+    for (int i = 0; i < 2; ++i) pages->AddPage([] { return new TWindow(u"P"_s); });
+    window.show();
+    EXPECT_THROW(pages->ReplacePage(0, [] { return new QWidget; }), EAssert);
+    ASSERT_EQ(pages->count(), 1);
+    EXPECT_TRUE(window.isVisible());
+    pages->HelperOf(0)->OnClosePage();
+    EXPECT_FALSE(window.isVisible());
 }

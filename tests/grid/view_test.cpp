@@ -346,3 +346,10 @@ TEST(ValueLists, SwapKeepsTheOrder) {
     EXPECT_EQ(lists.In(), (std::vector<int>{0, 1, 2}));
     EXPECT_FALSE(lists.NothingOut());
 }
+
+TEST_F(ListView, NoColumnIsDraggedWiderThanTheView) {
+    Show(3);
+    grid.setColumnWidth(1, 5000);
+    QApplication::processEvents();
+    EXPECT_EQ(grid.Items.Column(1).Width(), grid.viewport()->width() - 5);
+}

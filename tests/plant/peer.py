@@ -190,6 +190,7 @@ def a_workstation_connects_follows_and_writes():
                                         '0100 0B 0E000000 00000000504CE340 01000000'))
         w.program.says(r'Dev1.NotLink = True')
         link.send(CHANGES, package(item(1, 12, 14, bytes(4)), item(1, 11, 14, bytes(4))))    # another numbering
+        link.send(CHANGES)      # no package at all is an empty one
         link.send(CHANGES, package(item(0, 0, 1, b'\x01\0\0\0')))
         w.program.says('SYSTEM.SimPrj = True')
 

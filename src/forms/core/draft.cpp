@@ -156,7 +156,26 @@ void TFBDraft::WriteChangedRefs() {
 
 void TFBDraft::Send(bool save, TWriteReply reply) {
     access.CheckNotLost();
+    RepeatUnconfirmed();
     access.Server()->ApplyFBChanges(save, FB, *edit, *orig, std::move(reply), outside);
+}
+
+void TFBDraft::RepeatUnconfirmed() {
+    for (const auto& [n, sent] : unconfirmed) {
+        if (IsEdited(n)) continue;
+        if (Holds(n))
+            sent.Write(orig->FieldAddr(n));
+        else
+            outside[n] = Value(n);
+    }
+    for (const auto& [n, sent] : unconfirmedRefs)
+        if (RefsComparable() && edit->RefAt(n) == orig->RefAt(n)) orig->Refs[size_t(n - 1)] = sent;
+}
+
+void TFBDraft::NotConfirmed() {
+    for (const auto& [n, value] : Edits()) unconfirmed[n] = value;
+    for (int n = 1; RefsComparable() && n <= FB.RefCount(); ++n)
+        if (edit->RefAt(n) != orig->RefAt(n)) unconfirmedRefs[n] = edit->RefAt(n);
 }
 
 // The block is no guide here: the new values come back from the server a moment later.
@@ -168,5 +187,7 @@ void TFBDraft::Sent() {
             taken[n] = value;
     outside.clear();
     relinked.clear();
+    unconfirmed.clear();
+    unconfirmedRefs.clear();
     orig->Refs = edit->Refs;
 }

@@ -36,20 +36,26 @@ public:
 
     // ── The apply in a workstation
     void Send(bool save, TWriteReply reply);
-    void Sent();  // the server has answered: the edits count as taken
+    void Sent();          // the server has answered: the edits count as taken
+    void NotConfirmed();  // it has them, but has not answered in time: they stay edits
 
 private:
     bool Holds(int n) const;  // the copy has a value of its own for this field
     std::map<int, TFieldValue> Edits() const;
     bool RefsComparable() const;
     void WriteChangedRefs();
+    void RepeatUnconfirmed();
 
     TPlantAccess& access;
     TFBPtr edit, orig;
     std::vector<bool> held;                     // by field number
     std::map<int, TFieldValue> outside, taken;  // of the other fields: the edits, and those that the server has taken
-    std::set<int> forced;                       // fields stored in spite of a refusal
-    std::set<int> relinked;                     // references changed by hand; a compiler changes them at any level
+    // What was sent and not confirmed. The plant may have it or not, so the next apply sends these fields and
+    // references even where the edit was taken back.
+    std::map<int, TFieldValue> unconfirmed;
+    std::map<int, TFBAddr> unconfirmedRefs;
+    std::set<int> forced;    // fields stored in spite of a refusal
+    std::set<int> relinked;  // references changed by hand; a compiler changes them at any level
 };
 
 TFieldValue LiveValue(const TFB& fb, int n);  // of kind fdtUnknown where there is none, and for a block reference

@@ -309,13 +309,15 @@ void TFbProps::Submit(bool save) {
 
 void TFbProps::Answered(bool save, const TWriteResult& result) {
     SetWaiting(false);
-    if (!result.Confirmed || access->IsLost()) return;
-    Guarded([this] {
+    if (access->IsLost()) return;
+    Guarded([&] {
         const auto locked = Lock();
+        if (result.Overdue) draft->NotConfirmed();
+        if (!result.Confirmed) return;
         draft->Sent();
         LoadPages();
     });
-    if (save) accept();
+    if (save && result.Confirmed) accept();
 }
 
 // The pages wait too: what was typed now would count as sent.

@@ -32,7 +32,6 @@ TFBGridForm::TFBGridForm(TPlantAccess& access, TFB& fb, TFBDraft* draft)
     layout()->addWidget(Grid);
     setFocusProxy(Grid);
     helper->IniStorage = UserSettings(u"Software\\Velkor\\QX");
-    helper->IniSection = u"QXFBGrid"_s;
     Grid->SetOptions(goEditing | goMarking | goMarkColumn | goEditDblClick);
     Grid->Items.OnFilterRecord = [this](int item) {
         const auto locked = this->access.Lock();
@@ -41,6 +40,25 @@ TFBGridForm::TFBGridForm(TPlantAccess& access, TFB& fb, TFBDraft* draft)
     AddColumns();
     AddMenu();
     Refresh();
+}
+
+// Most forms are closed as they were opened; those write nothing.
+TFBGridForm::~TFBGridForm() {
+    if (loadedLayout && *loadedLayout != Layout()) Guarded([this] { helper->SaveGridSettings(); });
+}
+
+// Widths are stored by position, and each kind of page and each role shows other columns.
+void TFBGridForm::LoadLayout(const QString& kind) {
+    helper->IniSection = Format(u"QXFBGrid\\%s.%d", kind, int(access.Role()));
+    helper->LoadGridSettings();
+    loadedLayout = Layout();
+}
+
+std::vector<int> TFBGridForm::Layout() const {
+    std::vector<int> numbers = Grid->ShownOrder();
+    for (const TColumnData* column : Grid->ShownColumns()) numbers.push_back(column->Width());
+    numbers.push_back(Grid->FixedCols());
+    return numbers;
 }
 
 QSize TFBGridForm::sizeHint() const {
@@ -57,12 +75,14 @@ void TFBGridForm::SetFilterMask(quint32 properties) {
     Grid->FindColumn(u"Value")->SetWidth(alarms ? 300 : 170);
     Grid->FindColumn(u"Comment")->SetWidth(alarms ? 290 : 550);
     Grid->RefreshItems();
+    LoadLayout(QString::number(filterMask));
 }
 
 void TFBGridForm::ShowFlagsLayout() {
     Grid->FindColumn(u"Comment")->SetWidth(280);
     for (const auto* ident : {u"Type", u"Value"}) Grid->FindColumn(ident)->SetVisible(false);
     for (const auto* ident : {u"Access", u"Archive", u"SendUp", u"Permit"}) Grid->FindColumn(ident)->SetVisible(true);
+    LoadLayout(u"Flags"_s);
 }
 
 // Painting a grid costs far more than reading its values.

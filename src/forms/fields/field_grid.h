@@ -13,6 +13,7 @@ class TFBGridForm final : public QWidget {
 public:
     // With a draft the values are the edited ones; without, those of the live block, which an edit changes at once.
     TFBGridForm(TPlantAccess& access, TFB& fb, TFBDraft* draft = nullptr);
+    ~TFBGridForm() override;
     TTabListGrid* const Grid;
 
     void SetFilterMask(quint32 properties);  // fields whose access kind has one of them; 0: all
@@ -27,6 +28,8 @@ private:
     TColumnData& AddColumn(TCellDataType type, const QString& ident, const QString& caption, int width,
                            std::function<TCellData(int n)> cell);
     void AddColumns();
+    void LoadLayout(const QString& kind);
+    std::vector<int> Layout() const;
     void AddFlagColumn(TFlag flag, const QString& ident, const QString& caption, const QString& hint);
     void Paint(int item, TDrawState state, TCellLook& look) const;
     bool HasFlag(int n, TFlag flag) const;
@@ -43,5 +46,6 @@ private:
     TFBDraft* const draft;
     TPageHelper* const helper;
     quint32 filterMask = 0;
+    std::optional<std::vector<int>> loadedLayout;
     std::vector<TCellData> seen;  // what was painted: value and level of each field, then the access level
 };

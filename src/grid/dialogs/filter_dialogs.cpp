@@ -108,6 +108,14 @@ QCheckBox* AddShowEmpty(TDialogFrame& dialog, const TGridFilter& filter) {
     return AddCheck(dialog, u"Показывать пустые"_s, filter.ShowEmpty);
 }
 
+// Where the first text of an enumeration means "nothing", choosing that text shows the empty cells, and no box does.
+std::function<bool(const std::vector<int>& shown)> AddEnumShowEmpty(TDialogFrame& dialog, const TGridFilter& filter) {
+    QCheckBox* check = filter.Column.Options & coZeroAsEmpty ? nullptr : AddShowEmpty(dialog, filter);
+    return [check](const std::vector<int>& shown) {
+        return check ? check->isChecked() : std::ranges::count(shown, 0) > 0;
+    };
+}
+
 // A long enumeration has too many values for two lists: they are chosen in its lookup window, and Delete drops one.
 void FillLong(TDialogFrame& dialog, TGridEnumFilter& filter) {
     auto* box = new QGroupBox(u"Показывать значения"_s);
@@ -132,8 +140,8 @@ void FillLong(TDialogFrame& dialog, TGridEnumFilter& filter) {
     QObject::connect(remove, &QShortcut::activated, list, [=] {
         if (const int row = list->currentRow(); row >= 0) values->erase(values->begin() + row), show();
     });
-    QCheckBox* empty = AddShowEmpty(dialog, filter);
-    dialog.OnApply = [=, &filter] { filter.Apply(*values, false, empty->isChecked()); };
+    const auto showsEmpty = AddEnumShowEmpty(dialog, filter);
+    dialog.OnApply = [=, &filter] { filter.Apply(*values, false, showsEmpty(*values)); };
 }
 
 void Fill(TDialogFrame& dialog, TGridEnumFilter& filter) {
@@ -141,17 +149,13 @@ void Fill(TDialogFrame& dialog, TGridEnumFilter& filter) {
     QStringList texts;
     for (int i = 0, n = filter.Column.EnumCount(); i < n; ++i) texts += filter.Column.EnumText(i);
     std::vector<int> shown = filter.Values;
-    const bool zeroIsEmpty = filter.Column.Options & coZeroAsEmpty;
-    if (zeroIsEmpty && filter.ShowEmpty) shown.push_back(0);
+    if ((filter.Column.Options & coZeroAsEmpty) && filter.ShowEmpty) shown.push_back(0);
     auto* lists = new TValueLists(u"Показывать значения"_s, u"Спрятать значения"_s);
     lists->SetValues(texts, shown);
     dialog.Body->addWidget(lists);
     lists->setFocus();
-    QCheckBox* empty = zeroIsEmpty ? nullptr : AddShowEmpty(dialog, filter);
-    dialog.OnApply = [=, &filter] {
-        const std::vector<int> in = lists->In();
-        filter.Apply(in, lists->NothingOut(), empty ? empty->isChecked() : !in.empty() && in.front() == 0);
-    };
+    const auto showsEmpty = AddEnumShowEmpty(dialog, filter);
+    dialog.OnApply = [=, &filter] { filter.Apply(lists->In(), lists->NothingOut(), showsEmpty(lists->In())); };
 }
 
 void Fill(TDialogFrame& dialog, TGridRangeFilter& filter) {

@@ -26,7 +26,7 @@ int TOrvPageControl::Insert(int at, const TNewForm& make, const std::any& data, 
         if (helper->OnSetData) helper->OnSetData(data);
         helper->LoadGridSettings();
         QWidget* page = form.get();
-        if (canClose) helper->OnClosePage = [this, page] { DestroyPage(indexOf(page)); };
+        if (canClose) helper->OnClosePage = [this, page] { CloseByCommand(indexOf(page)); };
         helper->OnClonePage = [this, page] { ClonePage(indexOf(page)); };
     }
     pages.push_back({form.get(), make, canClose});
@@ -65,6 +65,11 @@ int TOrvPageControl::ReplacePage(int page, const TNewForm& form) {
         throw;
     }
     QWidget* now = widget(fresh);
+    if (!HelperOf(fresh)) {
+        DestroyPage(fresh);
+        drop();
+        throw EAssert(u"only a page with a helper can replace another"_s);
+    }
     if (isActive) setCurrentWidget(now);
     drop();
     return indexOf(now);
@@ -82,13 +87,19 @@ void TOrvPageControl::DestroyPage(int page) {
     form->deleteLater();  // the call may come from one of the page's own commands
 }
 
+// A window that is nothing but its pages goes with the last of them.
+void TOrvPageControl::CloseByCommand(int page) {
+    DestroyPage(page);
+    if (count() == 0 && parentWidget() && parentWidget()->isWindow()) parentWidget()->close();
+}
+
 void TOrvPageControl::Changed() {
     QWidget* now = currentWidget();
     if (now == active) return;
     if (active)
         if (auto* left = HelperOf(indexOf(active))) {
             place = left->Grid->SavePosition();
-            placeKind = left->KeepTopPos ? &typeid(*active) : nullptr;
+            placeKind = &typeid(*active);
             if (left->OnExit) left->OnExit();
         }
     active = now;
@@ -103,6 +114,7 @@ void TOrvPageControl::Changed() {
 }
 
 void TOrvPageControl::contextMenuEvent(QContextMenuEvent* e) {
+    if (e->reason() == QContextMenuEvent::Keyboard) return PopupAtTab();
     const int page = tabBar()->tabAt(tabBar()->mapFromParent(e->pos()));
     if (page < 0 || !PopupMenu) return;
     setCurrentIndex(page);
@@ -110,8 +122,12 @@ void TOrvPageControl::contextMenuEvent(QContextMenuEvent* e) {
 }
 
 void TOrvPageControl::keyPressEvent(QKeyEvent* e) {
-    if (PopupMenu && e->key() == Qt::Key_F10 && e->modifiers() == Qt::ShiftModifier)
-        PopupMenu->popup(tabBar()->mapToGlobal(tabBar()->tabRect(currentIndex()).topLeft() + QPoint(8, 8)));
+    if (e->key() == Qt::Key_F10 && e->modifiers() == Qt::ShiftModifier)
+        PopupAtTab();
     else
         QTabWidget::keyPressEvent(e);
+}
+
+void TOrvPageControl::PopupAtTab() {
+    if (PopupMenu) PopupMenu->popup(tabBar()->mapToGlobal(tabBar()->tabRect(currentIndex()).topLeft() + QPoint(8, 8)));
 }

@@ -38,7 +38,9 @@ protected:
 
 private:
     int Insert(int at, const TNewForm& form, const std::any& data, bool canClose, const QString& caption);
+    void CloseByCommand(int page);
     void Changed();
+    void PopupAtTab();
 
     struct TPage {
         QWidget* Form;

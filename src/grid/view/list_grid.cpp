@@ -55,8 +55,9 @@ void TListGrid::ConnectHeader() {
 }
 
 void TListGrid::SetOptions(TGridOptions value) {
-    options = value;
+    if (std::exchange(options, value) == value) return;
     viewport()->update();
+    emit StateChange();
 }
 
 // ---- Items

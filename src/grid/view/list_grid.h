@@ -129,7 +129,7 @@ public:
     TDrawState DrawState(const QModelIndex& index) const;
 
 signals:
-    void StateChange();  // another current cell, other marks
+    void StateChange();  // another current cell, other marks, other options
 
 protected:
     bool event(QEvent* e) override;

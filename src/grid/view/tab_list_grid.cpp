@@ -37,6 +37,7 @@ TTabListGrid::TTabListGrid(QWidget* parent)
         Guarded([&] { Items.SortByColumn(column, again ? !column.Ascending : !(column.Options & coSortDescending)); });
     });
     connect(header, &QHeaderView::sectionHandleDoubleClicked, this, [this](int i) { AutoFitWidth(Items.Column(i)); });
+    connect(header, &QHeaderView::sectionResized, this, &TTabListGrid::FitColumnsLater);
     connect(model(), &QAbstractItemModel::modelReset, head, qOverload<>(&QWidget::update));
     connect(header, &TGridHeader::MenuWanted, this, &TTabListGrid::ShowColumnMenu);
     SetOptions(goMarking | goMarkColumn);

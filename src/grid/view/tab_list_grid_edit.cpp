@@ -31,8 +31,7 @@ void RunEditButton(TColumnData& column, int item) {
 // ---- Opening
 
 bool TTabListGrid::MayEdit(int item, int column) {
-    return (Options() & goEditing) && item >= 0 && (!OnShowEditor || OnShowEditor(item, column)) &&
-           TListGrid::MayEdit(item, column);
+    return TListGrid::MayEdit(item, column) && (!OnShowEditor || OnShowEditor(item, column));
 }
 
 void TTabListGrid::OpenEditor(TOpen how) {

@@ -1,7 +1,6 @@
 // The tab list grid's keys, its mouse and its column menu.
 #include <QApplication>
 #include <QKeyEvent>
-#include <QMenu>
 
 #include "base/ask.h"
 #include "base/scoped.h"
@@ -10,6 +9,8 @@
 #include "grid/model/search.h"
 #include "grid/view/grid_header.h"
 #include "grid/view/tab_list_grid.h"
+#include "widgets/look.h"
+#include "widgets/popup_menu.h"
 #include "widgets/screen_locale.h"
 
 // ---- Keys
@@ -138,7 +139,7 @@ void TTabListGrid::mouseDoubleClickEvent(QMouseEvent* e) {
 void TTabListGrid::ShowColumnMenu(int i, const QPoint& at) {
     FocusGrid();
     TColumnData& column = Items.Column(i);
-    auto* menu = new QMenu(this);
+    auto* menu = new TOrvPopupMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const auto add = [&](const QString& caption, bool enabled, std::function<void()> run) {
         QAction* action = menu->addAction(caption, this, [run = std::move(run)] { Guarded(run); });
@@ -171,12 +172,14 @@ void TTabListGrid::ShowSearchDialog(TColumnData& column) {
     if (store) status.History = store->GetStrings(u"SearchHistory");
     QString text = status.History.value(0);
     if (!AskSearchText(this, column, text, status.CaseSensitive) || text.isEmpty()) return;
+    const TShownCursor wait(Qt::WaitCursor);
     const int found = SearchColumn(column, text, status.CaseSensitive, true, GetCurrentItem(), ScreenLocale);
     if (auto to = store) to->SetStrings(u"SearchHistory", status.History);
     if (found >= 0) GotoItem(found, Items.IndexOf(&column));
 }
 
 void TTabListGrid::FindNext(TColumnData& column) {
+    const TShownCursor wait(Qt::WaitCursor);
     const int found = ::FindNext(column, GetCurrentItem(), ScreenLocale);
     if (found >= 0) GotoItem(found, Items.IndexOf(&column));
 }
