@@ -1,5 +1,6 @@
 #include "engine/aggregate.h"
 
+#include "engine/profile.h"
 #include "engine/project.h"
 
 TTypeDesc TAgr::Describe() {
@@ -15,11 +16,11 @@ void TAgr::Constructed() {
 
 const TRefInfo* TAgr::RefInfo(int n) const {
     static const TRefInfo writable = [] {
-        TRefInfo info = *StaticInfo().Ref(1);
+        TRefInfo info = *StaticInfo().Ref(RefNo<&TAgr::ExecFlag>());
         info.Access = acOptionalRW;
         return info;
     }();
-    return n == 1 && ClearCond ? &writable : TFBObj::RefInfo(n);
+    return ClearCond && n == RefNo<&TAgr::ExecFlag>() ? &writable : TFBObj::RefInfo(n);
 }
 
 void TAgr::Done() {
@@ -39,11 +40,14 @@ void TAgr::Serve() {
         if (ClearCond) *ExecFlag = false;
     }
     constexpr QStringView where = u"TFb.Serve";  // or its length is counted anew for every member
+    const bool profiled = ProfilingOn;
     for (const TFBPtr& fb : members) {
         if (!fb) continue;
         const int flags = fb->Flags;
         if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || SimulateOnSU()))) continue;
         Guarded(where, fb.get(), [&] { fb->Serve(); });
+        if (profiled) [[unlikely]]
+            AccountServeTimeNow(fb->GlobalId());
     }
 }
 

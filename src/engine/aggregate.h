@@ -26,7 +26,7 @@ public:
     int ChildCount() const override { return int(members.size()); }
     void SetChildCount(int n) override;
     const TRefInfo* RefInfo(int n) const override;
-    void ExecCommand(int n) override { Assert(n == 1); }
+    void ExecCommand(int n) override { Assert(IsField<&TAgr::Command>(n)); }
 
     virtual bool IsTableAgr() const { return false; }
     virtual int FixedMemberCount() const { return 0; }

@@ -29,10 +29,17 @@ const TValueNames statusNames{{u"Отключен"_s, u"IsMaster=FALSE"_s, u"И�
                               {u"TurnOff"_s, u"NoMaster"_s, u"WaitImit"_s, u"WaitIO"_s, u"WaitLink"_s, u"Arch"_s,
                                u"NoServe"_s, u"On"_s, u"Attach"_s, u"Check"_s}};
 
+enum TTurnedOff : quint8 { toOn, toOnlyPreServe, toOff };
+enum TDeviceCommand { dcForbidLowSim = 1, dcAllowLowSim, dcSaveLow, dcLowSimAsHere };
+
 constexpr quint32 saveTimeout = 6000;  // the lower level has a minute to report its save
 
 bool UpperLevelGhost(const TFB& fb) {
     return fb.HasFlag(fbLowerOnly) && fb.HasFlag(fbMiddleOnly);
+}
+
+TServedCompanion* CompanionOf(const TDevice& dev) {
+    return dynamic_cast<TServedCompanion*>(dev.Companion.get());
 }
 
 // Gives whether all its blocks are ready. One may take itself off the list meanwhile.
@@ -51,7 +58,7 @@ bool ServePreServeList(std::vector<TFB*>& list) {
 
 // False while the controller has to wait for the project that simulates its plant.
 bool ServeCompanion(TDevice& dev) {
-    auto* companion = dynamic_cast<TServedCompanion*>(dev.Companion.get());
+    TServedCompanion* companion = CompanionOf(dev);
     if (!companion) return true;
     bool ready = false;
     Guarded(u"TDDev.Serve", &dev, [&] {
@@ -110,13 +117,14 @@ TTypeDesc TDevice::Describe() {
          {u"Имитация на НУ как на СУ"_s, {}}}};
 }
 
+// Menus, tables and programs all get the captions.
 QString TDevice::CommandList(TCommandListKind) const {
     return TFBObj::CommandList(cmdCaptions);
-}  // the same names for every use
+}
 
 void TDevice::Constructed() {
     DevIndex = Index;
-    LowSimPrj = ProjectState().LowSimDefault;
+    LowSimPrj = SimPrj();
     lowSimCmd = LowSimPrj;
 }
 
@@ -158,7 +166,7 @@ void TDevice::Start() {
     linkFB = archFB = nullptr;
     LinkBusy = linkWasOk = false;
     CanLocalOutput = CanRemoteOutput = false;
-    LowSimPrj = ProjectState().LowSimDefault;
+    LowSimPrj = SimPrj();
     lowSimCmd = LowSimPrj;
     IsMaster = false;
     FirstScan = true;
@@ -214,6 +222,14 @@ bool TDevice::RemoveFromPresServe(const TFB& fb) {
     return true;
 }
 
+void TDevice::Forget(const TFB& fb) {
+    RemoveFromPresServe(fb);
+    if (linkFB == &fb) linkFB = nullptr;
+    if (archFB == &fb) archFB = nullptr;
+    if (TServedCompanion* companion = CompanionOf(*this)) companion->Forget(fb);
+    ++project->LayoutChanges;
+}
+
 void TDevice::PresServe() {
     if (!ServeCompanion(*this)) {
         Ok = false;
@@ -252,7 +268,7 @@ void TDevice::CheckMaster() {
 }
 
 void TDevice::ServeAggregates() {
-    if (TurnedOff != 0) {
+    if (TurnedOff != toOn) {
         Status = dsNoServe;
         return;
     }
@@ -268,7 +284,7 @@ void TDevice::ServeAggregates() {
 
 void TDevice::Serve() {
     ProjectState().ConstantTrue = true, ProjectState().ConstantFalse = false;
-    if (TurnedOff == 2) {
+    if (TurnedOff == toOff) {
         Status = dsTurnedOff;
         return;
     }
@@ -295,27 +311,27 @@ void TDevice::Serve() {
 // ── Simulation and saving of the lower level ────────────────────────────────────────────────────────────────────────
 
 void TDevice::ExecCommand(int n) {
-    Assert(n == 1);
+    Assert(IsField<&TDevice::Command>(n));
     switch (Command) {
-        case 1: lowSimCmd = false; break;
-        case 2: lowSimCmd = true; break;
-        case 3:
-            if (IsSimulatedOnSU()) {
-                ResetSaveTimer();
-            } else {
-                savedLowSaveCnt = LowSaveCnt;
-                saveRequestTimer.Start();
-                Flags |= fbCommandsChanged;
-            }
-            break;
-        case 4: lowSimCmd = ProjectState().LowSimDefault; break;
+        case dcForbidLowSim: lowSimCmd = false; break;
+        case dcAllowLowSim: lowSimCmd = true; break;
+        case dcSaveLow: RequestLowSave(); break;
+        case dcLowSimAsHere: lowSimCmd = SimPrj(); break;
     }
+}
+
+void TDevice::RequestLowSave() {
+    Command = dcSaveLow;
+    if (IsSimulatedOnSU()) return ResetSaveTimer();
+    savedLowSaveCnt = LowSaveCnt;
+    saveRequestTimer.Start();
+    Flags |= fbCommandsChanged;
 }
 
 void TDevice::EndOfCycle() {
     // The command is sent until the lower level reports the commanded state.
     if (lowSimCmd != bool(LowSimPrj)) {
-        Command = lowSimCmd ? 2 : 1;
+        Command = lowSimCmd ? dcAllowLowSim : dcForbidLowSim;
         Flags |= fbCommandsChanged;
     }
     if (saveRequestTimer.Running()) {
@@ -323,8 +339,7 @@ void TDevice::EndOfCycle() {
             ResetSaveTimer();
         } else if (saveRequestTimer.Elapsed() >= saveTimeout) {
             LowSaveError = true;
-            Command = 3;
-            ExecCommand(1);
+            RequestLowSave();
         }
     }
     if (NUChanged) {
@@ -332,8 +347,7 @@ void TDevice::EndOfCycle() {
         if (savePauseTimer.Elapsed() < quint32(SavePause)) return;
         if (saveDelayTimer.Running() && saveDelayTimer.Elapsed() < quint32(MaxSaveDelay)) return;
         NUChanged = false;
-        Command = 3;
-        ExecCommand(1);
+        RequestLowSave();
     }
 }
 
@@ -343,12 +357,13 @@ void TDevice::ResetSaveTimer() {
     saveRequestTimer.Stop();
     savePauseTimer.Reset();
     if (!saveDelayTimer.Running()) saveDelayTimer.Start();
-    if (Command == 3) Command = 0;
+    if (Command == dcSaveLow) Command = 0;
 }
 
 void TDevice::ClearChangeFlags() {
-    constexpr quint16 kept = 0xD41F;
-    ForEachFB([](TFB& fb) { fb.Flags &= kept; });
+    constexpr int changes = fbSetPointsChanged | fbCommandsChanged | fbChannelsChanged | fbTrustChanged |
+                            fbRefsChanged | fbInternalChanged | fbDirectivesChanged;
+    ForEachFB([](TFB& fb) { fb.Flags &= quint16(~changes); });
 }
 
 void TDevice::ResetTEPs() {

@@ -54,6 +54,8 @@ public:
     // The pre-serve list. A block that is added is served first; false when the block to remove was not listed.
     void AddToPresServe(TFB& fb);
     bool RemoveFromPresServe(const TFB& fb);
+    // A block leaves the project: the cycle lets go of it. Whoever removed it calls InitAllRefs before the next cycle.
+    void Forget(const TFB& fb);
     void ExecCommand(int n) override;
     void ResetSaveTimer();
     void ClearChangeFlags();
@@ -123,6 +125,7 @@ private:
     void ServeLink();
     void CheckMaster();
     void EndOfCycle();
+    void RequestLowSave();
 
     TProject* const project;
     std::array<TFBOwner<TAgr>, MaxAggregates + 1> agrs;

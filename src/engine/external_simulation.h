@@ -16,8 +16,9 @@ inline bool SimulationOverSharedMemory = false;  // otherwise over UDP
 
 class TServedCompanion : public TCompanion {
 public:
-    virtual void Allow(bool allowed) = 0;  // told in every cycle what CanImit says
-    virtual bool Serve() = 0;              // gives Linked
+    virtual void Allow(bool allowed) = 0;    // told in every cycle what CanImit says
+    virtual bool Serve() = 0;                // gives Linked
+    virtual void Forget(const TFB& fb) = 0;  // the block leaves the project
 };
 
 // The two halves of a controller's cycle, by which the simulating side computes its first outputs.

@@ -87,6 +87,7 @@ void TFB::Done() {
     }
     ext.clear();
     States.clear();
+    if (InProject()) dev->Forget(*this);
     if (TProject* project = Project()) project->Release(*this);
     Refs.clear();
 }

@@ -15,13 +15,6 @@ int FieldFilter(quint32 flags) {
     return flags & sfNames ? dpStoredSU : dpStoredNU;
 }
 
-void SkipValue(TByteReader& file, TStorage storage, quint32 flags) {
-    if (storage == fdtStr)
-        file.SkipLongStr();
-    else
-        file.Skip(storage == fdtFloat && (flags & sfReal48) ? 6 : StorageSize[storage]);
-}
-
 // The slot of a stored reference: its own number while the name there is the stored one, otherwise the last reference
 // of that name, since types grow and references move.
 int RefSlot(const TFB& fb, int i, QByteArrayView name) {
@@ -95,7 +88,7 @@ void LoadValues(TByteReader& file, TFB& fb, quint32 flags) {
         if (value)
             ReadFieldValue(file, storage, value, flags, fb.Project());
         else
-            SkipValue(file, storage, flags);
+            SkipFieldValue(file, storage, flags);
     }
 }
 
@@ -129,8 +122,7 @@ void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags) {
             const TRefInfo* info = fb.RefInfo(i);
             if (dev && !(flags & sfRawRefs)) dev->ResolveExtenderRef(a);
             if (!(flags & sfNames)) {
-                const int access = info ? info->Access : acOptional;
-                if (access == acRequiredSU || access == acOptionalSU || access == acRequiredRWSU) a = {};
+                if (info && IsUpperLevelRef(info->Access)) a = {};
                 if (dev) dev->ResolveLocalRef(a);
             }
             const QString text = flags & sfRefTexts && dev ? dev->RefBytesToText(a) : QString();
@@ -182,6 +174,13 @@ void ReadFieldValue(TByteReader& file, TStorage storage, void* value, quint32 fl
     } else {
         std::memcpy(value, file.Take(StorageSize[storage]).data(), size_t(StorageSize[storage]));
     }
+}
+
+void SkipFieldValue(TByteReader& file, TStorage storage, quint32 flags) {
+    if (storage == fdtStr)
+        file.SkipLongStr();
+    else
+        file.Skip(storage == fdtFloat && (flags & sfReal48) ? 6 : StorageSize[storage]);
 }
 
 void WriteFieldValue(TByteWriter& file, TStorage storage, const void* value, quint32 flags) {
@@ -268,7 +267,7 @@ void TFB::CopyFrom(TFB& source) {
     if (States.size() != size_t(FieldCount())) InitFieldStates();
     name = source.name;
     Comment = source.Comment;
-    Flags = quint16((Flags & 0x0012) | (source.Flags & 0xC00D));
+    Flags = MergeFBFlags(Flags, source.Flags);
     std::copy_n(source.States.begin(), std::min(OwnFieldCount, source.OwnFieldCount), States.begin());
 
     constexpr quint32 flags = sfProject | sfValues;

@@ -190,7 +190,7 @@ QString AddressText(TFBAddr a) {
 
 QString TypeKeyText(TFBKey key) {
     QString s = QString::number(key.Kind) + u'.';
-    if (key.Type != 0 || key.Kind == 4 || key.Kind == 7)
+    if (key.Type != 0 || key.Kind == 4 || key.Kind == fkController)
         s += QString::number(key.Type);
     else
         s += u'*';

@@ -146,6 +146,12 @@ enum TRefAccess : quint8 {
     acUnused,           // a place that the type keeps free
 };
 constexpr int RefAccessCount = 12;
+constexpr bool IsWritingRef(TRefAccess access) {
+    return access == acOptionalRW || access == acRequiredRW || access == acRequiredRWSU;
+}
+constexpr bool IsUpperLevelRef(TRefAccess access) {
+    return access == acRequiredSU || access == acOptionalSU || access == acRequiredRWSU;
+}
 
 extern const char16_t* const StorageNames[StorageCount];   // "Логическое", "Слово", …
 extern const char16_t* const StorageIdents[StorageCount];  // "fdtBool", "fdtWord", …

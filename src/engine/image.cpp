@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr quint16 ownFlags = 0x0012, storedFlags = 0xC00D;  // what the type decides, what the file decides
-
 class TSectionReader {
 public:
     TSectionReader(TDevice& dev, TByteReader& file) : dev(dev), file(file), flags(file.U32()) {
@@ -86,7 +84,7 @@ private:
         }
         if (!fb) fb = Create(key, type);
 
-        fb->Flags = (fb->Flags & ownFlags) | (stored & storedFlags);
+        fb->Flags = MergeFBFlags(fb->Flags, stored);
         if (children != fb->ChildCount()) fb->SetChildCount(children);
         quint16 id = 0;
         if (flags & sfGlobalIds) {
@@ -102,7 +100,8 @@ private:
             fb->Group = file.U8();
             if (agr) ReadGroupNames(*agr);
         }
-        if (agr && (flags & sfAgrTexts)) agr->AgrTexts = file.LongStr().split(u"\r\n"_s, Qt::SkipEmptyParts);
+        if (agr && (flags & sfAgrTexts))
+            if (const QString text = file.LongStr(); !text.isEmpty()) agr->AgrTexts = text.split(u"\r\n"_s);
         if (flags & sfNames) {
             fb->SetName(file.LongStr());
             fb->Comment = file.LongStr();
@@ -211,10 +210,7 @@ private:
             const int kind = file.U8();
             if (kind >= StorageCount)
                 throw EError(u"Невозможно пропустить значения полей ФБ из-за неверного типа данных"_s);
-            if (kind == fdtStr)
-                file.SkipLongStr();
-            else
-                file.Skip(kind == fdtFloat && (flags & sfReal48) ? 6 : StorageSize[kind]);
+            SkipFieldValue(file, TStorage(kind), flags);
         }
         if (flags & sfNames) file.Skip(file.U8() * (flags & sfStateLevels ? 4 : 2));
         file.Skip(file.U16());
@@ -246,7 +242,7 @@ void WriteStructure(TByteWriter& file, TFB& fb) {
     file.U16(fb.Type);
     file.U16(fb.Version);
     file.U16(quint16(fb.ChildCount()));
-    file.U16(fb.Flags & (ownFlags | storedFlags));
+    file.U16(fb.Flags & (TypeFBFlags | StoredFBFlags));
     const TAgr* agr = fb.Kind == fkAggregate ? static_cast<const TAgr*>(&fb) : nullptr;
     if (agr) file.U16(agr->MasterId);
     file.U16(0);

@@ -32,6 +32,13 @@ enum TStreamFlag : quint32 {
                 sfStateLevels | sfWideModes | sfAgrTexts,
 };
 
+// Of a block's flags, those that its type decides and those that a file decides; the others mark changes.
+constexpr quint16 TypeFBFlags = fbSqlCapable | fbLink;
+constexpr quint16 StoredFBFlags = fbMiddleOnly | fbSqlUsed | fbLowerOnly | 1 << 14 | 1 << 15;
+constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
+    return (own & TypeFBFlags) | (stored & StoredFBFlags);
+}
+
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
 
@@ -39,6 +46,7 @@ void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags);
 void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags);
 
 void ReadFieldValue(TByteReader& file, TStorage storage, void* value, quint32 flags, TProject* project);
+void SkipFieldValue(TByteReader& file, TStorage storage, quint32 flags);
 void WriteFieldValue(TByteWriter& file, TStorage storage, const void* value, quint32 flags);
 void ReadFieldState(TByteReader& file, TFieldState& state, quint32 flags);  // into the state that the type gives
 void WriteFieldState(TByteWriter& file, const TFieldState& state, quint32 flags);

@@ -1,6 +1,7 @@
 #include "engine/profile.h"
 
 #include <chrono>
+#include <optional>
 #include <unordered_map>
 
 #include "base/text.h"
@@ -10,7 +11,7 @@ bool ProfilingOn = false;
 namespace {
 
 std::unordered_map<int, TServeStatistic> statistics;
-std::chrono::steady_clock::time_point lastMark;
+std::optional<std::chrono::steady_clock::time_point> lastMark;
 
 }  // namespace
 
@@ -32,7 +33,7 @@ QString PseudoIdName(int id) {
 
 void AccountServeTimeNow(int id) {
     const auto now = std::chrono::steady_clock::now();
-    const auto us = std::chrono::round<std::chrono::microseconds>(now - lastMark).count();
+    const auto us = std::chrono::round<std::chrono::microseconds>(now - lastMark.value_or(now)).count();
     lastMark = now;
     TServeStatistic& s = statistics[id];
     s.TotalUs += quint32(us);
@@ -50,4 +51,5 @@ const TServeStatistic* ServeStatistic(int id) {
 
 void ResetServeStatistics() {
     statistics.clear();
+    lastMark.reset();
 }

@@ -208,9 +208,7 @@ void TProject::MarkRefChanged(TFB& fb, int n) {
     Assert(dev);
     dev->SUChanged = true;
     const TRefInfo* info = fb.RefInfo(n);
-    const int access = info ? info->Access : acOptional;
-    if (FBOnlyOnMiddleLevel(&fb) || access == acRequiredSU || access == acOptionalSU || access == acRequiredRWSU)
-        return;
+    if (FBOnlyOnMiddleLevel(&fb) || (info && IsUpperLevelRef(info->Access))) return;
     fb.Flags |= fb.HasFlag(fbInitRefsOnData) ? fbRefsChanged | fbInternalChanged : fbRefsChanged;
     dev->NUChanged = true;
 }

@@ -21,23 +21,22 @@ struct TProjectState {
     bool NodeRunsPlant() const { return NodeRole == nrRunner || NodeRole == nrServer; }
     bool SimulateOnSU = false;  // controllers that are not bound to the lower level run here
     bool OnlineMode = false;    // the edited project is the running one: forms refuse to change its structure
-    bool RefEditMode = false;   // a changed reference is only announced (OnRefChange); the cycle's owner rebinds
+    bool RefEditMode = false;   // a server drives the cycle: it binds changed references, and ports are its alone
 
     // The values of the branch SYSTEM. A window reads their tags, not these.
     quint8 SecurityLevel = smOper;  // TSecureMode of whoever sits at the screens
-    TBool SimPrj;                   // the permission to simulate; no block writes it
+    TBool SimPrj;                   // the permission to simulate, also for the lower level at a start
     TBool SavePrj, HangMainLoop;
     QString MasterDbName, SlaveDbName;
 
     // Fields that all controllers share.
     TBool ConstantTrue = true, ConstantFalse;  // put right at each cycle, in case a block wrote to one
     TBool ShiftBegin, ShiftEnd;
-    TBool LowSimDefault;  // whether the lower level may simulate
     TSecondPulse Seconds;
 
     // Hooks for whoever drives the cycle; each may be empty.
     std::function<void(const TFB&, int field)> FieldChangeNotifier;  // an archived value is worth a record now
     std::function<void(int globalId, int message)> OnFieldChange;    // a block announces a message: TFB::MessageInfo
-    std::function<void(int reference, TFBAddr target, int globalId)> OnRefChange;
-    std::function<void()> OnStopServe;  // a block asks that the cycle stop
+    std::function<void(int reference, TFBAddr target, int globalId)> OnRefChange;  // in RefEditMode
+    std::function<void()> OnStopServe;                                             // a block asks that the cycle stop
 };

@@ -20,15 +20,17 @@ struct TGroupMember {
     quint16 Kind, Type, Group;
 };
 std::vector<TGroupMember> groupMembers;
+int registryGuards = 0;
 
 }  // namespace
 
 void RegisterFBType(const TFBTypeReg& reg) {
-    if (!Types().emplace(reg.Key, reg).second) {
-        ShowEngineMessage(
-            Format(u"ФБ %d.%d.%d пытается зарегистрироваться второй раз", reg.Key.Kind, reg.Key.Type, reg.Key.Version));
-        std::exit(5);
-    }
+    if (Types().emplace(reg.Key, reg).second) return;
+    const QString text =
+        Format(u"ФБ %d.%d.%d пытается зарегистрироваться второй раз", reg.Key.Kind, reg.Key.Type, reg.Key.Version);
+    if (registryGuards > 0) throw EAssert(text);  // a package is refused, and the program goes on without it
+    ShowEngineMessage(text);
+    std::exit(5);
 }
 
 const TFBTypeReg* FindFBType(TFBKey key) {
@@ -43,9 +45,12 @@ std::vector<const TFBTypeReg*> AllFBTypes() {
 }
 
 TRegistryGuard::TRegistryGuard()
-    : types(AllFBTypes()), groupMemberCount(groupMembers.size()), catalogueCount(Catalogue().size()) {}
+    : types(AllFBTypes()), groupMemberCount(groupMembers.size()), catalogueCount(Catalogue().size()) {
+    ++registryGuards;
+}
 
 TRegistryGuard::~TRegistryGuard() {
+    --registryGuards;
     if (kept) return;
     std::erase_if(Types(), [&](const auto& type) { return std::ranges::find(types, &type.second) == types.end(); });
     groupMembers.resize(groupMemberCount);

@@ -12,6 +12,7 @@ struct TFBTypeReg {
     bool NoKeyCheck;  // blocks made for this key carry another one
 };
 
+// A key that is taken ends the program; under a TRegistryGuard it throws.
 void RegisterFBType(const TFBTypeReg& reg);
 template <class T>
 void RegisterFBType() {

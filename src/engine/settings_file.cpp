@@ -1,6 +1,5 @@
 // The settings file beside a project: what operators have set, kept over a restart of the node that serves the plant.
-#include <cmath>
-
+#include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QStringList>
@@ -23,10 +22,11 @@ struct TControllerSet {
     bool Has(int i) const { return CanHold(i) && Bytes[size_t((1 << i) / 8)] >> ((1 << i) % 8) & 1; }
 };
 
-// The day number of the stamp repeats or skips a day at two ends of a year: a shift of exactly one day is no age.
-bool IsFresh(quint32 stamp, quint32 now) {
-    for (const qint64 shift : {0, 86400, -86400})
-        if (const qint64 age = qint64(now) - stamp + shift; age >= 0 && age <= freshSeconds) return true;
+// Stamps repeat or skip a day at two ends of a year, so their difference is no age: each recent second is asked.
+bool IsFresh(quint32 stamp) {
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    for (int age = 0; age <= freshSeconds; ++age)
+        if (UtcSecondsStamp(now - age) == stamp) return true;
     return false;
 }
 
@@ -36,7 +36,7 @@ void ReadSettings(TProject& project, TByteReader& file) {
         throw EAbort();
     }
     const bool stamped = file.U8() & 1;
-    if (stamped && !IsFresh(file.U32(), project.SettingsStamp) && project.SettingsMode != 2) {
+    if (stamped && !IsFresh(file.U32()) && project.SettingsMode != 2) {
         ShowMessageUnmuted(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
         throw EAbort();
     }

@@ -43,7 +43,9 @@ constexpr TFBKey kyBoolInputs{fkModule, 1}, kyBoolOutputs{fkModule, 2};
 constexpr TFBKey kyCodeInputs{fkModule, 3}, kyCodeOutputs{fkModule, 4};
 constexpr TFBKey kyRealInputs{fkModule, 5}, kyRealOutputs{fkModule, 6};
 constexpr TFBKey kyControlTimer{fkService, 21};
-constexpr TFBKey kyDataProcedure{fkVector, 27}, kyCalcTemplate{fkVector, 28}, kyDeclarator{fkVector, 30};
+constexpr TFBKey kyDynamicMenu{fkOperator, 3};
+constexpr TFBKey kyDataProcedure{fkVector, 27}, kyCalcTemplate{fkVector, 28}, kyCalcInstance{fkVector, 29};
+constexpr TFBKey kyDeclarator{fkVector, 30};
 constexpr TFBKey kyValveLimits{fkParamVector, 5};
 
 // A reference may ask for "any drive" instead of one type. The members stand in blocks/type_groups.cpp.

@@ -27,6 +27,7 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
       search(options.BasePort, options.Project) {
     if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, served);
     served.OnRenumbered = [this] { Renumbered(); };
+    served.LogAnnouncements();
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {

@@ -1,6 +1,7 @@
 // The master server of a plant, as workstations expect it: runs the project's cycle, answers the search, hands out the
 // project and its values, follows the writes and keeps the hour archive. One thread does all but the writing of
-// hour files, so the project needs no lock. It never waits for a workstation, and runs the cycle between requests.
+// hour files, and holds the project's lock except while it waits. It never waits for a workstation, and runs the cycle
+// between requests.
 #pragma once
 
 #include <list>

@@ -12,6 +12,11 @@ void LogRefusal(const QString& why) {
     LogMessage(u"Запись не выполнена: "_s + why, llWarning);
 }
 
+TLogLevel LogLevelOf(const TMsgInfo& message) {
+    constexpr quint8 warning = 4;  // among the AlarmLevels
+    return message.Kind < warning ? llInfo : message.Kind == warning ? llWarning : llError;
+}
+
 bool SameTags(const TTagSession& a, const TTagSession& b) {
     return a.SameShape(b) && a.SameGrafts(b);
 }
@@ -31,7 +36,16 @@ TServedProject::TServedProject(std::shared_ptr<TProject> prj, TDateTime now)
       tags(std::make_unique<TTagSession>(project, now)),
       time(now),
       layout(project->LayoutChanges) {
+    project->RefEditMode = true;
     Image();
+}
+
+void TServedProject::LogAnnouncements() {
+    project->OnFieldChange = [&blocks = *project](int globalId, int number) {
+        const TFB* fb = blocks.FBByGlobalId(globalId);
+        if (const auto info = fb ? fb->MessageInfo(number) : std::nullopt)
+            LogMessage(Format(u"%s: %s", blocks.GetFullFBName(fb), info->Text.simplified()), LogLevelOf(*info));
+    };
 }
 
 void TServedProject::Step(TDateTime now) {
@@ -42,7 +56,7 @@ void TServedProject::Step(TDateTime now) {
 }
 
 void TServedProject::FollowLayout() {
-    if (layout != project->LayoutChanges) Rebind();
+    if (layout != project->LayoutChanges || project->RefsChanged()) Rebind();
 }
 
 void TServedProject::Rebind() {

@@ -14,6 +14,8 @@ public:
     // Tags() has been replaced, and images handed out before no longer fit. Any of the three operations may call it.
     std::function<void()> OnRenumbered;
 
+    void LogAnnouncements();  // from now on, the messages that blocks announce go to the log
+
     TProject& Project() const { return *project; }
     TTagSession& Tags() const { return *tags; }
     quint32 Numbering() const { return numbering; }  // counts the replacements of the tags

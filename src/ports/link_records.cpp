@@ -43,7 +43,7 @@ std::vector<int> SelectedFields(const TFB& fb, quint8 content, quint32 TContentR
 }
 
 bool StaysOnUpperLevel(const TRefInfo* ref) {
-    return !ref || ref->Access == acRequiredSU || ref->Access == acOptionalSU || ref->Access == acRequiredRWSU;
+    return !ref || IsUpperLevelRef(ref->Access);
 }
 
 TLinkedChannels& ChannelsOf(TFB& fb) {

@@ -31,10 +31,10 @@ struct TElements {
     quint32 Count = 0, Step = 1;
 };
 
-// Code reads the result of a controller timer as a pair of bytes; the second is the timer's field 2. Nil for others.
+// Code reads the result of a controller timer as a pair of bytes; the second is the timer's input. Nil for others.
 quint8* SecondByte(const TTarget& cell) {
     TFB* timer = cell.Info && cell.Value ? SetElementOf(cell.FB, cell.Info->Number) : nullptr;
-    return timer ? static_cast<quint8*>(timer->FieldAddr(2)) : nullptr;
+    return timer ? static_cast<quint8*>(timer->FieldAddr(timer->TypeInfo().FieldNamed(u"Active"))) : nullptr;
 }
 
 }  // namespace

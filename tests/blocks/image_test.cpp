@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <QDateTime>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -127,9 +128,9 @@ TEST_F(Settings, ReadWhileFreshRefusedAndRemovedWhenNot) {
         int Age;
         bool Read;
     };
-    for (const TCase c : {TCase{100, true}, {200, false}, {-5, false}}) {
+    for (const TCase c : {TCase{100, true}, {200, false}, {-5, false}, {24 * 3600 + 100, false}}) {
         Queue(project).NSamples = 7;
-        Restamp(UtcSecondsStamp() - quint32(c.Age));
+        Restamp(UtcSecondsStamp(QDateTime::currentSecsSinceEpoch() - c.Age));
         Queue(project).NSamples = 0;
         messages.Texts.clear();
         project.LoadSettings();

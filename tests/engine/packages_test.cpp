@@ -39,3 +39,18 @@ TEST(Packages, AddTypesAndAFailedOneLeavesNone) {
     EXPECT_TRUE(FBInTypeGroup(*doubler, 201));
     EXPECT_FALSE(FBInTypeGroup(*doubler, 202));
 }
+
+TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {
+    const TRegistryGuard forThisTest;
+    RegisterFBAlias<TFBObj>({200, 2});
+    const QTemporaryDir folder;
+    // A copy is another module, whose entry no earlier test has started.
+    ASSERT_TRUE(QFile::copy(ProgramPath(u"tests/failing_package.so"_s), folder.filePath(u"twin.so"_s)));
+
+    QString told;
+    const TMessageScope messages([&](const QString& text) { told += text; });
+    LoadPackagesFromFolder(folder.path());
+
+    EXPECT_TRUE(told.startsWith(u"Пакет twin не загружен из-за ошибки - ФБ 200.2.0 пытается")) << told.toStdString();
+    EXPECT_TRUE(FindFBType({200, 2}));
+}

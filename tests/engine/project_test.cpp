@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/profile.h"
 #include "engine/registry.h"
 #include "support/bench.h"
 #include "support/scene.h"
@@ -91,6 +92,11 @@ struct TIdlePort final : TFBType<TIdlePort, TFB> {
     static TTypeDesc Describe() { return {{fkPort, 2}}; }
 };
 
+struct TDeadLink final : TFBType<TDeadLink, TFB> {
+    static TTypeDesc Describe() { return {{fkLink, 99}}; }
+    void PresServe() override {}
+};
+
 struct TOneChannel final : TFBType<TOneChannel, TFB> {
     TBool Channel;
     static TTypeDesc Describe() { return {{fkModule, 99}}; }
@@ -130,6 +136,54 @@ TEST(Controller, WaitsOnlyOnceForAPortWithoutPreServeWork) {
         EXPECT_EQ(bench.Dev.Status, status);
     }
     EXPECT_TRUE(messages.Texts.isEmpty());
+}
+
+TEST(Controller, GoesOnWithoutThePortAndTheLinkThatWereRemoved) {
+    TBench bench;
+    TFB& port = bench.Add<TDeafPort>(u"Port"_s);
+    bench.Add<TDeadLink>(u"Link"_s);
+    port.Ok = false;
+    bench.Dev.Start();
+    for (int cycle = 0; cycle < 2; ++cycle) bench.Dev.Serve();
+    EXPECT_EQ(bench.Dev.Status, dsWaitIO);
+    bench.Agr->SetMember(1, nullptr);
+    bench.Dev.Serve();
+    EXPECT_EQ(bench.Dev.Status, dsWaitLink);
+    bench.Agr->SetMember(2, nullptr);
+    bench.Dev.Serve();
+    EXPECT_EQ(bench.Dev.Status, dsOn);
+}
+
+TEST(Controller, GivesTheLowerLevelThePermissionToSimulateThatTheProjectHas) {
+    TBench bench;
+    bench.Project.NodeRole = nrServer;
+    bench.Project.SimPrj = true;
+    bench.Dev.Start();
+    EXPECT_TRUE(bench.Dev.LowSimPrj);
+
+    const auto sentAfter = [&](qint32 command) {
+        bench.Dev.SetFieldValue(TDevice::FieldNo<&TDevice::Command>(), &command);
+        bench.Dev.Serve();
+        return bench.Dev.CommandName(bench.Dev.Command, cmdCaptions);
+    };
+    constexpr qint32 asOnUpperLevel = 4;
+    bench.Dev.LowSimPrj = false;  // as the lower level reports it
+    EXPECT_EQ(sentAfter(asOnUpperLevel), u"Разрешить имитацию на НУ"_s);
+    bench.Project.SimPrj = false;
+    bench.Dev.LowSimPrj = true;
+    EXPECT_EQ(sentAfter(asOnUpperLevel), u"Запретить имитацию на НУ"_s);
+}
+
+TEST(Controller, BooksTheTimeOfEachMemberWhileProfiled) {
+    TBench bench;
+    const int member = bench.Add<TOneChannel>(u"IO"_s).GlobalId();
+    bench.Agr->Serve();
+    EXPECT_FALSE(ServeStatistic(member));
+    const TScoped profiled(ProfilingOn, true);
+    bench.Agr->Serve();
+    ASSERT_TRUE(ServeStatistic(member));
+    EXPECT_EQ(ServeStatistic(member)->TotalUs, 0u);  // nothing is known of the time before the first mark
+    ResetServeStatistics();
 }
 
 TEST(Controller, ReferencesToAChannelHoldWhileOtherFieldsMove) {

@@ -262,6 +262,31 @@ TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     EXPECT_TRUE(ImageFitsTags());
 }
 
+TEST_F(ServedProject, LogsWhatBlocksAnnounce) {
+    Serve(
+        uR"(  C : PFBData upper
+   @field Due Bool Уставка
+  Tell : pFbMessages
+   @message 4 set Пора взять пробу
+   >1 = A.C.Due)"_s);
+    served->LogAnnouncements();
+    Step();
+    Write(u"C.Due", 1);
+    Step();
+    Step();
+    EXPECT_EQ(log, QStringList{u"K1.A.Tell: Пора взять пробу"_s});
+}
+
+TEST_F(ServedProject, BindsAChangedReferenceBetweenTheCycles) {
+    Serve(u"  C : PFBData\n   @field On Bool"_s);
+    TAgr& agr = *Block(u"C").Aggregate();
+    agr.Refs[0] = agr.Device()->ParseFieldRef(u"A.C.On");
+    served->Project().RefChanged(agr, 1);
+    EXPECT_FALSE(agr.ExecFlag);
+    Step();
+    EXPECT_TRUE(agr.ExecFlag);
+}
+
 TEST_F(ServedProject, AnElementGoesWithTheOneThatWasItsInput) {
     Serve(u"  C : PFBData\n   @field On Bool\n  Inv : PInvE\n   >1 = A.C.On\n   >2 = A.C.On"_s);
     Point(u"Inv", 2, u"A.C.INV_On");

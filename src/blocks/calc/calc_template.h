@@ -64,7 +64,7 @@ private:
 
 class TDataExample final : public TFBType<TDataExample, TDataClass> {
 public:
-    static TTypeDesc Describe() { return {{fkVector, 29}, fbLink | fbInitRefsOnData}; }
+    static TTypeDesc Describe() { return {kyCalcInstance, fbLink | fbInitRefsOnData}; }
     void Constructed() override;
     void Done() override;
 

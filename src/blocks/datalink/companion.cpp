@@ -165,6 +165,10 @@ void TDDev::GiveBackDispatchers() {
     }
 }
 
+void TDDev::Forget(const TFB& fb) {
+    std::erase(dispatchers, &fb);
+}
+
 void TDDev::ServeDispatchers(bool outputsAllowed) {
     OutputsAllowed = outputsAllowed;
     for (TFBDisp* dispatcher : dispatchers)

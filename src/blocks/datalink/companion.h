@@ -16,6 +16,7 @@ public:
 
     void Allow(bool on) override;
     bool Serve() override;
+    void Forget(const TFB& fb) override;
     bool ChangedFlagFor(const TFB& fb) const override { return sides[SimLevelOf(fb)].Read.DataReceived; }
     void MarkFBChanged(const TFB& fb) override;
 

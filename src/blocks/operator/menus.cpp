@@ -18,7 +18,7 @@ void TFBMenuSt::Start() {
 }
 
 TTypeDesc TFBMenuDin::Describe() {
-    return {{fkOperator, 3},
+    return {kyDynamicMenu,
             fbMiddleOnly,
             {F<&TFBMenuDin::Chs>(u"Chs"_s, chosenCaption, dtSetPoint),
              F<&TFBMenuDin::Items>(u"Items"_s, u"Пункты меню"_s, dtStatus),

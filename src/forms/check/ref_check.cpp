@@ -6,12 +6,6 @@
 
 namespace {
 
-bool IsWritingRef(TRefAccess mode) {
-    return mode == acOptionalRW || mode == acRequiredRW || mode == acRequiredRWSU;
-}
-bool IsUpperLevelRef(TRefAccess mode) {
-    return mode == acRequiredSU || mode == acOptionalSU || mode == acRequiredRWSU;
-}
 bool IsMandatoryRef(TRefAccess mode) {
     return mode == acRequired || mode == acRequiredSU || mode == acRequiredRW || mode == acRequiredNoValue ||
            mode == acRequiredRWSU;
@@ -89,10 +83,9 @@ private:
 
     // A program may write whatever belongs to its own block, and an instance what belongs to its template.
     bool WritesItsOwn() const {
-        constexpr TFBKey calcInstance{fkVector, 29};
         if (!IsMirror(fb)) return IsSameBlock(end.FB, &fb) && fb.GetCalc();
         return (n > fb.OwnFieldCount && IsSameBlock(end.FB, &fb)) ||
-               (fb.Is(calcInstance) && IsSameBlock(end.FB, fb.RefTarget(1).FB));
+               (fb.Is(kyCalcInstance) && IsSameBlock(end.FB, fb.RefTarget(1).FB));
     }
 
     void CheckWritable() {

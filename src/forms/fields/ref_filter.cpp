@@ -22,7 +22,7 @@ TRefFilter::TRefFilter(const TRefInfo& info)
     : Kind(info.TargetKind),
       Type(info.TargetType),
       info(info),
-      writtenOnly(info.Access == acOptionalRW || info.Access == acRequiredRW || info.Access == acRequiredRWSU),
+      writtenOnly(IsWritingRef(info.Access)),
       channelsOnly(info.Kind >= rkBoolIn && info.Kind <= rkFloatOut) {
     constexpr TTypeGroup modules[] = {grBoolInputs, grBoolOutputs, grCodeInputs, grCodeOutputs};
     if (channelsOnly) Kind = fkTypeGroup, Type = modules[info.Kind - rkBoolIn];

@@ -5,6 +5,7 @@
 
 #include "base/ask.h"
 #include "base/format.h"
+#include "blocks/modules/dcon_bus.h"
 #include "blocks/modules/dispatcher.h"
 #include "forms/fields/edit_rules.h"
 #include "forms/fields/ref_picker.h"
@@ -232,12 +233,12 @@ void TGUIMonitorForm::AddChannels(const TFB& module) {
 }
 
 void TGUIMonitorForm::AddDispatcherFields(const TFB& dispatcher) {
-    constexpr TFBKey serialBus{fkDispatcher, 1};  // its first reference is its port
     std::vector<const TFB*> heads{&dispatcher};
     std::vector<TFBIO*> modules;
     {
         const auto locked = Access->Lock();
-        if (const TFB* port = dispatcher.Is(serialBus) ? dispatcher.RefTarget(1).FB : nullptr) heads.push_back(port);
+        if (const auto* bus = dynamic_cast<const TFBDisp7188*>(&dispatcher); bus && bus->Port)
+            heads.push_back(bus->Port);
         modules = dynamic_cast<const TFBDisp&>(dispatcher).Modules();
     }
     // The warnings of all these blocks make one box.

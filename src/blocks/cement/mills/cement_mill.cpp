@@ -67,7 +67,7 @@ TTypeDesc TCemMillDemo::Describe() {
                                                               u"Первая зафиксированная порция по гипсу"_s),
          IndicatorField<akAdditives, &TOfMill::FirstWaitingMass>(u"LFPrtTAdd"_s,
                                                                  u"Первая зафиксированная порция по добавкам"_s)},
-        {R<&TCemMillDemo::SiloMenu>(rkFB, u"SiloMenu"_s, u"Меню выбора силоса"_s, acOptional).Target(kyTableMenu),
+        {R<&TCemMillDemo::SiloMenu>(rkFB, u"SiloMenu"_s, u"Меню выбора силоса"_s, acOptional).Target(kyDynamicMenu),
          R<&TCemMillDemo::WorkingRef>(rkBool, u"WorkingRef"_s, u"Ссылка на датчик работы мельницы"_s, acOptional),
          R<&TCemMillDemo::MarksMenu>(rkFB, u"MarksMenu"_s, u"Меню выбора марок"_s, acOptional),
          IndicatorRef<akGypsum, &TOfMill::Input>(u"SO3Inp"_s, u"Элемент ввода для гипса"_s),

@@ -6,7 +6,7 @@
 #include "engine/type_keys.h"
 
 constexpr TFBKey kyCemSilo{fkCement, 6}, kyCemMill{fkCement, 7}, kyCemComplex{fkAggregate, 10};
-constexpr TFBKey kyButtonInput{fkOperator, 1}, kyTableMenu{fkOperator, 3}, kyRealInput{fkOperator, 4};
+constexpr TFBKey kyButtonInput{fkOperator, 1}, kyRealInput{fkOperator, 4};
 
 enum TAnalysisKind : quint8 { akFineness, akGypsum, akAdditives };
 constexpr std::array AnalysisKinds{akFineness, akGypsum, akAdditives};

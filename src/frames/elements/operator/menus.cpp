@@ -29,9 +29,8 @@ std::vector<TLink> TDataMenuDin::Links() {
     SetItems({});
     if (FbName.IsEmpty()) return {};
     const TDataSource& source = *DataSource();
-    constexpr TFBKey dynamicMenu{16, 3};
     const TFBKey type = source.FbType(source.FbNumber(FbName.Name));
-    if (type.Kind == dynamicMenu.Kind && type.Type == dynamicMenu.Type) {
+    if (type.Kind == kyDynamicMenu.Kind && type.Type == kyDynamicMenu.Type) {
         QStringList items = ReadTag(FbName.Field(u"Items")).Text.split(u'/');
         items.removeLast();  // each line ends with the sign
         SetItems(items);

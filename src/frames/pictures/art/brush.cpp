@@ -47,14 +47,17 @@ void Line(QPainter& p, std::initializer_list<QPointF> points, QRgb color, double
     Line(p, path, color, width);
 }
 
-static void Lit(QPainter& p, const QPainterPath& shape, const QRectF& light, const QRectF& shade, TTone tone,
-                double line) {
+namespace {
+
+void Lit(QPainter& p, const QPainterPath& shape, const QRectF& light, const QRectF& shade, TTone tone, double line) {
     const auto part = [&](const QRectF& r) { return shape.intersected(Rect(r.x(), r.y(), r.width(), r.height())); };
     Fill(p, shape, tone.Base);
     if (!light.isEmpty()) Fill(p, part(light), tone.Light);
     if (!shade.isEmpty()) Fill(p, part(shade), tone.Dark);
     if (line > 0) p.strokePath(shape, QPen(QColor::fromRgba(Ink), line, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
 }
+
+}  // namespace
 
 void Body(QPainter& p, const QPainterPath& shape, TTone tone, double line, double light, double shade) {
     const QRectF b = shape.boundingRect();

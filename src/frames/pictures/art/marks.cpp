@@ -12,7 +12,9 @@ void LocalMark(QPainter& p, QPointF c, double r) {
     Fill(p, Letter(u"М", c, r * 1.15), White);
 }
 
-static void Lock(QPainter& p, QPointF c, double r, TTone tone, bool isOpen) {
+namespace {
+
+void Lock(QPainter& p, QPointF c, double r, TTone tone, bool isOpen) {
     Body(p, Rect(c.x() - r + 0.5, c.y() - r + 0.5, 2 * r - 1, 2 * r - 1, 2), tone, 1.4, 0, 1);
     QPainterPath bow(c + QPointF(-r * 0.32, 0));
     bow.lineTo(c + QPointF(-r * 0.32, -r * 0.25));
@@ -21,6 +23,8 @@ static void Lock(QPainter& p, QPointF c, double r, TTone tone, bool isOpen) {
     Line(p, bow, White, r * 0.2);
     Fill(p, Rect(c.x() - r * 0.52, c.y() - r * 0.06, r * 1.04, r * 0.7, 1), White);
 }
+
+}  // namespace
 
 void BlockMark(QPainter& p, QPointF c, double r) {
     Lock(p, c, r, {0, Ink, 0}, false);
