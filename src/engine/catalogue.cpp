@@ -6,7 +6,7 @@
 
 #include "base/format.h"
 #include "base/log.h"
-#include "engine/fb.h"
+#include "engine/registry.h"
 
 namespace {
 
@@ -23,6 +23,10 @@ TIndex& Index() {
 
 void RegisterCatalogue(std::span<const TCatalogueEntry> entries) {
     for (const TCatalogueEntry& e : entries) {
+        if (const TFBTypeReg* type = FindFBType(e.Key); type && (type->Info->Flags & fbLink) && !e.ForLowerLevel) {
+            ShowEngineMessage(Format(u"Тип <%s> поддерживает связь НУ и СУ, но не предназначен для НУ.", e.Caption));
+            continue;
+        }
         const auto [it, fresh] = Index().ByKey.emplace(e.Key, &e);
         if (fresh) {
             Index().Order.push_back(&e);

@@ -54,3 +54,15 @@ TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {
     EXPECT_TRUE(told.startsWith(u"Пакет twin не загружен из-за ошибки - ФБ 200.2.0 пытается")) << told.toStdString();
     EXPECT_TRUE(FindFBType({200, 2}));
 }
+
+TEST(Packages, ATypeThatLinksBothLevelsCannotBeForTheUpperOneAlone) {
+    struct TLinked final : TFBType<TLinked, TFB> {
+        static TTypeDesc Describe() { return {{200, 3}, fbLink}; }
+    };
+    const TRegistryGuard forThisTest;
+    QStringList told;
+    const TMessageScope messages([&](const QString& text) { told += text; });
+    RegisterFBType<TLinked>({.Name = u"PLinked", .Caption = u"Связанный", .ForLowerLevel = false});
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_FALSE(FindFBRegistrationByName(u"PLinked"));
+}
