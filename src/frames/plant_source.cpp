@@ -4,6 +4,7 @@
 
 #include "base/ask.h"
 #include "base/format.h"
+#include "base/split.h"
 
 TPlantSource::TPlantSource(TClientDataCache& cache) : session(cache.Session()), cache(&cache) {
     cache.OnSession = [](const TSessionPtr& s) { NotifyTags(s != nullptr); };
@@ -64,9 +65,7 @@ QStringList TPlantSource::Commands(int number) const {
     const TFB* fb = Block(number);
     if (!fb) return {};
     const TProjectDataLock locked(*Project());
-    QStringList commands = fb->CommandList(cmdCaptions).split(u';');
-    if (commands.last().isEmpty()) commands.removeLast();
-    return commands;
+    return SplitByChar(fb->CommandList(cmdCaptions), u';');
 }
 
 QString TPlantSource::Unit(int number) const {

@@ -1,7 +1,8 @@
 // The voice of the program: of all messages that want to be heard it plays the most urgent one, among equals the
 // newest. A more urgent one interrupts it and the interrupted one sounds again afterwards.
 //
-// Messages belong to whoever shows them. One that has ended, was acknowledged or is gone falls silent by itself.
+// Messages belong to whoever shows them. One that has ended or was acknowledged is not started, and one that is gone
+// falls silent by itself.
 #pragma once
 
 #include <array>

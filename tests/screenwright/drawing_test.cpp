@@ -197,6 +197,22 @@ TEST_F(Drawing, WhatIsPastedGetsFreeNamesAndCanBeSeen) {
     EXPECT_EQ(BoundsOf(u"Shape2"), QRect(160, 0, 40, 40));
 }
 
+TEST_F(Drawing, ASelectedBasinOrPictureTakesWhatIsPasted) {
+    Open(
+        uR"(
+        object Mark: TShape Left = 5 Top = 5 Width = 10 Height = 10 end
+        object Basin: TDataPool2 Left = 100 Top = 20 Width = 100 Height = 60 end
+        object Image: TMetaImage Left = 100 Top = 120 Width = 100 Height = 60 end)"_s);
+    Click({8, 8});
+    Run(u"Action_EditCopy");
+    for (const QStringView name : {u"Basin", u"Image"}) {
+        const QPoint middle = BoundsOf(name).center();
+        Click(middle);
+        Sheet().Paste(Sheet().mapToGlobal(middle));
+        EXPECT_EQ(Frame().Find(name)->Children().size(), 1);
+    }
+}
+
 TEST_F(Drawing, APastedElementKeepsItsBlockNumberAndTellsOfALostReference) {
     Plant->Connected = Plant->Loaded = false;
     Open(

@@ -99,6 +99,18 @@ TEST_F(Editors, AReferenceStaysWithItsPictureWhileTheListIsEdited) {
     EXPECT_FALSE(ref.Component());
 }
 
+TEST_F(Editors, SignalFramesAreListedByTheirComments) {
+    Open(
+        u"object S: TDataSignalForms InvokedItems = "
+        u"<item FormName = 'a.dk' Comment = 'Fire' end item FormName = 'b.dk' end> end"_s);
+    Inspect(u"S");
+    InDialogOf(u"InvokedItems"_s, [](QDialog& dialog) {
+        const auto& list = *dialog.findChild<QListWidget*>();
+        EXPECT_EQ(list.item(0)->text() + u'|' + list.item(1)->text(), u"Fire|FormItem1");
+        dialog.accept();
+    });
+}
+
 TEST_F(Editors, APictureOfAnotherClassIsRefused) {
     Open();
     InDialogOf(u"BGPicture"_s, [&](QDialog& dialog) { LoadPicture(dialog, PictureFile(u"p.bmp"_s)); });

@@ -7,6 +7,7 @@
 #include <QPushButton>
 
 #include "base/ask.h"
+#include "base/split.h"
 
 namespace {
 
@@ -14,9 +15,7 @@ constexpr quint32 tableCommandBit = 0x80000000;
 
 // An empty name keeps its place, since the place is the command's number.
 QStringList CommandNames(const TFB& fb, TCommandListKind kind) {
-    QStringList names = fb.CommandList(kind).split(u';');
-    if (names.last().isEmpty()) names.removeLast();
-    return names;
+    return SplitByChar(fb.CommandList(kind), u';');
 }
 
 bool MaskHas(quint16 mask, int bit) {

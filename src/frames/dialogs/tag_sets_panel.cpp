@@ -30,12 +30,6 @@ QStringList TTagSetsPanel::Sets() const {
     return lines;
 }
 
-void TTagSetsPanel::SetSets(const QStringList& lines) {
-    sets.clear();
-    for (const QString& line : lines) sets << line.split(u' ', Qt::SkipEmptyParts);
-    ShowSets(0);
-}
-
 void TTagSetsPanel::AddTag(const QString& name, TStorage kind) {
     constexpr int tagsInSet = 5;
     if (kind < fdtBool || kind > fdtFloat) {

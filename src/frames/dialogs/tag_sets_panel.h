@@ -13,7 +13,6 @@ public:
     TTagSetsPanel();
 
     QStringList Sets() const;  // a line for each: the full names of its tags, with a blank between them
-    void SetSets(const QStringList& lines);
 
     void AddTag(const QString& name, TStorage kind);  // to the chosen set; a full one asks for a new set
     void DeleteTag();

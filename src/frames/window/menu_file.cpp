@@ -81,6 +81,11 @@ QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {
     action->setVisible(item.Visible);
     action->setCheckable(item.Checked || item.AutoCheck || item.RadioItem);
     action->setChecked(item.Checked);
+    if (item.Default) {
+        QFont bold;
+        bold.setBold(true);
+        action->setFont(bold);
+    }
     if (item.RadioItem) (new QActionGroup(action))->addAction(action);  // gives it the round mark
     shown.emplace_back(&item, action);
     if (item.Children().empty()) {

@@ -6,7 +6,9 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
+#include "frames/elements/indicators/pool.h"
 #include "frames/elements/library/panel.h"
+#include "frames/elements/pictures/meta_image.h"
 #include "frames/kernel/binding.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/free_names.h"
@@ -72,6 +74,11 @@ void ComeLastInTabOrder(TWindowElem& element) {
     element.TabOrder = row.empty() ? 0 : row.back()->TabOrder < 0 ? -1 : row.back()->TabOrder + 1;
 }
 
+// Elements that are built on a panel lay out their own parts.
+bool IsFrameOrPanel(const TComponent& c) {
+    return c.Class().Is(TFrame::Info) || &c.Class() == &TPanel::Info;
+}
+
 TComponent& ReadOntoDesk(TComponent& clicked, TNode tree, QPoint at) {
     Designer::CommitTyping();
     TComponent* parent = &clicked;
@@ -111,9 +118,8 @@ bool IsOnDesk(TComponent& c) {
     return c.IsStored() && As<TWindowElem>(c.Parent()) && (As<TControl>(&c) || As<TInvisibleElem>(&c));
 }
 
-// Elements that are built on a panel lay out their own parts.
 bool TakesChildren(const TComponent& c) {
-    return c.Class().Is(TFrame::Info) || &c.Class() == &TPanel::Info;
+    return IsFrameOrPanel(c) || c.Class().Is(TCustomDataPool2::Info) || c.Class().Is(TMetaImage::Info);
 }
 
 QRect DeskBounds(TComponent& c) {
@@ -189,7 +195,10 @@ void SendToBack(TControl& c) {
 // ── Coming and going ────────────────────────────────────────────────────────────────────────────────────────────────
 
 TComponent& PlaceComponent(TComponent& clicked, const TClassInfo& info, QPoint at) {
-    TComponent& made = ReadOntoDesk(clicked, {QString::fromLatin1(info.Name)}, at);
+    // What is placed over a picture stays on the frame, where the operator's right click finds it.
+    TComponent* parent = &clicked;
+    while (!IsFrameOrPanel(*parent)) parent = parent->Parent();
+    TComponent& made = ReadOntoDesk(*parent, {QString::fromLatin1(info.Name)}, at);
     if (made.Get(u"Caption") == TValue(QString())) made.Set(u"Caption", made.Name);
     return Announce(made);
 }

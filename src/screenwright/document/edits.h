@@ -9,7 +9,7 @@ constexpr int DesignIconSize = 26;  // of a component that the operator doesn't 
 
 // A control or an icon that the engineer can click: not the frame, nor a part that an element keeps for itself.
 bool IsOnDesk(TComponent& c);
-bool TakesChildren(const TComponent& c);  // the frame and panels
+bool TakesChildren(const TComponent& c);  // the frame and panels; by pasting also basins and pictures
 QRect DeskBounds(TComponent& c);          // on the frame; of an invisible component, its icon
 // The uppermost, innermost one, also when it is hidden or disabled; the frame where there is none.
 TComponent& ComponentAt(TFrame& frame, QPoint at);

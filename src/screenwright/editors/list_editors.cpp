@@ -4,7 +4,9 @@
 #include <QPlainTextEdit>
 #include <QToolBar>
 
+#include "base/split.h"
 #include "frames/elements/cells/image_cells.h"
+#include "frames/elements/navigation/signal_forms.h"
 #include "screenwright/editors/dialog_parts.h"
 #include "screenwright/editors/registration.h"
 #include "screenwright/editors/value_editors.h"
@@ -25,14 +27,16 @@ public:
         dialog.AddOkCancel();
         memo->setFocus();
         if (!dialog.Run() || memo->toPlainText() == before) return;
-        QStringList lines = memo->toPlainText().split(u'\n');
-        if (lines.last().isEmpty()) lines.removeLast();
-        SetTexts(lines);
+        SetTexts(SplitByChar(memo->toPlainText(), u'\n'));
     }
 };
 
-// An item is known by the first of its texts that is filled in, or else by its class.
+// A signal frame is known by its comment. Other items go by their first text that is filled in, or else by their class.
 QString ItemDisplayName(const TInstance& item) {
+    if (item.Class().Is(TCustomInvokedItem::Info) && item.Exists()) {
+        const QString comment = item.Get(u"Comment").Text();
+        return comment.isEmpty() ? TCustomInvokedItem::PlainName(item.Class(), item.ItemIndex()) : comment;
+    }
     for (const TProp* p : item.Class().Props()) {
         const TValue v = p->Type().Kind == tkText ? item.Get(QString::fromLatin1(p->Name)) : TValue();
         if (v.If<QString>() && !v.Text().isEmpty()) return v.Text();

@@ -42,6 +42,10 @@ TInstance TInstance::Item(const TProp& collection, int index) const {
     return one;
 }
 
+int TInstance::ItemIndex() const {
+    return item ? int(item->Index) : -1;
+}
+
 bool TInstance::Exists() const {
     return component && (!item || item->Index < ItemsIn(item->Owner.Get(item->Collection)).Items.size());
 }

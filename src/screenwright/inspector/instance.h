@@ -15,6 +15,7 @@ public:
     const TClassInfo& Class() const { return *info; }
     bool IsComponent() const { return !item && prefix.isEmpty(); }
     bool Exists() const;
+    int ItemIndex() const;  // in its collection; -1 when it is no item
     QString Path(QStringView name) const { return prefix + name.toString(); }
 
     TValue Get(QStringView name) const;

@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/disk_file.h"
 #include "base/ticks.h"
+#include "frames/elements/indicators/pool.h"
 #include "frames/elements/library/label.h"
 #include "frames/pictures/avi_clip.h"
 #include "frames/stage.h"
@@ -97,6 +98,8 @@ TEST_F(FieldView, APoolFillsAndTellsItsOverfillWithoutARepairField) {
     EXPECT_EQ(at(150), Qt::yellow);
     Set(u"Over", 1);
     EXPECT_EQ(at(150), Qt::red);
+    const auto isOffered = Elem<TDataPool2>(*frame, u"E").ValueID.CheckFieldName;
+    EXPECT_TRUE(isOffered(u"K.A.B.V") && !isOffered(u"K.A.B.WithoutTag"));
     Open(pool + "RepairID.FieldName = '@.Over' DeadRestID.FieldName = '@.Over' Min = 100");
     EXPECT_EQ(std::pair(at(100), at(150)), std::pair(clBlack.Q(), clGray.Q()));
     EXPECT_EQ(Problems(),

@@ -35,6 +35,9 @@ TEST(FormButton, OpensItsFrameForThoseWhoMay) {
     button.MouseDown(press);
     ASSERT_EQ(OpenFrames().size(), 1);
     EXPECT_EQ(OpenFrames()[0]->windowTitle(), u"Mill");
+    plant.Connect(*frame, false);
+    plant.Connect(*frame, true);
+    EXPECT_EQ(OpenFrames().size(), 1);  // the rights are the same
 
     plant.Set(u"SYSTEM.SecureMode"_s, smTuning, fdtByte);
     RefreshAll(*frame);
@@ -49,6 +52,15 @@ TEST(FormButton, IsShutUntilThePlantTellsTheRights) {
         "object C: TFormButtonAccess end end");
     EXPECT_FALSE(Elem<TControl>(*frame, u"B").Enabled);
     EXPECT_TRUE(Elem<TControl>(*frame, u"C").Enabled);
+}
+
+TEST(FrameFiles, OddlySpelledAndIdlePropertiesAreReadWithoutAWord) {
+    TFakePlant plant;
+    auto frame = ReadFrame(
+        "object F: TForm_TechKadr object Source: TTCPShadowData Connection = True end "
+        "object Link: TDataFormLabel AlignMent = taCenter end end");
+    EXPECT_EQ(Elem<TLabel>(*frame, u"Link").Alignment, taCenter);
+    EXPECT_EQ(plant.Log, QStringList());
 }
 
 TEST(QueueButton, DropsItsListAndTheSameClickDoesNotBringItBack) {

@@ -60,6 +60,17 @@ TEST_F(PictureElements, UnitsShowTheFileOfTheirState) {
     }
 }
 
+// Without its state a valve would look closed and a motor stopped.
+TEST_F(PictureElements, AFieldThatIsMissingOrOfAnotherKindLeavesThemBlank) {
+    plant.Set(u"K1.A.V.Mode"_s, 7, fdtByte);
+    for (const QByteArray element :
+         {"TData_Valve FbIdentity.FbName = 'K1.A.V'", "TData_Motor FbIdentity.FbName = 'K1.A.V'",
+          "TVOLQDVImage FieldName.FieldName = 'K1.A.V.Mode'"}) {
+        const auto frame = ReadFrame("object F: TForm_TechKadr object E: " + element + " end end");
+        EXPECT_TRUE(frame->Find(u"E")->IsBlank()) << element.data();
+    }
+}
+
 TEST_F(PictureElements, GroundAndMarksTellModeAndAlarm) {
     const auto at = [&](int mode, int alarm, const QByteArray& options, QPoint where) {
         Unit(mode, 2, alarm);

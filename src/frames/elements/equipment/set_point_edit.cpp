@@ -6,6 +6,7 @@
 
 #include "base/errors.h"
 #include "base/format.h"
+#include "frames/elements/library/typed_number.h"
 #include "frames/kernel/keyboard.h"
 
 namespace {

@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QLineEdit>
 
+#include "frames/elements/library/typed_number.h"
+
 namespace {
 
 // Files have the bands in turn, a value and its colour, and the colours as plain numbers.

@@ -1,5 +1,7 @@
 #include "frames/elements/fields/data_menu.h"
 
+#include "base/split.h"
+
 namespace {
 
 // The second 32 lines share the bits of the first.
@@ -25,8 +27,7 @@ TMenuRows TCommonDataMenu::MenuRows() {
     constexpr int mostLines = 256;  // their numbers travel in a byte
     if (IsDesigning()) return {};
     Refresh();
-    QStringList lines = captions.split(u';');
-    if (lines.last().isEmpty()) lines.removeLast();
+    const QStringList lines = SplitByChar(captions, u';');
     if (lines.size() > mostLines) throw ERangeError(Format(u"В меню %s больше %d пунктов", Name, mostLines));
     TMenuRows rows;
     for (int line = 0; line < lines.size(); ++line) {

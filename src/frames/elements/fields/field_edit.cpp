@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "frames/elements/library/typed_number.h"
 #include "frames/kernel/keyboard.h"
 
 namespace {
@@ -14,15 +15,10 @@ constexpr TWholeRange wholeRange{std::numeric_limits<T>::min(), std::numeric_lim
 std::optional<double> EnteredNumber(const QString& text, TStorage kind) {
     if (kind == fdtBool && (SameText(text, u"True") || SameText(text, u"False"))) return SameText(text, u"True");
     if (kind == fdtFloat) {
-        const std::optional<double> v = ParseFloat(text, ScreenLocale);
-        if (!v) throw EConvertError(Format(u"'%s' не является числом", text));
-        if (FitsSingle(*v)) return v;
+        if (const double v = TypedReal(text); FitsSingle(v)) return v;
     }
     if (kind >= fdtByte && kind <= fdtLong) {
-        bool isWhole = false;
-        const qint64 n = text.toLongLong(&isWhole);
-        if (!isWhole) throw EConvertError(Format(u"'%s' не является целым числом", text));
-        if (RangeOfWhole(kind).Holds(n)) return double(n);
+        if (const qint64 n = TypedWhole(text); RangeOfWhole(kind).Holds(n)) return double(n);
     }
     return {};
 }
@@ -41,10 +37,6 @@ TWholeRange RangeOfWhole(TStorage kind) {
 bool FitsSingle(double v) {
     constexpr double largest = 3.4e38;
     return std::fabs(v) <= largest;
-}
-
-QChar AsDecimalSign(QChar typed) {
-    return typed == u',' || typed == u'.' ? ScreenLocale.Decimal : typed;
 }
 
 // What was typed for the old connection is dropped. The keyboard goes too, or the rest of the number would be typed

@@ -76,4 +76,3 @@ struct TWholeRange {
 };
 TWholeRange RangeOfWhole(TStorage kind);  // from fdtByte to fdtLong
 bool FitsSingle(double v);
-QChar AsDecimalSign(QChar typed);  // both "." and "," are the screen's decimal sign

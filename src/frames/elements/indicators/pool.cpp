@@ -38,6 +38,11 @@ void TCustomDataPool2::PaintEdge(QPainter& p) const {
     p.drawRect(ClientRect().adjusted(0, 0, -1, -1));
 }
 
+TDataPool2::TDataPool2() {
+    for (TFieldIdentity* link : Identities())
+        link->CheckFieldName = [](QStringView path) { return ReadTag(path).Kind != fdtUnknown; };
+}
+
 std::vector<TLink> TDataPool2::Links() {
     if (IsDesigning()) return {};  // the engineer sees a sample
     return {TLink(ValueID.FittingPath(), &level).Needed(),
@@ -49,7 +54,7 @@ std::vector<TLink> TDataPool2::Links() {
 void TDataPool2::CheckDesign(QStringList& problems) {
     if (Min == Max) problems << u"Минимальное значение не должно быть равно максимальному."_s;
     if (Min > Max) problems << u"Минимальное значение не должно быть больше максимального."_s;
-    for (const TFieldIdentity* link : {&ValueID, &RepairID, &FillId, &OverFillId, &DeadRestID})
+    for (const TFieldIdentity* link : Identities())
         if (link->IsBroken()) problems << WrongBindingText(*link);
 }
 

@@ -1,6 +1,8 @@
 // The level of a basin or a bunker, in the colour of its filling, and crossed out while it is under repair.
 #pragma once
 
+#include <array>
+
 #include "frames/kernel/element.h"
 #include "frames/kernel/window_elem.h"
 
@@ -31,6 +33,7 @@ private:
 class TDataPool2 : public TBound<TCustomDataPool2> {
 public:
     static const TClassInfo Info;
+    TDataPool2();
 
     TFieldIdentity ValueID{"CurMeasure", 1 << fdtFloat}, RepairID{"Repair", 1 << fdtBool};
     TFieldIdentity FillId{"FillValue", 1 << fdtBool}, OverFillId{"OverFillValue", 1 << fdtBool};
@@ -40,4 +43,7 @@ public:
 
 protected:
     std::vector<TLink> Links() override;
+
+private:
+    std::array<TFieldIdentity*, 5> Identities() { return {&ValueID, &RepairID, &FillId, &OverFillId, &DeadRestID}; }
 };

@@ -18,4 +18,5 @@ const TClassInfo TTimer::Info = Published<TTimer>("TTimer", TInvisibleElem::Info
                                                       P<&TTimer::Interval>("Interval"),
                                                   });
 
-const TClassInfo TShadowData::Info = Published<TShadowData>("TTCPShadowData", TInvisibleElem::Info, {});
+const TClassInfo TShadowData::Info =
+    Published<TShadowData>("TTCPShadowData", TInvisibleElem::Info, {P<&TShadowData::Connection>("Connection").Old()});

@@ -16,6 +16,9 @@ public:
 class TShadowData : public TInvisibleElem {
 public:
     static const TClassInfo Info;
+
+    bool Connection = false;  // files hold it; the program keeps the link by itself
+
     bool IsStored() const override { return false; }
     void Loaded() override;
 };

@@ -69,6 +69,9 @@ void TQUEButton::FormCreated() {
     list->setFrameStyle(QFrame::NoFrame);
     list->setItemDelegate(new TQueueLines(list));
     list->setFont(ListFont.Q());
+    QPalette colors = list->palette();
+    colors.setColor(QPalette::Text, ListFont.Color);
+    list->setPalette(colors);
     auto* room = new QVBoxLayout(Form());
     room->setContentsMargins(1, 1, 1, 1);
     room->addWidget(list);

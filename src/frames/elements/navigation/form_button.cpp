@@ -11,7 +11,7 @@ void TFormButtonAccess::Loaded() {
 }
 
 std::vector<TLink> TFormButtonAccess::Links() {
-    level = smOper;
+    level = OperatorLevel();
     ValuesTaken();
     return {{AccessLevelPath, &level}};
 }

@@ -9,6 +9,7 @@
 class TFormButton : public TSpeedButton {
 public:
     static const TClassInfo Info;
+    TFormButton() { Flat = true; }
 
     void MouseDown(const TMouse& m) override;
 

@@ -1,6 +1,11 @@
 #include "frames/elements/navigation/signal_forms.h"
 
+#include "base/text.h"
 #include "frames/window/frame_files.h"
+
+QString TCustomInvokedItem::PlainName(const TClassInfo& itemClass, int index) {
+    return StripClassPrefix(QString::fromLatin1(itemClass.Name)) + QString::number(index);
+}
 
 void TCustomInvokedItem::Follow(bool state) {
     if (!Active) return;

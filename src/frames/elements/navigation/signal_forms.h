@@ -18,6 +18,7 @@ struct TCustomInvokedItem : TObj {
     bool Active = true, NormalState = false;
     TSetOf<TInvokedItemOption> Options;
 
+    static QString PlainName(const TClassInfo& itemClass, int index);  // of one without a comment: "FormItem2"
     void Follow(bool state);
 
 private:
@@ -44,23 +45,18 @@ public:
     std::vector<TItem> InvokedItems;
     bool Enabled = true;
 
-    QString ItemName(size_t i) const {
-        return InvokedItems[i].Comment.isEmpty() ? PlainName(i) : InvokedItems[i].Comment;
-    }
-
 protected:
     // A frame that has just opened is left alone for a second.
     bool IsWatching() const { return Enabled && age.Elapsed() > 100; }
     void ItemsSet() {
         age.Start();
         for (size_t i = 0; i < InvokedItems.size(); ++i)
-            if (QString& own = InvokedItems[i].Comment; own.trimmed().isEmpty() || SameText(own, PlainName(i)))
+            if (QString& own = InvokedItems[i].Comment;
+                own.trimmed().isEmpty() || SameText(own, TItem::PlainName(TItem::Info, int(i))))
                 own.clear();
     }
 
 private:
-    static QString PlainName(size_t i) { return QString::fromLatin1(TItem::Info.Name + 1) + QString::number(i); }
-
     TTickTimer age;
 };
 

@@ -4,6 +4,7 @@
 
 #include "base/ask.h"
 #include "base/format.h"
+#include "frames/elements/library/typed_number.h"
 #include "frames/kernel/block_facts.h"
 
 void TQvDrawInput::SetTextColor(TColor color) {
@@ -60,7 +61,7 @@ QString TQvDrawInpFP::General(double v) const {
 }
 
 QChar TQvDrawInpFP::KeyPress(QChar c) {
-    return TQvDrawInput::KeyPress(c == u',' || c == u'.' ? ScreenLocale.Decimal : c);
+    return TQvDrawInput::KeyPress(AsDecimalSign(c));
 }
 
 bool TQvDrawInpFP::Accepts(QChar c) const {
@@ -68,9 +69,7 @@ bool TQvDrawInpFP::Accepts(QChar c) const {
 }
 
 double TQvDrawInpFP::Parse(const QString& text) const {
-    const std::optional<double> v = ParseFloat(text, ScreenLocale);
-    if (!v) throw EConvertError(Format(u"'%s' не является числом", text));
-    return float(*v);
+    return float(TypedReal(text));
 }
 
 bool TQvDrawInpInt::Accepts(QChar c) const {
@@ -78,10 +77,7 @@ bool TQvDrawInpInt::Accepts(QChar c) const {
 }
 
 double TQvDrawInpInt::Parse(const QString& text) const {
-    bool ok = false;
-    const int v = text.trimmed().toInt(&ok);
-    if (!ok) throw EConvertError(Format(u"'%s' не является целым числом", text));
-    return v;
+    return double(TypedWhole(text));
 }
 
 TQvDrawInpNumber::TBounds TQvDrawInpInt::Bounds() const {

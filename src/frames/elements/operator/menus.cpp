@@ -1,5 +1,8 @@
 #include "frames/elements/operator/menus.h"
 
+#include "base/split.h"
+#include "engine/type_keys.h"
+
 std::vector<TLink> TDataMenuSt::Links() {
     if (FbName.IsEmpty()) return {};
     return {LockLink(), ChoiceLink().Needed()};
@@ -14,8 +17,8 @@ std::vector<TLink> TDataStrMenu::Links() {
 }
 
 void TDataStrMenu::Fill(const QString& items) {
-    QStringList all = items.split(u';'), shown;
-    if (all.last().isEmpty()) all.removeLast();
+    const QStringList all = SplitByChar(items, u';');
+    QStringList shown;
     lines.clear();
     for (int i = 0; i < std::min<int>(32, int(all.size())); ++i) {
         if (!(permit >> i & 1)) continue;

@@ -23,6 +23,7 @@ TDiscreteImage::TDiscreteImage() : TMetaFileObj(bunker) {
 void TDiscreteImage::SetBlink(bool on) {
     if (period <= 0 || IsDesigning()) return;
     on ? timer.start(period) : timer.stop();
+    isHidden = false;
 }
 
 void TDiscreteImage::SetBlinkPeriod(int ms) {

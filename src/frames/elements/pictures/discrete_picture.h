@@ -35,7 +35,7 @@ public:
 
 protected:
     std::vector<TLink> Links() override {
-        return {{FieldName.FieldName.Name, [this](const TFieldValue& v) { SetState(v.Number() != 0); }}};
+        return {{FieldName.FittingPath(), [this](const TFieldValue& v) { SetState(v.Number() != 0); }}};
     }
 };
 

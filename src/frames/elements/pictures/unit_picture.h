@@ -70,7 +70,9 @@ public:
     static const TClassInfo Info;
 
 protected:
-    std::vector<TLink> Links() override { return LinksWith({{FbIdentity.FbName.Field(u"State"), &UnitState}}); }
+    std::vector<TLink> Links() override {
+        return LinksWith({TLink(FbIdentity.FbName.Field(u"State"), &UnitState).Needed()});
+    }
     void ValuesTaken() override { UpdateState(); }
 };
 
@@ -94,7 +96,8 @@ public:
 
 protected:
     std::vector<TLink> Links() override {
-        return LinksWith({{FbIdentity.FbName.Field(u"SSF"), &SSF}, {FbIdentity.FbName.Field(u"GS"), &GS}});
+        const TFbName& fb = FbIdentity.FbName;
+        return LinksWith({TLink(fb.Field(u"SSF"), &SSF).Needed(), TLink(fb.Field(u"GS"), &GS).Needed()});
     }
     void ValuesTaken() override { UpdateState(); }
 };
