@@ -101,6 +101,7 @@ void TPlantSettings::WriteAlerterSettings() const {
     TSettings key = MachineSettings(Key);
     for (const TRow& row : rows)
         if (row.OfAlerter) std::visit([&](auto member) { Set(key, row.Name, this->*member); }, row.Member);
+    key.Save();
 }
 
 bool FindDefaultProject(QStringList& names, int& index) {

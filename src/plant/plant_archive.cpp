@@ -84,6 +84,8 @@ QByteArray TPlantArchive::InitSection(TFieldsDataBuff& slice) const {
 void TPlantArchive::Enter(TDateTime time) {
     if (writer.InHour(time)) return;
     served.Image();  // may renumber the tags and thereby enter the hour; from here on they stand
+    // The tags were made before the first cycle, and hold zeros that the plant never had.
+    if (!std::exchange(hasBegun, true)) served.Tags().Refresh(time, [](int) {});
     if (!writer.InHour(time) && writer.OpenHour(time)) FitHour(time, true);
 }
 

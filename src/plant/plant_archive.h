@@ -30,5 +30,5 @@ private:
     TServedProject& served;
     THourWriter writer;
     TDateTime lastAside = 0;
-    bool failed = false;
+    bool hasBegun = false, failed = false;
 };

@@ -20,7 +20,7 @@ struct TReportQuery {
     QString Sql;          // one statement that begins with SELECT or WITH; a "?" stands for each value
     QVariantList Values;  // to be bound in this order; moments are texts already
 
-    // Set when nobody waits for the answer any more; the worker looks at it between rows.
+    // Set when nobody waits for the answer any more; the query is then stopped.
     std::shared_ptr<std::atomic<bool>> Cancelled = std::make_shared<std::atomic<bool>>(false);
 };
 

@@ -13,7 +13,7 @@ public:
     explicit THighLevel(QWidget* parent = nullptr);
 
     void LoadSettings();
-    void SaveSettings();
+    void SaveSettings();   // throws when the machine's settings cannot be written
     void CompactLayout();  // hides all but the options of the list's window
 
 private:

@@ -6,6 +6,7 @@
 #include <QScreen>
 #include <QToolButton>
 
+#include "base/ask.h"
 #include "base/format.h"
 #include "base/settings.h"
 #include "exchange/plant_settings.h"
@@ -194,7 +195,7 @@ void TMessViewer::EditSettings() {
     dialog.CompactLayout();
     dialog.setWindowTitle(u"Настройка просмотра сообщений"_s);
     if (dialog.exec() != QDialog::Accepted) return;
-    dialog.SaveSettings();
+    Guarded([&dialog] { dialog.SaveSettings(); });  // what could not be stored still holds for this run
     ApplySettings();
 }
 

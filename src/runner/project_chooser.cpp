@@ -17,6 +17,7 @@ bool ChooseProject(QWidget* parent) {
 
     QDialog dialog(parent);
     dialog.setWindowTitle(u"Выбор проекта"_s);
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     QListWidget list;
     for (const QString& name : names) {
         QString line = name;
@@ -36,7 +37,8 @@ bool ChooseProject(QWidget* parent) {
     dialog.resize(360, 280);
     CenterOnScreen(dialog);
 
-    const bool chosen = dialog.exec() == QDialog::Accepted && list.currentRow() >= 0;
-    if (chosen) ChooseProjectForThisRun(names[list.currentRow()]);
-    return chosen;
+    // Not the current row: the first becomes that, unseen, as soon as the list gets the keyboard.
+    if (dialog.exec() != QDialog::Accepted || list.selectedItems().isEmpty()) return false;
+    ChooseProjectForThisRun(names[list.row(list.selectedItems().first())]);
+    return true;
 }

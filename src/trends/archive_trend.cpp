@@ -6,7 +6,7 @@
 #include "archive/arc_reader.h"
 #include "base/log.h"
 #include "exchange/plant_settings.h"
-#include "frames/kernel/data_source.h"
+#include "frames/kernel/live_project.h"
 #include "trends/dialogs/archive_dates_dialog.h"
 #include "widgets/screen_locale.h"
 
@@ -37,7 +37,7 @@ void THistTrend::SetArcPath(const QString& path) {
 void THistTrend::Loaded() {
     TTrend::Loaded();
     if (!AutoCreate || IsDesigning()) return;
-    waitsForProject = !DataSource() || !DataSource()->Project();
+    waitsForProject = !LiveProject();
     if (!waitsForProject) ReadArchive();
 }
 

@@ -9,16 +9,12 @@
 
 #include "base/arithmetic.h"
 #include "base/log.h"
-#include "frames/kernel/data_source.h"
+#include "frames/kernel/live_project.h"
 #include "trends/dialogs/range_dialog.h"
 #include "trends/print/page_form.h"
 #include "trends/print/preview_form.h"
 
 namespace {
-
-TProject* LiveProject() {
-    return DataSource() ? DataSource()->Project() : nullptr;
-}
 
 void OpenTrendDialog(QDialog* dialog) {
     dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -2,7 +2,9 @@
 
 #include <QDialogButtonBox>
 #include <QDir>
+#include <QLibrary>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinterInfo>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -34,7 +36,39 @@ QString NewPdfName(QString title) {
     return fileName;
 }
 
+// Qt says nothing of a full disk, but a whole PDF file ends with its mark.
+void CheckPdfFile(const QString& fileName) {
+    constexpr int tail = 16;
+    QFile file(fileName);
+    if (file.open(QIODevice::ReadOnly) && file.size() >= tail && file.seek(file.size() - tail) &&
+        file.readAll().contains("%%EOF"))
+        return;
+    throw EInOutError(Format(u"Печать не удалась: %s", fileName));
+}
+
+// Qt's plug-in for the system's printers has loaded the library; a machine without printers need not have it.
+template <class TResult>
+TResult AskCups(const char* function) {
+    const auto ask = reinterpret_cast<TResult (*)()>(QLibrary::resolve(u"cups"_s, 2, function));
+    return ask ? ask() : TResult();
+}
+
 }  // namespace
+
+// QPrinter::abort does nothing here, so the job asks for what every queue refuses: no page on a sheet.
+void DropPrintJob(QPrinter& printer) {
+    constexpr auto cupsOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
+    printer.printEngine()->setProperty(cupsOptions, QStringList{u"number-up"_s, u"0"_s});
+}
+
+void CheckPrintJob(const QPrinter& printer) {
+    constexpr int firstRefusal = 0x400;  // the statuses below it are kinds of success
+    const bool isRefused = AskCups<int>("cupsLastError") >= firstRefusal;
+    if (!isRefused && printer.printerState() != QPrinter::Error) return;
+    const QString reason =
+        isRefused ? u'\n' + QString::fromUtf8(AskCups<const char*>("cupsLastErrorString")) : QString();
+    throw EInOutError(Format(u"Печать не удалась: %s%s", printer.printerName(), reason));
+}
 
 QStringList PrinterNames() {
     QStringList names = QPrinterInfo::availablePrinterNames();
@@ -90,14 +124,8 @@ QString TChosenPrinter::Print(const QString& title, const std::function<void(QPr
     }
     try {
         draw(Printer);
-        // Qt says nothing of a full disk, but a whole PDF file ends with its mark.
-        QFile file(fileName);
-        const bool failed = fileName.isEmpty() ? Printer.printerState() == QPrinter::Error
-                                               : !file.open(QIODevice::ReadOnly) || file.size() < 16 ||
-                                                     !file.seek(file.size() - 16) || !file.readAll().contains("%%EOF");
-        if (failed) throw EInOutError(Format(u"Печать не удалась: %s", fileName.isEmpty() ? name : fileName));
+        fileName.isEmpty() ? CheckPrintJob(Printer) : CheckPdfFile(fileName);
     } catch (...) {
-        Printer.abort();
         if (!fileName.isEmpty()) QFile::remove(fileName);
         throw;
     }

@@ -8,6 +8,10 @@
 
 QStringList PrinterNames();
 
+// Qt hands a document to the system when its painter ends, however the painting went, and keeps the answer to itself.
+void DropPrintJob(QPrinter& printer);         // before the painter ends: the pages so far are not printed
+void CheckPrintJob(const QPrinter& printer);  // right after it has ended: throws when the system has refused them
+
 // The printer of one window. The next window begins with the one that was chosen last.
 class TChosenPrinter {
 public:

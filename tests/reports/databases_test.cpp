@@ -1,5 +1,6 @@
 // The two databases, on the embedded Firebird and on SQLite: what they keep, and what comes of it when they fail.
 #include <csignal>
+#include <ctime>
 
 #include <QDir>
 #include <QTimer>
@@ -181,6 +182,28 @@ TEST_F(Databases, ATemplatesQueryWritesNothingAndGivesNoHalfAnswer) {
     std::future<TReportRows> rows = QueryDataClients(endless);
     *endless.Cancelled = true;
     EXPECT_THROW(rows.get(), EAbort);
+}
+
+TEST_F(Databases, ACancelledQueryEndsAlsoBeforeItsFirstRow) {
+    PlantSettings.SQLInitStr = MakeSqlite(u"main"_s);
+    ASSERT_TRUE(TechDataClient.Connect() && SystemDataClient.Connect());
+    const std::pair<TReportDatabase, QString> endless[] = {
+        {rdTechnological, u"WITH RECURSIVE N AS (SELECT 1 UNION ALL SELECT 1 FROM N) SELECT COUNT(*) FROM N"_s},
+        {rdSystem, u"SELECT COUNT(*) FROM RDB$TYPES A, RDB$TYPES B, RDB$TYPES C, RDB$TYPES D, RDB$TYPES E"_s}};
+    for (const auto& [database, sql] : endless) {
+        const TReportQuery query{.Database = database, .Sql = sql, .Values = {}};
+        const std::clock_t before = std::clock();
+        std::future<TReportRows> rows = QueryDataClients(query);
+        // Only the query itself takes that much of the processor.
+        ASSERT_TRUE(Until([&] {
+            return rows.wait_for(20ms) == std::future_status::ready || std::clock() - before > CLOCKS_PER_SEC / 2;
+        }));
+        *query.Cancelled = true;
+        ASSERT_TRUE(Until([] { return !AreSqlWorkersRunning(); })) << sql.toStdString();
+        EXPECT_THROW(rows.get(), EAbort);
+    }
+    EXPECT_EQ(QProcess::execute(u"isql-fb"_s, {u"-q"_s, u"-user"_s, u"SYSDBA"_s, u"-i"_s, u"/dev/null"_s, dbFile}), 0)
+        << "the file is free again";
 }
 
 }  // namespace

@@ -2,13 +2,17 @@
 #include <csignal>
 #include <sys/resource.h>
 
+#include <QAbstractButton>
 #include <QAction>
 #include <QDir>
 #include <QImage>
+#include <QLineEdit>
 #include <QPointer>
+#include <QPrintDialog>
 #include <QPrinter>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QTimer>
 #include <QToolBar>
 
 #include "base/disk_file.h"
@@ -147,6 +151,26 @@ TEST_F(Pages, CopiesAreCollated) {
     MachineSettings(u"SOFTWARE\\Velkor\\Printers").Erase();
     report.Print();
     EXPECT_EQ(boxes, QStringList(u"Печать невозможна - в системе не установлено ни одного принтера"_s));
+}
+
+TEST_F(Pages, ThePageThatIsChosenInThePrintDialogHolds) {
+    if (!PrinterNames().isEmpty()) GTEST_SKIP() << "this machine has a real printer";
+    LoadNumbers(300);
+    TReportPreview preview(report.Prepare(), {pbPrint}, 1);
+    const int upright = preview.View->Report()->PageCount();
+    const QString file = folder.filePath(u"turned.pdf"_s);
+    QTimer::singleShot(0, &preview, [&] {
+        auto* dialog = preview.findChild<QPrintDialog*>();
+        dialog->findChild<QLineEdit*>(u"filename"_s)->setText(file);
+        QTimer::singleShot(0, dialog, [dialog] {
+            dialog->findChild<QAbstractButton*>(u"landscape"_s)->click();
+            dialog->findChild<QDialog*>()->accept();
+        });
+        dialog->findChild<QAbstractButton*>(u"properties"_s)->click();
+        dialog->accept();
+    });
+    preview.findChild<QToolBar*>()->actions().first()->trigger();
+    EXPECT_GT(PdfPages(file).size(), upright);
 }
 
 TEST_F(Pages, ThePreviewFindsTextAndOffersOnlyItsButtons) {

@@ -5,14 +5,18 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <QScreen>
 #include <QScrollBar>
 #include <QTemporaryDir>
 
+#include "base/ask.h"
 #include "base/folders.h"
 #include "exchange/plant_settings.h"
+#include "frames/sound_player.h"
 #include "runner/message_levels.h"
 #include "runner/message_viewer.h"
+#include "support/paths.h"
 
 namespace {
 
@@ -131,6 +135,34 @@ TEST_F(Alerter, ManyMessagesCostNoPause) {
     Press("btnAckNoActuals");
     EXPECT_EQ(grid.ItemCount(), 50);
     EXPECT_LT(clock.elapsed(), 15'000) << "two seconds with sanitizers; a walk over the list for each takes minutes";
+}
+
+TEST_F(Alerter, TheSystemsOwnDataHoldASoundForEachLevel) {
+    SetDataFolder(SourcePath(u"data"_s));  // what is installed beside the programs; a plant need bring none
+    PlantSettings.MsgSoundMask = 0xFF;
+    viewer.Grid->MessList.ShowMask = 0xFF;
+    const TSoundPlayer player;
+    for (int level = 2; level < MessLevelCount; ++level) Say(level, level, 1);
+    viewer.Refresh();
+    ASSERT_EQ(grid.ItemCount(), 5);
+    for (int i = 0; i < grid.ItemCount(); ++i)
+        EXPECT_TRUE(QFileInfo(ResolvePath(grid.MessList[i]->SoundFile)).isFile()) << i;
+}
+
+TEST_F(Alerter, SettingsThatCannotBeStoredAreToldAndHoldForThisRun) {
+    SetSettingsFolder(u"/dev/null/closed"_s);
+    QStringList asked;
+    const TAskScope ask([&](TAskKind, const QString& text, int) {
+        asked += text;
+        return anOk;
+    });
+    QTimer::singleShot(0, &viewer, [this] {
+        Press("cbxAutoPopup");
+        viewer.findChild<QDialog*>()->accept();
+    });
+    Press("btnSettings");
+    EXPECT_TRUE(asked.value(0).contains(u"machine.conf"));
+    EXPECT_TRUE(PlantSettings.AutoPopup);
 }
 
 TEST_F(Alerter, ALevelShownAgainSoundsAsBefore) {

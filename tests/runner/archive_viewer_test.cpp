@@ -6,6 +6,7 @@
 #include <QAction>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -353,6 +354,44 @@ TEST_F(ArchiveViewer, OnlyTypesWithSeveralBlocksGetAGroup) {
     const auto parentOf = [&](const QString& text) { return tree.findItems(text, Qt::MatchRecursive).at(0)->parent(); };
     EXPECT_EQ(parentOf(u"Привод"_s)->text(0), u"Мельница"_s);
     EXPECT_EQ(parentOf(u"A"_s)->childCount(), 2);
+}
+
+TEST_F(ArchiveViewer, TheTreePutsAnAggregateUnderItsMasterWhenAsked) {
+    Load(plantText + u"  aggregate Feed (8)\n"_s);
+    static_cast<TAgr&>(Block(8)).SetMasterAgr(idAgr);
+    TPrjTreeView tree(*project);
+    for (const bool nested : {false, true}) {
+        tree.SetOptions({.ViewSubAgrs = nested});
+        const QList<QTreeWidgetItem*> found = tree.findItems(u"Feed"_s, Qt::MatchRecursive);
+        ASSERT_EQ(found.size(), 1);
+        EXPECT_EQ(found[0]->parent()->text(0), nested ? u"Mill"_s : u"K1"_s);
+    }
+}
+
+TEST_F(ArchiveViewer, TheProjectIsOfferedUnderTheNameOfItsHour) {
+    PutHours(7, 7);
+    Wait();
+    QString offered;
+    InDialog(QDialog::Rejected, [&](QDialog& d) { offered = static_cast<QFileDialog&>(d).selectedFiles().value(0); });
+    Do("ActionSavePrj");
+    EXPECT_TRUE(offered.endsWith(u".07.QXP")) << offered.toStdString();
+}
+
+TEST_F(ArchiveViewer, ARestartOfTheServerNotesNoValueFromBeforeItsFirstCycle) {
+    for (const int minute : {10, 20}) {
+        Load(plantText);
+        const TProjectScope bound(project.get());
+        const TDateTime now = ArcTime(7, minute);
+        TServedProject served(project, now);
+        TPlantArchive written(archive.Root(), served);
+        TFieldValue::Of(fdtFloat, minute).Write(Block(idLevel).FieldAddr(No(idLevel, u"XI")));  // as a cycle would
+        written.Enter(now);
+        served.Tags().Refresh(now, [&](int tag) { written.Note(tag, now); });
+        written.Save(now);
+    }
+    Wait();
+    ShowAllTypes();
+    EXPECT_EQ(Shown(), u"20.00"_s);
 }
 
 TEST_F(ArchiveViewer, ListsWhatTheServerWroteAcrossTheEndOfAYear) {

@@ -178,6 +178,7 @@ TEST_F(Paperwork, ReportsArePutIntoAGroup) {
 TEST_F(Paperwork, ThePeriodBeginsWithNowAndSteps) {
     const TDateTime today = std::floor(Now());
     TReportsSelect byDays(nullptr, {});
+    EXPECT_FALSE(byDays.Grid->PopupMenu);
     Do(byDays, "actNextShift");
     EXPECT_TRUE(byDays.Period().From == today && byDays.Period().To == today + 1);
 
@@ -248,7 +249,7 @@ TEST_F(Paperwork, ASetOfTrendsIsMadeFoundAgainAndShown) {
     {
         TTrendsFilter dialog(nullptr, {});
         dialog.RefreshGroupList({});
-        EXPECT_FALSE(dialog.Curves->isEnabled());
+        EXPECT_FALSE(dialog.Curves->isEnabled() || dialog.Curves->PopupMenu);
         dialog.AddSet(u"Deleted"_s);
         dialog.InsertTrend(u"K.A.L.XI"_s);
         Do(dialog, "Action_DelGraph");

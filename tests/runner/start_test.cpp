@@ -3,8 +3,10 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QDialog>
 #include <QDir>
 #include <QLabel>
+#include <QListWidget>
 #include <QProcess>
 #include <QScreen>
 #include <QTemporaryDir>
@@ -17,6 +19,7 @@
 #include "frames/window/frame_window.h"
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
+#include "runner/project_chooser.h"
 #include "support/paths.h"
 
 namespace {
@@ -92,6 +95,18 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
     EXPECT_TRUE(Until([&] { return !frame->isMaximized() && frame->y() >= strip.geometry().bottom(); }));
     strip.showMinimized();
     EXPECT_TRUE(Until([&] { return !strip.isMinimized(); }));
+}
+
+TEST_F(Start, OkWithoutAChosenProjectChangesNothing) {
+    for (const bool chooses : {false, true}) {
+        QTimer::singleShot(0, [chooses] {
+            auto* dialog = static_cast<QDialog*>(QApplication::activeModalWidget());
+            auto* list = dialog->findChild<QListWidget*>();
+            list->setCurrentRow(0, chooses ? QItemSelectionModel::Select : QItemSelectionModel::NoUpdate);
+            dialog->accept();
+        });
+        EXPECT_EQ(ChooseProject(nullptr), chooses);
+    }
 }
 
 TEST_F(Start, OnlyALivingHolderIsASecondCopy) {

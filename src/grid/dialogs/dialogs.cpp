@@ -41,13 +41,18 @@ bool AskGroupValue(QWidget* parent, const TColumnData& column, const QStringList
 
 namespace {
 
-TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
+TChosenFile AskFile(QFileDialog& dialog, const QFileInfo& offered, const QStringList& kinds) {
     const auto setSuffix = [&](const QString& kind) {
         const QString suffix = kind.section(u"(*."_s, 1).chopped(1);
         if (suffix != u"*") dialog.setDefaultSuffix(suffix);
     };
     dialog.setNameFilters(kinds);
     setSuffix(kinds.first());
+    // Qt has spelled the offered name's extension as the kind does, and here "a.QXP" is another file than "a.qxp".
+    if (!offered.suffix().isEmpty() && SameText(offered.suffix(), dialog.defaultSuffix()) && !offered.isDir()) {
+        dialog.setDefaultSuffix(offered.suffix());
+        dialog.selectFile(offered.fileName());
+    }
     QObject::connect(&dialog, &QFileDialog::filterSelected, setSuffix);
     if (dialog.exec() != QDialog::Accepted) return {};
     return {dialog.selectedFiles().value(0), std::max(0, int(kinds.indexOf(dialog.selectedNameFilter())))};
@@ -58,7 +63,7 @@ TChosenFile AskFile(QFileDialog& dialog, const QStringList& kinds) {
 TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
     QFileDialog dialog(parent, title, folder);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    TChosenFile file = AskFile(dialog, kinds);
+    TChosenFile file = AskFile(dialog, QFileInfo(folder), kinds);
     // Qt takes the end of "Смена 26.12" for an extension, and the file would never be offered again.
     bool isNumber = false;
     QFileInfo(file.Name).suffix().toInt(&isNumber);
@@ -71,5 +76,5 @@ TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& fold
 TChosenFile AskToOpen(QWidget* parent, const QString& title, const QString& folder, const QStringList& kinds) {
     QFileDialog dialog(parent, title, folder);
     dialog.setFileMode(QFileDialog::ExistingFile);
-    return AskFile(dialog, kinds);
+    return AskFile(dialog, QFileInfo(folder), kinds);
 }

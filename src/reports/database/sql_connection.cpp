@@ -1,6 +1,7 @@
 #include "reports/database/sql_connection.h"
 
 #include <chrono>
+#include <optional>
 #include <thread>
 
 #include <QDeadlineTimer>
@@ -13,10 +14,9 @@
 #include "base/format.h"
 #include "base/text.h"
 #include "reports/database/firebird.h"
+#include "reports/database/sql_interrupt.h"
 
 namespace {
-
-constexpr QStringView sqliteDriver = u"QSQLITE", postgresDriver = u"QPSQL";
 
 QString SqlErrorText(const QSqlError& error) {
     return (error.databaseText().trimmed().isEmpty() ? error.text() : error.databaseText()).simplified();
@@ -49,7 +49,7 @@ TSqlTarget TSqlTarget::Parse(const QString& text) {
     if (!understood || target.Driver.isEmpty() || target.Database.isEmpty())
         throw EError(u"строка соединения должна иметь вид driver=QPSQL;host=…;port=…;db=…;user=…;password=…"_s);
     target.Driver = target.Driver.toUpper();
-    if (target.Driver == sqliteDriver) target.Database = ResolvePath(target.Database);
+    if (target.Driver == SqliteDriver) target.Database = ResolvePath(target.Database);
     return target;
 }
 
@@ -75,7 +75,7 @@ void TSqlConnection::Open(const TSqlTarget& target) {
     db.setPort(target.Port);
     db.setDatabaseName(target.Database);
     // SQLite would make an empty file for a wrong name, and the reserve would never be asked.
-    if (target.Driver == sqliteDriver) db.setConnectOptions(u"QSQLITE_OPEN_READONLY"_s);
+    if (target.Driver == SqliteDriver) db.setConnectOptions(u"QSQLITE_OPEN_READONLY"_s);
     if (target.Driver == FirebirdDriver) StartFirebirdClient();
 
     // A Firebird file serves one process at a time, and each of ours holds it for one operation only.
@@ -85,7 +85,7 @@ void TSqlConnection::Open(const TSqlTarget& target) {
         std::this_thread::sleep_for(50ms);
     }
     // SQLite looks into its file only at the first statement.
-    if (target.Driver == sqliteDriver) Run({u"PRAGMA schema_version"_s}, false);
+    if (target.Driver == SqliteDriver) Run({u"PRAGMA schema_version"_s}, false);
 }
 
 void TSqlConnection::Close() {
@@ -99,7 +99,7 @@ void TSqlConnection::Begin(bool readOnly) {
     onlyReads = readOnly;
     inTransaction = db.transaction();
     if (!inTransaction) throw ESqlRefused(SqlErrorText(db.lastError()));
-    if (readOnly && db.driverName() == postgresDriver) {
+    if (readOnly && db.driverName() == PostgresDriver) {
         QSqlQuery query(db);  // not by Run: PostgreSQL cannot prepare this statement
         if (!query.exec(u"SET TRANSACTION READ ONLY"_s)) throw ESqlRefused(SqlErrorText(query.lastError()));
     }
@@ -109,9 +109,15 @@ TReportRows TSqlConnection::Run(const TSqlStatement& statement, const std::atomi
     QSqlQuery query(db);
     // Forward only, the Firebird driver gives the one row of an INSERT … RETURNING again and again.
     query.setForwardOnly(onlyReads);
-    if (!query.prepare(statement.Sql)) throw ESqlRefused(SqlErrorText(query.lastError()));
+    std::optional<TSqlInterrupt> interrupt;
+    if (onlyReads) interrupt.emplace(db, abandoned);
+    const auto check = [&](bool isDone) {
+        if (abandoned) throw EAbort();
+        if (!isDone) throw ESqlRefused(SqlErrorText(query.lastError()));
+    };
+    check(query.prepare(statement.Sql));
     for (const QVariant& value : statement.Values) query.addBindValue(value);
-    if (!query.exec()) throw ESqlRefused(SqlErrorText(query.lastError()));
+    check(query.exec());
     if (statement.MustMeetRow && query.numRowsAffected() == 0)
         throw ESqlRefused(u"запись уже удалена из базы данных"_s);
 
@@ -123,9 +129,7 @@ TReportRows TSqlConnection::Run(const TSqlStatement& statement, const std::atomi
         row.reserve(columns.count());
         for (int i = 0; i < columns.count(); ++i) row << query.value(i);
     }
-    if (abandoned) throw EAbort();
-    // The end of the rows and a failure among them look alike to next().
-    if (query.lastError().isValid()) throw ESqlRefused(SqlErrorText(query.lastError()));
+    check(!query.lastError().isValid());  // the end of the rows and a failure among them look alike to next()
     return result;
 }
 

@@ -19,6 +19,8 @@ class ESqlRefused : public EError {
     using EError::EError;
 };
 
+constexpr QStringView SqliteDriver = u"QSQLITE", PostgresDriver = u"QPSQL";
+
 struct TSqlTarget {
     QString Driver = {}, Host = {};
     int Port = -1;

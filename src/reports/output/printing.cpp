@@ -13,6 +13,7 @@
 #include "base/text.h"
 #include "reports/pages/prepared_report.h"
 #include "reports/progress.h"
+#include "widgets/printers.h"
 
 namespace {
 
@@ -76,14 +77,14 @@ void PrintReport(const TPreparedReport& report, QPrinter& printer, TReportProgre
     printer.setFullPage(true);
     printer.setPageSize(report.Page.pageSize());
     printer.setPageOrientation(report.Page.orientation());
-    const EInOutError refused(Format(u"Печать не удалась: %s", printer.printerName()));
     QPainter painter;
-    if (!painter.begin(&printer)) throw refused;
+    if (!painter.begin(&printer)) throw EInOutError(Format(u"Печать не удалась: %s", printer.printerName()));
     try {
         PaintPages(report, pages, printer, painter, progress);
     } catch (...) {
-        printer.abort();  // before the painter ends, which would send the pages painted so far
+        DropPrintJob(printer);
         throw;
     }
-    if (!painter.end() || printer.printerState() == QPrinter::Error) throw refused;
+    painter.end();
+    CheckPrintJob(printer);
 }

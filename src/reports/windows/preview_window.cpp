@@ -41,6 +41,13 @@ QString OfferedFileName(const TPreparedReport& report) {
     return QDir(lastReportFolder).filePath(name.isEmpty() ? u"Отчет"_s : name.replace(u'.', u'-'));
 }
 
+// Only then is the printer's page the operator's choice: otherwise the dialog has put the printer's own defaults there.
+bool HasConfirmedProperties(const QPrintDialog& dialog) {
+    return std::ranges::any_of(dialog.findChildren<QDialog*>(), [](const QDialog* inner) {
+        return inner->inherits("QPrintPropertiesDialog") && inner->result() == QDialog::Accepted;
+    });
+}
+
 }  // namespace
 
 TReportPreview::TReportPreview(TReport::TPrepared report, TPreviewButtons buttons, int copies)
@@ -153,28 +160,31 @@ void TReportPreview::Save() {
 }
 
 void TReportPreview::Print() {
-    const TPreparedReport& report = *View->Report();
+    const QString fileName = OfferedFileName(*View->Report());
     QPrinter printer(QPrinter::HighResolution);
-    printer.setPageLayout(report.Page);
+    printer.setPageLayout(View->Report()->Page);
     printer.setCopyCount(copies);
     printer.setCollateCopies(true);
-    printer.setDocName(QFileInfo(OfferedFileName(report)).fileName());
-    if (printer.outputFormat() == QPrinter::PdfFormat) printer.setOutputFileName(OfferedFileName(report) + u".pdf"_s);
+    printer.setDocName(QFileInfo(fileName).fileName());
+    if (printer.outputFormat() == QPrinter::PdfFormat) printer.setOutputFileName(fileName + u".pdf"_s);
     QPrintDialog dialog(&printer, this);
-    dialog.setMinMax(1, report.PageCount());
+    dialog.setMinMax(1, View->Report()->PageCount());
     if (dialog.exec() != QDialog::Accepted) return;
+    if (HasConfirmedProperties(dialog)) TakePage(printer.pageLayout());
     TReportProgress progress(true, life);
-    PrintReport(report, printer, progress);
+    PrintReport(*View->Report(), printer, progress);
 }
 
 void TReportPreview::SetUpPage() {
     QPrinter printer;
     printer.setOutputFormat(QPrinter::PdfFormat);  // which takes any paper
     printer.setPageLayout(View->Report()->Page);
-    if (QPageSetupDialog(&printer, this).exec() != QDialog::Accepted) return;
+    if (QPageSetupDialog(&printer, this).exec() == QDialog::Accepted) TakePage(printer.pageLayout());
+}
+
+void TReportPreview::TakePage(const QPageLayout& page) {
     TReportProgress progress(true, life);
-    View->ShowReport(
-        std::make_shared<TPreparedReport>(View->Report()->Filled, printer.pageLayout(), TReportHandlers(), progress));
+    View->ShowReport(std::make_shared<TPreparedReport>(View->Report()->Filled, page, TReportHandlers(), progress));
 }
 
 void TReportPreview::Find() {

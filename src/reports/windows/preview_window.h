@@ -7,6 +7,7 @@
 #include "reports/report.h"
 
 class QLineEdit;
+class QPageLayout;
 class TReportPagesView;
 
 class TReportPreview final : public QMainWindow {
@@ -30,6 +31,7 @@ private:
     void Save();
     void Print();
     void SetUpPage();
+    void TakePage(const QPageLayout& page);  // cuts the report anew
     void Find();
     void Help();
     void Exit() { close(); }

@@ -8,7 +8,7 @@
 #include <QPushButton>
 
 #include "engine/project.h"
-#include "frames/kernel/data_source.h"
+#include "frames/kernel/live_project.h"
 #include "reports/database/data_clients.h"
 #include "reports/database/system_tables.h"
 #include "runner/database/db_window.h"
@@ -41,7 +41,7 @@ private:
 }  // namespace
 
 TShiftList LiveShifts() {
-    TProject* project = DataSource() ? DataSource()->Project() : nullptr;
+    TProject* project = LiveProject();
     if (!project) return {};
     const TProjectDataLock locked(*project);
     return project->Shifts ? *project->Shifts : TShiftList();

@@ -39,9 +39,11 @@ TReportsSelect::TReportsSelect(QWidget* parent, TShiftList shifts)
       shiftList(std::move(shifts)),
       edtCopies(new QLineEdit(u"1"_s)),
       status(new QLabel) {
+    setWindowFlags(windowFlags() | Qt::CustomizeWindowHint);  // no buttons to minimise and maximise
     Grid->AddField(cdtLongString, u"REPORTNAME"_s, u"Наименование отчета"_s, 300, &TNamedRow::Name);
     Grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     Grid->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    Grid->SetPopupMenuInternal(false);
     Grid->Loaded(u"TReportsSelect"_s);
     body->addWidget(NewCommands());
     body->addWidget(NewPeriodCommands());
@@ -66,7 +68,7 @@ QWidget* TReportsSelect::NewCommands() {
     Grid->EnableWithRow(
         AddCommand(*bar, {"actPrint", "system/print", u"Печать"_s, u"Печать отчета"_s}, [this] { Choose(rcPrint); }));
     AddCommand(*bar, {"actLoadFromFile", "open", u"Из файла..."_s, u"Загрузка отчета из файла"_s}, [this] {
-        const TChosenFile file = AskToOpen(this, u"Выбор файла отчета"_s, {}, {u"Отчеты (*.frf)"_s});
+        const TChosenFile file = AskToOpen(this, u"Выбор файла отчета"_s, u"*.frf"_s, {u"Отчеты (*.frf)"_s});
         if (!file.Name.isEmpty()) AddFile(file.Name);
     });
     bar->addSeparator();

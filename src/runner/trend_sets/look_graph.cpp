@@ -11,6 +11,7 @@
 #include "frames/kernel/binding.h"
 #include "frames/window/frame_window.h"
 #include "trends/archive_trend.h"
+#include "trends/dialogs/archive_dates_dialog.h"
 #include "trends/live_trend.h"
 #include "widgets/screen_locale.h"
 
@@ -99,12 +100,9 @@ void TForm_LookGraph::UpdateCaption() {
 }
 
 QString ArchiveGraphCaption(const QString& name, TDateRange window) {
-    constexpr qint64 secondsInDay = 86'400;
     const auto moment = [](TDateTime t) { return FormatDateTime(u"dd mmm yyyy hh:nn:ss ", t, ScreenLocale); };
-    const qint64 seconds = qRound64((window.To - window.From) * secondsInDay), days = seconds / secondsInDay;
-    return Format(u"Исторические графики  [%s]: от  %s до  %s (%s%s", name, moment(window.From), moment(window.To),
-                  days > 0 ? Format(u"%d суток  ", days) : QString(),
-                  FormatDateTime(u"hh:nn:ss)", double(seconds % secondsInDay) / secondsInDay));
+    return Format(u"Исторические графики  [%s]: от  %s до  %s (%s)", name, moment(window.From), moment(window.To),
+                  SpanLengthText(window));
 }
 
 void LookGraphics(QWidget* parent) {

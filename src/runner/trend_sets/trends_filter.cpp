@@ -11,6 +11,7 @@
 #include "base/format.h"
 #include "engine/project.h"
 #include "frames/dialogs/fb_name_dialog.h"
+#include "frames/kernel/live_project.h"
 #include "reports/database/data_clients.h"
 #include "widgets/dialog_frame.h"
 
@@ -40,7 +41,7 @@ QString AggregateCaption(const TFB& fb) {
 
 TCurveNames NamesOfCurve(const TCurveRow& curve) {
     const QString noBlock = MissingText(u"GlobalId", curve.FbId);
-    TProject* project = DataSource() ? DataSource()->Project() : nullptr;
+    TProject* project = LiveProject();
     if (!project) return {noBlock, noBlock, noBlock};
     const TProjectDataLock locked(*project);
     const TFB* fb = project->FBByGlobalId(curve.FbId);
@@ -52,7 +53,7 @@ TCurveNames NamesOfCurve(const TCurveRow& curve) {
 }
 
 TCurveRow CurveOfPath(const QString& path) {
-    TProject* project = DataSource() ? DataSource()->Project() : nullptr;
+    TProject* project = LiveProject();
     if (!project) throw EError(u"нет связи с сервером"_s);
     const TProjectDataLock locked(*project);
     const TFB* fb = project->FindFBByPath(path.section(u'.', 0, -2));
@@ -96,6 +97,7 @@ TTrendsFilter::TTrendsFilter(QWidget* parent, const TGraphObj& last)
     addColumn(u"FBCAPTION"_s, u"Функциональный блок"_s, &TCurveNames::Block);
     addColumn(u"FLDCAPTION"_s, u"Параметр"_s, &TCurveNames::Field);
     Curves->AutoSave = true;
+    Curves->SetPopupMenuInternal(false);
     Curves->Loaded(u"TTrendsFilter"_s);
     body->addLayout(NewSetRow());
     body->addLayout(NewCurveRow());

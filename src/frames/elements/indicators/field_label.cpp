@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "engine/project.h"
+#include "frames/kernel/live_project.h"
 
 namespace {
 
@@ -78,7 +79,7 @@ void TBlockFieldLabel::Refresh() {
 void TBlockFieldLabel::CheckDesign(QStringList& problems) {
     const TFieldName& path = FieldIdentity.FieldName;
     if (path.IsEmpty()) return;
-    TProject* project = DataSource() ? DataSource()->Project() : nullptr;
+    TProject* project = LiveProject();
     const TStorage found = ReadField(path.Name).Kind;
     if (found == fdtUnknown) {
         problems << Format(u"%s - неверное имя поля.", path.Name);
