@@ -1,15 +1,22 @@
--- The demo's technological database, for SQLite. The figures are made up and do not follow the demo plant: tons fed in
--- every ten minutes, from a month ago to a month ahead. MILL_LOG shows those whose time has come.
-CREATE TABLE MADE_UP_LOG (T TEXT PRIMARY KEY, CLINKER REAL, GYPSUM REAL, ADDITIVE REAL, POWER REAL, BEARING REAL);
+-- The demo's technological database, for SQLite: a month of the mill, in steps of ten minutes, up to the start of the
+-- demo. The figures are made up after the plant's nature, and the mill stands when demo/demo.diary stops it.
+CREATE TABLE DAILY_STOP (SINCE TEXT, TILL TEXT, CAUSE TEXT);
+INSERT INTO DAILY_STOP VALUES
+  ('02:40', '03:20', 'Нет воды охлаждения, перегрев подшипника'),
+  ('10:00', '11:30', 'Осмотр футеровки'),
+  ('15:10', '15:40', 'Отказ маслонасоса'),
+  ('22:30', '23:00', 'Догрузка мелющих тел');
 
-WITH RECURSIVE STEP(N) AS (SELECT 0 UNION ALL SELECT N + 1 FROM STEP WHERE N < 60 * 144)
-INSERT INTO MADE_UP_LOG
-SELECT datetime('now', 'localtime', 'start of day', '-30 days', (N * 10) || ' minutes'),
-       round(15.8 + 0.6 * sin(N / 9.0) + 0.2 * sin(N * 1.7), 2),
-       round(0.83 + 0.04 * sin(N / 5.0), 2),
-       round(3.3 + 0.2 * sin(N / 13.0) + 0.05 * sin(N * 2.3), 2),
-       1850 + 60 * sin(N / 9.0) + 15 * sin(N * 1.1),
-       58 + 3 * sin(N / 23.0)
-FROM STEP;
+-- T ends the ten minutes. The materials are in tons, POWER is the mean in kW, CAUSE is why the mill stood.
+CREATE TABLE MILL_LOG (T TEXT PRIMARY KEY, CLINKER REAL, GYPSUM REAL, ADDITIVE REAL, POWER REAL, BEARING REAL, CAUSE TEXT);
 
-CREATE VIEW MILL_LOG AS SELECT * FROM MADE_UP_LOG WHERE T <= datetime('now', 'localtime');
+WITH RECURSIVE STEP(N) AS (SELECT 0 UNION ALL SELECT N + 1 FROM STEP WHERE N < 31 * 144),
+SLOT AS (SELECT N, datetime('now', 'localtime', 'start of day', '-30 days', (N * 10) || ' minutes') AS T FROM STEP),
+WORK AS (SELECT N, T, CAUSE, (CAUSE IS NULL) * 28 * (4.2 + 0.2 * sin(N * 0.66) + 0.12 * sin(N * 0.162)) / 6 AS TONS
+         FROM SLOT LEFT JOIN DAILY_STOP ON strftime('%H:%M', T) > SINCE AND strftime('%H:%M', T) <= TILL)
+INSERT INTO MILL_LOG
+SELECT T, TONS * 0.80, TONS * 0.05, TONS * 0.15,
+       (CAUSE IS NULL) * (2876 + 14 * sin(N * 1.1)),
+       CASE WHEN time(T) = '02:50:00' THEN 80.2 WHEN CAUSE IS NULL THEN 54.8 + 0.3 * sin(N * 0.7) ELSE 25 END,
+       CAUSE
+FROM WORK WHERE T <= datetime('now', 'localtime');

@@ -1,9 +1,70 @@
 #include "plant/history.h"
 
-#include <QFile>
+#include <algorithm>
+#include <cmath>
+#include <utility>
 
+#include <QFile>
+#include <QRegularExpression>
+
+#include "base/format.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
+
+namespace {
+
+constexpr double twoCycles = 2.0 / 86400;
+
+class TDiary {
+public:
+    void Read(const TProject& project, const QString& fileName);
+    void WriteDue(TDateTime now);
+
+private:
+    struct TEntry {
+        double TimeOfDay;
+        TFB* FB;
+        int Field;
+        QString Value;
+    };
+
+    std::vector<TEntry> entries;
+    TDateTime writtenUntil = 0;
+};
+
+void TDiary::Read(const TProject& project, const QString& fileName) {
+    static const QRegularExpression form(u"^([01]\\d|2[0-3]):([0-5]\\d)\\s+(\\S+)\\.(\\S+)\\s*=\\s*(.+)$"_s);
+    const QStringList lines = ReadLines(fileName);
+    for (int i = 0; i < lines.size(); ++i) {
+        const QString line = WithoutComment(lines[i]).trimmed();
+        if (line.isEmpty()) continue;
+        const auto m = form.match(line);
+        TFB* fb = m.hasMatch() ? project.FindFBByPath(m.captured(3)) : nullptr;
+        const int field = fb ? fb->FieldNumberByName(m.captured(4)) : 0;
+        if (!field) throw EError(Format(u"%s:%d: not a time, a field and its value: %s", fileName, i + 1, line));
+        entries.push_back({(m.captured(1).toInt() + m.captured(2).toInt() / 60.0) / 24, fb, field, m.captured(5)});
+    }
+}
+
+void TDiary::WriteDue(TDateTime now) {
+    const auto lastDue = [now](const TEntry& e) { return std::floor(now - e.TimeOfDay) + e.TimeOfDay; };
+    if (entries.empty()) return;
+    const TDateTime latest = lastDue(std::ranges::max(entries, {}, lastDue));
+    if (std::exchange(writtenUntil, latest) == latest) return;
+    for (const TEntry& e : entries)
+        if (lastDue(e) == latest) SetFieldFromText(*e.FB, e.Field, e.Value);
+}
+
+// The history stops short of an hour that is there already, so a server may go on writing beside it.
+TDateTime FreeUntil(const QString& folder, TDateTime start, TDateTime end) {
+    if (const QString name = HourFileName(folder, start); QFile::exists(name))
+        throw EError(u"there is an archive of that time already: "_s + name);
+    for (TDateTime hour = HourEnd(start); hour < end; hour = HourEnd(hour))
+        if (QFile::exists(HourFileName(folder, hour))) return std::max(start, hour - twoCycles);
+    return end;
+}
+
+}  // namespace
 
 int History(const QStringList& args) {
     bool ok = false;
@@ -13,13 +74,12 @@ int History(const QStringList& args) {
     const auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
     LoadPlantToServe(*project, args[0], true);
+    TDiary diary;
+    if (args.size() > 3) diary.Read(*project, args[3]);
 
     const TSteppedClock clock;
-    const TDateTime end = Now();
-    const TDateTime start = end - hours / 24;
-    for (TDateTime hour = start; hour < end; hour = HourEnd(hour))
-        if (const QString name = HourFileName(args[1], hour); QFile::exists(name))
-            throw EError(u"there is an archive of that time already: "_s + name);
+    const TDateTime start = Now() - hours / 24;
+    const TDateTime end = FreeUntil(args[1], start, Now());
     SetCachedNow(start);
     TServedProject served(project, start);
     TPlantArchive archive(args[1], served);
@@ -28,10 +88,11 @@ int History(const QStringList& args) {
     while (CachedNow() < end) {
         TSteppedClock::Tick += second;
         const TDateTime now = ServerTime = CachedNow();
+        diary.WriteDue(now);
         served.Step(now);
         archive.Enter(now);
         served.Tags().Refresh(now, [&](int tag) { archive.Note(tag, now); });
-        if (HourStart(now + 2.0 / 86400) != HourStart(now)) archive.Save(now);
+        if (HourStart(now + twoCycles) != HourStart(now)) archive.Save(now);
     }
     return archive.Save(end) ? 0 : 1;
 }

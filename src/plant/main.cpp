@@ -73,7 +73,7 @@ const TToolCommand commands[] = {
      "plant serve FILE [--port N] [--archive DIR] [--simulate] [--lower-level] [--external-simulation[=memory]]\n"
      "                                     runs a plant for workstations",
      Serve},
-    {"history", 3, "plant history FILE DIR HOURS         writes the hour archive up to now, as if the plant had run",
+    {"history", 3, "plant history FILE DIR HOURS [DIARY] writes the hour archive up to now, as if the plant had run",
      History},
     {"watch", 0, "plant watch [--settings DIR]         follows the default project: prints values, writes lines",
      Watch},

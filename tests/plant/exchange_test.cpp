@@ -10,6 +10,7 @@
 
 #include "archive/archive_project.h"
 #include "archive/hour_file.h"
+#include "base/disk_file.h"
 #include "base/scoped.h"
 #include "blocks/register.h"
 #include "engine/cycle_hooks.h"
@@ -183,11 +184,23 @@ controller K1
 )") > 0);
     file.close();
     const TDateTime now = Now();
-    QProcess plant;
-    plant.start(ProgramPath(u"plant"_s), {u"history"_s, file.fileName(), folder.path(), u"3"_s});
-    ASSERT_TRUE(plant.waitForFinished(60'000) && plant.exitCode() == 0) << plant.readAllStandardError().constData();
+    const QString diary = folder.filePath(u"Demo.diary"_s);
+    const QByteArray hourBeforeLast = QByteArray::number(SplitDateTime(now - 2 / 24.0).Hour).rightJustified(2, '0');
+    WriteDiskFile(diary, hourBeforeLast + ":20 K1.Mill.Wires.Runs = True\n" + hourBeforeLast +
+                             ":10 K1.Mill.Wires.Runs = False  # the order of the lines is free\n");
+    const auto history = [&](const QString& hours) {
+        return QProcess::execute(ProgramPath(u"plant"_s), {u"history"_s, file.fileName(), folder.path(), hours, diary});
+    };
+    ASSERT_EQ(history(u"3"_s), 0);
+    const QString oldest = HourFileName(folder.path(), now - 3 / 24.0);
+    const QByteArray written = ReadWholeFile(oldest);
+    ASSERT_EQ(history(u"5"_s), 0);
+    EXPECT_TRUE(QFile::exists(HourFileName(folder.path(), now - 4 / 24.0)));
+    EXPECT_TRUE(ReadWholeFile(oldest) == written) << "a longer history stops short of what is there";
+    EXPECT_NE(history(u"2"_s), 0);
 
     int events = 0;
+    std::vector<int> minutesOfDiary;
     for (int hour = 3; hour >= 1; --hour) {
         const TDateTime time = now - hour / 24.0;
         const auto found = THourFile::Load(GetArcPath(folder.path(), false, time) + GetArcName(time));
@@ -200,9 +213,11 @@ controller K1
             ASSERT_TRUE(fb && fb->FieldArchiveFlag(r.FieldIndex));
             EXPECT_GE(r.Time, HourStart(time));
             TFieldValue::FromBytes(fb->FieldStorageKind(r.FieldIndex), r.Value);
+            if (hour == 2 && fb->Name() == u"Wires") minutesOfDiary.push_back(SplitDateTime(r.Time).Minute);
         }
     }
     EXPECT_GT(events, 0);
+    EXPECT_EQ(minutesOfDiary, (std::vector{10, 20}));
 }
 
 TEST(Exchange, AValueThatItsBlockAnnouncesIsArchivedOnceChangedOrNot) {
