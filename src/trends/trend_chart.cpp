@@ -40,7 +40,7 @@ TTrendChart::TTrendChart(TChartPlan plan) : TChartPlan(std::move(plan)), View(*n
     column->addWidget(&View);
     column->addWidget(new TGrip(*this));
     const int m = fontMetrics().horizontalAdvance(u'm'), n = fontMetrics().horizontalAdvance(u'n');
-    setMinimumWidth(3 * (7 * m / 2 + 30 * n) / 2);  // a legend of usual length and half as much again
+    setMinimumWidth(7 * m / 2 + 30 * n);  // a legend of usual length, which stands below the curves
 
     for (size_t i = 0; i < Channels.size(); ++i)
         View.Content.Series.push_back({Channels[i].Points, Channels[i].DisplayName(), seriesColors[i]});

@@ -1,6 +1,6 @@
 // The first day at work: the real master server on the demo plant, the real windows, real clicks. An operator gives
-// his name, starts the mill, takes its oil away, answers the alarm, and sees the link come back after the server was
-// restarted.
+// his name, starts the mill, takes its oil away, answers the alarm, lets the sequence start the line, and sees the link
+// come back after the server was restarted.
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
@@ -15,6 +15,7 @@
 
 #include "base/folders.h"
 #include "frames/elements/equipment/motor.h"
+#include "frames/kernel/order.h"
 #include "frames/window/frame_window.h"
 #include "reports/database/data_clients.h"
 #include "reports/database/firebird.h"
@@ -40,7 +41,7 @@ public:
     ~TDemoServer() { Stop(); }
     void Start() {
         server.start(ProgramPath(u"plant"_s),
-                     {u"serve"_s, SourcePath(u"demo/demo.plant"_s), u"--port"_s, QString::number(port)});
+                     {u"serve"_s, SourcePath(u"demo/demo.plant"_s), u"--simulate"_s, u"--port"_s, QString::number(port)});
         ASSERT_TRUE(server.waitForStarted());
         ASSERT_TRUE(WaitFor([this] { return server.canReadLine(); }));
     }
@@ -141,7 +142,7 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
     const auto alarm = [&] {
         viewer = Window<TMessViewer>();
         for (int i = 0; viewer && i < viewer->Grid->ItemCount(); ++i)
-            if (viewer->Grid->MessList[i]->FBName.contains(u"Нет смазки")) return i;
+            if (viewer->Grid->MessList[i]->Text.startsWith(u"Нет смазки")) return i;
         return -1;
     };
     ASSERT_TRUE(WaitFor([&] { return alarm() >= 0; }));
@@ -151,6 +152,10 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
     ASSERT_GE(alarm(), 0) << "it stays until there is oil again";
     Order(u"K1.Mill.Lube"_s, u"Включить"_s);
     EXPECT_TRUE(WaitFor([&] { return alarm() < 0; })) << "over and acknowledged: gone";
+
+    ASSERT_TRUE(TPlantOrder(*Window<TForm_TechKadr>()->Frame().Find(u"StartLine")).Set(u"K1.Line.Orders.Run"_s, 1).Send());
+    EXPECT_TRUE(WaitFor([] { return Number(u"K1.Line.Work.Active") == 1 && Number(u"K1.Feed.Rate.XI") > 100; }, 120));
+    EXPECT_EQ(viewer->Grid->ItemCount(), 0) << "a start that goes well tells of nothing";
 
     server.Stop();
     EXPECT_TRUE(WaitFor([&] { return strip.windowTitle().endsWith(u"НЕТ СВЯЗИ С СЕРВЕРОМ"); }));

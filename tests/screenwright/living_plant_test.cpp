@@ -71,7 +71,7 @@ protected:
         PlaceAs(u"Drive"_s, u"TDataMotor"_s, {200, 10});
         Pick(u"FbName"_s, u"K1.Mill.Main"_s);
         PlaceAs(u"Rate"_s, u"TDataInpFP"_s, {300, 10});
-        Pick(u"FbName"_s, u"K1.Feed.ClkSP"_s);
+        Pick(u"FbName"_s, u"K1.Feed.LoadSP"_s);
         PlaceAs(u"Cells"_s, u"TVOLQGridInfos"_s, {500, 10});
         PlaceAs(u"Table"_s, u"TVOLQCommonDataGrid"_s, {200, 70});
         Enter(u"Infos"_s, u"Cells"_s);

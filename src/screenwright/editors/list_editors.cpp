@@ -22,6 +22,7 @@ public:
         TEditorDialog dialog(u"Редактор строк"_s, QSize(460, 340));
         auto* memo = new QPlainTextEdit(Value().Texts().join(u'\n'));
         memo->setLineWrapMode(QPlainTextEdit::NoWrap);
+        memo->setTabChangesFocus(true);  // or no key would lead to OK
         const QString before = memo->toPlainText();
         dialog.Body->addWidget(memo);
         dialog.AddOkCancel();

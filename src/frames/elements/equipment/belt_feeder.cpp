@@ -105,7 +105,8 @@ TMenuRows TDataBeltFeeder::MenuRows() {
 }
 
 void TDataBeltFeeder::PlaceEdit() {
-    edit->SetBounds({0, Height - EditHeight, Width, EditHeight});
+    // The designer shows invisible controls too, and this one would cover the belt of a low element.
+    edit->SetBounds({0, Height - EditHeight, Width, ShowPercentEdit ? EditHeight : 0});
     edit->Visible = ShowPercentEdit;
 }
 
