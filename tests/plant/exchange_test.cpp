@@ -174,7 +174,7 @@ TEST(Exchange, HistoryMadeInAdvance) {
 controller K1
   aggregate Mill
     Wires : PFBData
-      @field Runs Bool Статус "Работает"
+      @field Runs Bool Уставка "Работает"
     Blink : PSetD
       .TImp = 60000
       >DISet = K1.True

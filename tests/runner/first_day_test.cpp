@@ -40,8 +40,8 @@ public:
     explicit TDemoServer(int port) : port(port) { Start(); }
     ~TDemoServer() { Stop(); }
     void Start() {
-        server.start(ProgramPath(u"plant"_s),
-                     {u"serve"_s, SourcePath(u"demo/demo.plant"_s), u"--simulate"_s, u"--port"_s, QString::number(port)});
+        server.start(ProgramPath(u"plant"_s), {u"serve"_s, SourcePath(u"demo/demo.plant"_s), u"--simulate"_s,
+                                               u"--port"_s, QString::number(port)});
         ASSERT_TRUE(server.waitForStarted());
         ASSERT_TRUE(WaitFor([this] { return server.canReadLine(); }));
     }
@@ -153,7 +153,8 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
     Order(u"K1.Mill.Lube"_s, u"Включить"_s);
     EXPECT_TRUE(WaitFor([&] { return alarm() < 0; })) << "over and acknowledged: gone";
 
-    ASSERT_TRUE(TPlantOrder(*Window<TForm_TechKadr>()->Frame().Find(u"StartLine")).Set(u"K1.Line.Orders.Run"_s, 1).Send());
+    ASSERT_TRUE(
+        TPlantOrder(*Window<TForm_TechKadr>()->Frame().Find(u"StartLine")).Set(u"K1.Line.Orders.Run"_s, 1).Send());
     EXPECT_TRUE(WaitFor([] { return Number(u"K1.Line.Work.Active") == 1 && Number(u"K1.Feed.Rate.XI") > 100; }, 120));
     EXPECT_EQ(viewer->Grid->ItemCount(), 0) << "a start that goes well tells of nothing";
 
