@@ -41,10 +41,11 @@ void TAgr::Serve() {
     }
     constexpr QStringView where = u"TFb.Serve";  // or its length is counted anew for every member
     const bool profiled = ProfilingOn;
+    const bool simulated = SimulateOnSU();
     for (const TFBPtr& fb : members) {
         if (!fb) continue;
         const int flags = fb->Flags;
-        if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || SimulateOnSU()))) continue;
+        if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || simulated))) continue;
         Guarded(where, fb.get(), [&] { fb->Serve(); });
         if (profiled) [[unlikely]]
             AccountServeTimeNow(fb->GlobalId());

@@ -512,7 +512,7 @@ void ForgetFault(QStringView where, TFB& fb) {
 void FBExceptionReport(QStringView where, TFB* fb) {
     if (fb) {
         if (std::ranges::count(fb->Faults, FaultOf(where))) return;
-        fb->Faults.push_back(FaultOf(where));
+        fb->Faults.push_front(FaultOf(where));
     }
     QString message;
     bool silent = false;

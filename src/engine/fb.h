@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <forward_list>
 #include <memory>
 #include <optional>
 #include <span>
@@ -89,9 +90,11 @@ public:
     quint16 Flags = 0;
     quint16 Index = 0;
     quint8 AgrNo = 0;
-    quint8 Group = 0;             // display group inside the aggregate
-    TBool Ok;                     // served at least once and ready
-    std::vector<quint32> Faults;  // the operations whose fault has been told; each is silent until it goes well again
+    quint8 Group = 0;  // display group inside the aggregate
+    TBool Ok;          // served at least once and ready
+    // The operations whose fault has been told; each is silent until it goes well again. One pointer, since the cycle
+    // looks at it for every block and should find it in the same cache line as Flags.
+    std::forward_list<quint32> Faults;
     quint16 GlobalId() const { return globalId; }
     quint16 DevNo() const { return devNo; }
     void SetGlobalId(quint16 id);
