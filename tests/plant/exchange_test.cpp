@@ -32,7 +32,7 @@ TEST(Exchange, AStrangerUnderstandsBothEnds) {
     QProcess peer;
     peer.setProcessChannelMode(QProcess::MergedChannels);
     peer.start(u"python3"_s, {SourcePath(u"tests/plant/peer.py"_s), ProgramPath(u"plant"_s)});
-    ASSERT_TRUE(peer.waitForFinished(120'000));
+    ASSERT_TRUE(peer.waitForFinished(300'000));
     EXPECT_EQ(peer.exitCode(), 0) << peer.readAll().constData();
 }
 

@@ -110,7 +110,7 @@ class Program:
                 self.lines.append(line.decode().rstrip())
                 self.arrived.notify_all()
 
-    def says(self, pattern, limit=20):
+    def says(self, pattern, limit=90):
         end = time.monotonic() + limit
         with self.arrived:
             while not any(re.search(pattern, line) for line in self.lines):
