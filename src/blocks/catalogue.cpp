@@ -1,5 +1,4 @@
-// What an engineer can put into a project, in the order in which the lists show it. The table is complete: it also
-// names the types that no family makes, so that a project which holds one can say what it is.
+// What an engineer can put into a project, in the order in which the lists show it.
 #include "engine/catalogue.h"
 
 #include "blocks/families.h"

@@ -14,7 +14,7 @@ void RegisterTypeGroups() {
         analogCalc{fkCalc, 2}, floatInput{fkOperator, 4};
     add(grAnalogValues, {oldPoint, analogCalc, analogInput, integrator, composite});
     add(grAnalogPoints, {oldPoint, analogInput, composite});
-    add(grAnalogSources, {all(grAnalogValues), floatInput});
+    add(grAnalogSources, {oldPoint, analogCalc, floatInput, analogInput, integrator, composite});
 
     constexpr TFBKey motor{fkUlu, 1}, gate{fkUlu, 2}, transfer{fkUlu, 9}, motor2{fkUlu, 10}, motor3{fkUlu, 11},
         sequenced{fkUlu, 13}, calculated{fkUlu, 16}, pulses{fkPoint, 3};

@@ -32,6 +32,8 @@ controller K1
     EXPECT_TRUE(why.contains(u"из ТОГО ЖЕ агрегата"_s) && why.contains(u"K1.Mill"_s) && why.contains(u"K1.Silo"_s));
     EXPECT_TRUE(library.RefInfo(2)->Check(silo, why));
     EXPECT_FALSE(library.RefInfo(2)->Check(library, why));
+    EXPECT_TRUE(library.RefusalOf(1, {}).endsWith(u"а не быть ПУСТОЙ"_s));
+    EXPECT_EQ(library.RefusalOf(2, {}), QString());
 
     const TCollectedMessages told;
     EXPECT_EQ(CompileFB(library).Errors, QString());  // the program that every new one begins with

@@ -56,8 +56,19 @@ QString TFBPAPT::ValueName(int n, const void* value) const {
 }
 
 void TFBPAPT::NotifyValueChanged() {
+    notifyTimer.Start();
     NotifyFieldChange(FieldNo<&TFBPAPT::XI>());
     NotifyFieldChange(FieldNo<&TFBPAPT::XT>());
+}
+
+void TFBPAPT::NotifyEvery(qint32 ticks) {
+    if (notifyTimer.Elapsed() >= quint32(ticks)) NotifyValueChanged();
+}
+
+void TFBPAPT::SetAlarm(TBool& flag, bool value) {
+    if (bool(flag) == value) return;
+    flag = value;
+    NotifyValueChanged();
 }
 
 std::vector<TCommandRow> TFBPAPT::SimulationCommands() {

@@ -23,7 +23,9 @@ public:
 
 protected:
     static bool IsMeasured(int n) { return IsField<&TFBPAPT::XI, &TFBPAPT::XT, &TFBPAPT::DXT>(n); }
-    void NotifyValueChanged();  // tells the archive that XI and XT are worth a record
+    void NotifyValueChanged();               // tells the archive that XI and XT are worth a record
+    void NotifyEvery(qint32 ticks);          // the same, when it has not been told for so long
+    void SetAlarm(TBool& flag, bool value);  // a change is recorded with the value that caused it
     float ClampToRange(double x) const {
         return float(std::clamp(x, double(std::min(XBmin, XBmax)), double(std::max(XBmin, XBmax))));
     }
@@ -33,4 +35,6 @@ protected:
     // The operator moves a simulated sensor by twentieths of its range.
     void MoveSimulated(float& xSim) const;
     static std::vector<TCommandRow> SimulationCommands();
+
+    TTickTimer notifyTimer;
 };

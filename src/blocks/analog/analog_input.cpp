@@ -211,10 +211,7 @@ void TIAPoint::Serve() {
         Guarded(u"TIAPoint.Serve Filter", this, [this] { Filter(); });
     if (const quint32 ticks = tepTimer.Elapsed(); ticks > 0 && Project() && Project()->TEPInterval > 0)
         Guarded(u"TIAPoint.Serve TEP", this, [&] { AccumulateTEP(ticks); });
-    if (notifyTimer.Elapsed() >= quint32(TArj)) {
-        notifyTimer.Start();
-        NotifyValueChanged();
-    }
+    NotifyEvery(TArj);
 }
 
 bool TIAPoint::ReadInput() {
@@ -307,17 +304,9 @@ void TIAPoint::UpdateAlarms() {
     }
 }
 
-void TIAPoint::SetAlarm(TBool& flag, bool value) {
-    if (bool(flag) == value) return;
-    flag = value;
-    notifyTimer.Start();
-    NotifyValueChanged();
-}
-
 void TIAPoint::ClearAlarms() {
     if (alarmsCleared) return;
     XAL = XAH = XALL = XAHH = XALINT = false;
-    notifyTimer.Start();
     NotifyValueChanged();
     alarmsCleared = true;
 }
@@ -332,46 +321,42 @@ void TIAPoint::Filter() {
     averagesSeen = averages;
     filterTimer.Start();
     if (samples.size() != MidPts) ResetFilter();
+    if (const std::optional<quint16> code = FilteredCode()) XI = Narrow<float>(scale.Value(*code));
+}
+
+std::optional<quint16> TIAPoint::FilteredCode() {
+    const bool hasMedian = MidPts > 2;
     switch (FilterType) {
-        case afNone: filtered = ACPf2; break;
-        case afJumpingMedian:  // a new value only once every MidPts averages
-            if (MidPts <= 2) {
-                filtered = ACPf2;
-            } else {
-                samples[position++] = ACPf2;
-                if (position == MidPts) {
-                    std::ranges::sort(samples);
-                    filtered = samples[(MidPts - 1u) / 2];
-                    position = 0;
-                }
-            }
-            break;
-        case afSlidingMedian:
-            if (MidPts <= 2) {
-                filtered = ACPf2;
-            } else {
-                samples[position] = ACPf2;
-                position = (position + 1) % MidPts;
-                filtered = ACPf2;
-                if (++filled >= MidPts) {
-                    filled = MidPts;
-                    std::vector<quint16> sorted = samples;
-                    std::ranges::sort(sorted);
-                    filtered = sorted[MidPts / 2u];
-                }
-            }
-            break;
-        case afFirstOrder:
-            if (MidPts == 0) {
-                filtered = ACPf2;
-            } else {
-                filterSum += ACPf2 - (filterSum + MidPts / 2u) / MidPts;
-                filtered = quint16((filterSum + MidPts / 2u) / MidPts);
-            }
-            break;
+        case afNone: return ACPf2;
+        case afJumpingMedian: return hasMedian ? JumpingMedian() : ACPf2;
+        case afSlidingMedian: return hasMedian ? SlidingMedian() : ACPf2;
+        case afFirstOrder: return MidPts != 0 ? FirstOrderLag() : ACPf2;
         default: throw EAssert(u"Неизвестный тип фильтра"_s);
     }
-    XI = Narrow<float>(scale.Value(filtered));
+}
+
+std::optional<quint16> TIAPoint::JumpingMedian() {
+    samples[position] = ACPf2;
+    position = (position + 1) % MidPts;
+    if (position != 0) return {};
+    std::ranges::sort(samples);
+    return samples[(MidPts - 1u) / 2];
+}
+
+quint16 TIAPoint::SlidingMedian() {
+    samples[position] = ACPf2;
+    position = (position + 1) % MidPts;
+    filled = std::min<size_t>(filled + 1, MidPts);
+    if (filled < MidPts) return ACPf2;
+    std::vector<quint16> sorted = samples;
+    std::ranges::sort(sorted);
+    return sorted[MidPts / 2u];
+}
+
+quint16 TIAPoint::FirstOrderLag() {
+    const auto lagged = [this] { return (filterSum + MidPts / 2u) / MidPts; };
+    filterSum += ACPf2 - lagged();
+    return quint16(lagged());
 }
 
 // A mean weighted by time, for the technical and economic figures of a shift.

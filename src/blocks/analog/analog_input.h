@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "blocks/analog/analog_base.h"
 
 // An analog input: averages the codes of a channel, filters them, watches bounds with hysteresis and shows the value in
@@ -48,19 +51,21 @@ private:
     void Average();
     void UpdateAlarms();
     void ClearAlarms();
-    void SetAlarm(TBool& flag, bool value);
     void ResetFilter();
     void Filter();
+    std::optional<quint16> FilteredCode();   // nothing: XI stays as it is
+    std::optional<quint16> JumpingMedian();  // answers once in MidPts averages
+    quint16 SlidingMedian();
+    quint16 FirstOrderLag();
     void AccumulateTEP(quint32 ticks);
 
     TAnalogScale scale;
     TWindow transfer, average;
-    TTickTimer simTimer, filterTimer, tepTimer, notifyTimer;
+    TTickTimer simTimer, filterTimer, tepTimer;
     quint16 simStep = 0, averages = 0, averagesSeen = 0;
     std::vector<quint16> samples;
     size_t position = 0, filled = 0;
     quint32 filterSum = 0;
-    quint16 filtered = 0;
     float tepCnt = 0;
     bool alarmsCleared = false;
 };

@@ -35,13 +35,6 @@ void TSAPoint::Start() {
     XADH = XALINT = XAL = XALL = XAH = XAHH = false;
 }
 
-void TSAPoint::SetAlarm(TBool& flag, bool value) {
-    if (bool(flag) == value) return;
-    flag = value;
-    notifyTimer.Start();
-    NotifyValueChanged();
-}
-
 bool TSAPoint::Held() {
     if (!holdTimer.Running()) holdTimer.Start();
     if (holdTimer.Elapsed() < quint32(THold)) return false;
@@ -60,10 +53,7 @@ void TSAPoint::Serve() {
         Guarded(u"TSAPoint.Serve", this, [this] { Measure(); });  // a filter that fails leaves the bounds watched
         UpdateAlarms();
     }
-    if (notifyTimer.Elapsed() >= quint32(TArj)) {
-        notifyTimer.Start();
-        NotifyValueChanged();
-    }
+    NotifyEvery(TArj);
 }
 
 void TSAPoint::Measure() {

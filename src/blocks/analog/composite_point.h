@@ -18,11 +18,10 @@ public:
 private:
     void Measure();
     void UpdateAlarms();
-    void SetAlarm(TBool& flag, bool value);
     bool Held();  // the value has been back in bounds for THold, so an alarm may go
 
     TAnalogScale scale;
-    TTickTimer holdTimer, fastTimer, notifyTimer;
+    TTickTimer holdTimer, fastTimer;
 };
 
 // Turns a set point in physical units into a code and leads a 16-bit output to it with a limited pace.

@@ -22,7 +22,7 @@ void TArchGremt::Start() {
     channels.clear();
     Device()->ForEachFB([&](const TFB& fb) {
         if (!fb.HasFlag(fbLowerOnly) && (fb.Is(gateway) || fb.Is(tcpClient) || fb.Is(transport)))
-            channels.push_back(&dynamic_cast<const TFBPort&>(fb));
+            channels.emplace_back(fb.AgrNo, fb.Index);
     });
 }
 
@@ -31,8 +31,9 @@ void TArchGremt::PresServe() {
     TDevice& controller = *Device();
     const auto* link = dynamic_cast<const TFBWLink*>(controller.LinkFB());
     bool anyChannel = false, anyConnected = false;
-    for (const TFBPort* port : channels) {
-        if (link && port == link->Port) continue;
+    for (const TFBAddr place : channels) {
+        const auto* port = dynamic_cast<const TFBPort*>(controller.FBByAddr(place));
+        if (!port || (link && port == link->Port)) continue;
         anyChannel = true;
         anyConnected |= port->Connected == psConnected;
     }

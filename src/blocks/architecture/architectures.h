@@ -23,7 +23,7 @@ public:
     void PresServe() override;
 
 private:
-    std::vector<const TFBPort*> channels;
+    std::vector<TFBAddr> channels;  // no pointers: a port may be removed while the controller runs
 };
 
 // A program decides.

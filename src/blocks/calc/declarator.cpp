@@ -9,21 +9,26 @@ namespace {
 // The aggregate of the declarator whose reference was described last. The checks below get only the candidate.
 thread_local const TAgr* home = nullptr;
 
+// Empty when the candidate may stand behind an inner or an outer reference of a declarator in this aggregate.
+QString LocalityRefusal(const TAgr* own, bool outside, const TFB* candidate) {
+    const TAgr* agr = candidate ? candidate->Aggregate() : nullptr;
+    if ((agr != own) == outside) return {};
+    if (outside) return Format(u"ссылка должна указывать на ФБ из ИНОГО агрегата, чем %s ", DescribeFB(own));
+    if (!candidate)
+        return Format(u"ссылка должна указывать на ФБ из ТОГО ЖЕ агрегата (%s), а не быть ПУСТОЙ", DescribeFB(own));
+    return Format(agr ? u"ссылка должна указывать на ФБ из ТОГО ЖЕ агрегата (%s), а не из %s "_s
+                      : u"ссылка должна указывать на ФБ из ТОГО ЖЕ агрегата (%s), а не на %s "_s,
+                  DescribeFB(own), DescribeFB(agr ? agr : candidate));
+}
+
 bool SameAggregate(const TFB& candidate, QString& refusal) {
-    const TAgr* agr = candidate.Aggregate();
-    refusal.clear();
-    if (agr == home) return true;
-    refusal = Format(agr ? u"ссылка должна указывать на ФБ из ТОГО ЖЕ агрегата (%s), а не из %s "_s
-                         : u"ссылка должна указывать на ФБ из ТОГО ЖЕ агрегата (%s), а не на %s "_s,
-                     DescribeFB(home), DescribeFB(agr ? agr : &candidate));
-    return false;
+    refusal = LocalityRefusal(home, false, &candidate);
+    return refusal.isEmpty();
 }
 
 bool OtherAggregate(const TFB& candidate, QString& refusal) {
-    refusal.clear();
-    if (candidate.Aggregate() != home) return true;
-    refusal = Format(u"ссылка должна указывать на ФБ из ИНОГО агрегата, чем %s ", DescribeFB(home));
-    return false;
+    refusal = LocalityRefusal(home, true, &candidate);
+    return refusal.isEmpty();
 }
 
 }  // namespace
@@ -53,6 +58,10 @@ const TRefInfo* TDeclare::RefInfo(int n) const {
         info.Check = SameAggregate;
     }
     return &info;
+}
+
+QString TDeclare::RefusalOf(int n, TFBAddr candidate) const {
+    return LocalityRefusal(Aggregate(), IsInstanceField(n), Device()->FBByAddr(candidate));
 }
 
 // An inner and an outer reference allow different targets, so the old target is dropped.

@@ -11,6 +11,8 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void SetInstanceField(int n, bool outside) override;
     QString CheckConfig() override;
+    // Why parameter n may not have this address, which may lead nowhere; empty when it may.
+    QString RefusalOf(int n, TFBAddr candidate) const;
 
 protected:
     QString FieldKindName(bool outside) const override { return outside ? u"Внешняя ссылка"_s : u"Внутреннее поле"_s; }

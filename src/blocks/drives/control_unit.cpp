@@ -11,8 +11,6 @@ const TValueNames baseModes{{u"Только автомат"_s, u"Только р
                              u"Преимущественно ручное"_s, u"Только местное"_s, u"Местное + блокировки"_s},
                             {u"OnlyAuto"_s, u"OnlyMan"_s, u"PriorAuto"_s, u"PriorMan"_s, u"OnlyLoc"_s, u"LocIL"_s}};
 
-// What people last chose under a restriction that only prefers a mode.
-enum TSaveMode : quint8 { svUnknown, svPreferAutoManual, svPreferAutoAuto, svPreferManualManual, svPreferManualAuto };
 const TValueNames saveModes{
     {u"Неизвестно"_s, u"Ручное, но лучше автомат"_s, u"Автомат"_s, u"Ручное"_s, u"Автомат, но лучше ручное"_s},
     {u"Unknown"_s, u"PrAu_Man"_s, u"PrAu_Auto"_s, u"PrMan_Man"_s, u"PrMan_Auto"_s}};
@@ -221,10 +219,10 @@ void TUlu::MoveEstimate(qint64 step) {
 }
 
 // Both at once, or one switch wired to both inputs: only the direction that the drive was forced in counts.
-TUlu::TTorque TUlu::ReadTorque(TTorque switches, bool oneWire, std::optional<bool> tripped) const {
+TUlu::TTorque TUlu::ReadTorque(TTorque switches, bool oneWire, TTorque tripped) const {
     if (!switches.Closing || !switches.Opening) return switches;
-    const bool byMove = Switching() && (!oneWire || !tripped);
-    const bool opening = byMove ? lastDirective == drSet1 : tripped.value_or(false);
+    const bool byMove = Switching() && !(oneWire && (tripped.Closing || tripped.Opening));
+    const bool opening = byMove ? lastDirective == drSet1 : tripped.Opening;
     return {!opening, opening};
 }
 
@@ -252,6 +250,13 @@ QString TUlu::CheckConfig() {
 
 QString TUlu::OutTypText(quint8 type) const {
     return ValueName(FieldNo<&TUlu::OutTyp>(), &type);
+}
+
+QString TUlu::CheckSpringTime(quint16 tmb) const {
+    if (tmb >= 1000)
+        return Format(u"В %s поле TMB (%3.2f) должно быть МЕНЬШЕ 10 секунд", DescribeFB(this), tmb / 100.0);
+    if (tmb <= 10) return Format(u"В %s поле TMB (%d) должно быть БОЛЬШЕ 10 тиков таймера", DescribeFB(this), tmb);
+    return {};
 }
 
 QString TUlu::CheckAutoBaseSt(bool autoBaseSt) const {

@@ -7,12 +7,16 @@
 // go off, and the drive stays out of order until somebody clears its alarm.
 #pragma once
 
-#include <optional>
-
 #include "blocks/drives/discrete_output.h"
 
 enum TUluMode : quint8 { umNotReady, umLocal, umStart, umAlarm, umForced, umInterlock, umManual, umAuto };
 enum TBaseMode : quint8 { bmOnlyAuto, bmOnlyManual, bmPreferAuto, bmPreferManual, bmOnlyLocal, bmLocalInterlock };
+// What people last chose under a restriction that only prefers a mode.
+enum TSaveMode : quint8 { svUnknown, svPreferAutoManual, svPreferAutoAuto, svPreferManualManual, svPreferManualAuto };
+
+// The field State. A valve is closed when off; only the regulating valve has the last two.
+enum TUluState : quint8 { usOff, usStarting, usOn, usStopping, usRegulates, usRegulationPause };
+
 enum TUluCommand : quint8 {
     ucNone,
     ucAuto,
@@ -96,14 +100,15 @@ protected:
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
+    QString CheckSpringTime(quint16 tmb) const;
     void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
 
-    // The torque switches of a valve. "oneWire": both references name the same signal. "tripped": the direction whose
-    // torque was the alarm of the last cycle.
+    // The torque switches of a valve. "oneWire": both references name the same signal. "tripped": which of them was the
+    // alarm of the last cycle.
     struct TTorque {
         bool Closing, Opening;
     };
-    TTorque ReadTorque(TTorque switches, bool oneWire, std::optional<bool> tripped) const;
+    TTorque ReadTorque(TTorque switches, bool oneWire, TTorque tripped) const;
     bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
 
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }

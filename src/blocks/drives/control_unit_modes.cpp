@@ -100,7 +100,7 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
     } else if (local || isOne(BaseMode, bmOnlyLocal, bmLocalInterlock)) {
         SetMode(umLocal);
     } else if (Mode == umStart) {
-        Assert(BaseMode <= bmLocalInterlock && SaveMode <= 4, u"Неверное ограничение режима УЛУ"_s);
+        Assert(BaseMode <= bmLocalInterlock && SaveMode <= svPreferManualAuto, u"Неверное ограничение режима УЛУ"_s);
         ServeStartMode();
     } else if (isOne(command, ucStart, ucStop) && TakesMoves()) {
         ClearAlarm();

@@ -110,9 +110,7 @@ void TVLV2::EstimateState() {
     if (S1In && *S1In && !S1) PosTicks = CTm;
     S1 = S1In ? bool(*S1In) : PosTicks >= (S1 ? qint64(CTm) - TOff / 2 : CTm);
 
-    std::optional<bool> tripped;
-    if (previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening)
-        tripped = previousAlarm == vaTorqueOpening;
+    const TTorque tripped{previousAlarm == vaTorqueClosing, previousAlarm == vaTorqueOpening};
     const bool oneWire = RefAt(RefNo<&TVLV2::AMS0In>()) == RefAt(RefNo<&TVLV2::AMS1In>());
     torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, oneWire, tripped);
     if (AlarmNo != anInnerFault && torque.Closing != (AlarmNo == vaTorqueClosing))
@@ -341,10 +339,8 @@ QString TVLV2::CheckConfig() {
             add(u"В %s поле EnaRclk0 должно быть 0 или поле OutTyp не должно быть <%s>", OutTypText(otBernard));
         if (TMB > CTm / 5)
             add(u"В %s поле TMB (%3.2f) должно быть НЕ БОЛЬШЕ пятой части CTm (%3.2f)", TMB / 100.0, CTm / 5 / 100.0);
-        else if (TMB >= 1000)
-            add(u"В %s поле TMB (%3.2f) должно быть МЕНЬШЕ 10 секунд", TMB / 100.0);
-        else if (TMB <= 10)
-            add(u"В %s поле TMB (%d) должно быть БОЛЬШЕ 10 тиков таймера", TMB);
+        else
+            AddLine(text, CheckSpringTime(TMB));
     }
     AddLine(text, CheckAutoBaseSt(AutoBaseSt));
     return text;

@@ -62,6 +62,11 @@ void TStarterMotor::EstimateState() {
     S1 = S1In ? bool(*S1In) : ReachedByTravel(S1);
 }
 
+// The real machine stands while it is simulated, so its second signal would never come.
+void TMtr3::SwitchSimulation() {
+    SwitchSimulationTo(SimulatedTrust() | Trust(RefNo<&TMtr3::S2In>(), tmNone));
+}
+
 void TMtr3::EstimateState() {
     TStarterMotor::EstimateState();
     S2 = S2In ? bool(*S2In) : PosTicks >= (StarterOn ? qint64(CTm) - TAct / 2 : TAct / 2);

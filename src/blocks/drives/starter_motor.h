@@ -38,6 +38,7 @@ public:
     TBool S2;
 
     static TTypeDesc Describe();
+    void SwitchSimulation() override;
 
 protected:
     void EstimateState() override;

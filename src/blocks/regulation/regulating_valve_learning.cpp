@@ -14,9 +14,8 @@ void TIVC::Learn() {
     const auto moves = [](quint16 tls) { return tls != tlStands && tls != tlCoasts && tls != tlBacklash; };
     const bool springMoves = DO2 && !regulating && (SSF == BaseSt) != GS;
     if (Mode >= umForced && !springMoves) {
-        constexpr int closed = 0, opening = 1, open = 2, closing = 3;
-        if (seen.State == opening && State == open && FB > FB100 - wDOn) Learnt.FB100.Take(FB);
-        if (seen.State == closing && State == closed && FB < FB0 + wDOn) Learnt.FB0.Take(FB);
+        if (seen.State == usStarting && State == usOn && FB > FB100 - wDOn) Learnt.FB100.Take(FB);
+        if (seen.State == usStopping && State == usOff && FB < FB0 + wDOn) Learnt.FB0.Take(FB);
 
         if (moves(seen.TLS) && !moves(TLS) && strokeStart != 0) {
             const int stroke = std::abs(seen.FB - strokeStart);

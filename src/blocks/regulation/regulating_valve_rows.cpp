@@ -198,10 +198,8 @@ QString TIVC::CheckConfig() {
     if (RefAt(RefNo<&TIVC::DO2>())) {
         if (TMB >= CTm / 5)
             add(u"В %s поле TMB (%3.2f) должно быть МЕНЬШЕ пятой части CTm (%3.2f)", TMB / 100.0, CTm / 5 / 100.0);
-        else if (TMB >= 1000)
-            add(u"В %s поле TMB (%3.2f) должно быть МЕНЬШЕ 10 секунд", TMB / 100.0);
-        else if (TMB <= 10)
-            add(u"В %s поле TMB (%d) должно быть БОЛЬШЕ 10 тиков таймера", TMB);
+        else
+            AddLine(text, CheckSpringTime(TMB));
     }
     if (FBMax <= FBMin)
         add(u"В %s Положение FB0 в физ. ед. (поле FBMin, %3.2f) должна быть меньше, чем положение FB100 в физ. ед. "

@@ -107,8 +107,8 @@ void TIVC::ServeCommands() {
 void TIVC::ShowStatus() {
     constexpr quint16 halt = 1 << (ucHalt - 1), allowRegulation = 1 << ucHalt, open = 1 << (ucStart - 1);
     UpdateStatusFlags();
-    if (RunsElsewhere()) regulating = State == 2 && TargetFB != FB0 && TargetFB != FB100;
-    if (regulating) State = TLS != tlStands ? 4 : 5;
+    if (RunsElsewhere()) regulating = State == usOn && TargetFB != FB0 && TargetFB != FB100;
+    if (regulating) State = TLS != tlStands ? usRegulates : usRegulationPause;
     if (MenuMask & open) MenuMask |= halt;
     if (SureMenuMask & open) SureMenuMask |= halt;
     if (RegLocked) MenuMask |= allowRegulation;
@@ -405,9 +405,7 @@ void TIVC::HoldOutputs() {
 // ── Does it agree? ──────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TIVC::ServeTorque() {
-    std::optional<bool> tripped;
-    if (previousAlarm == vaTorqueClosing || previousAlarm == vaTorqueOpening)
-        tripped = previousAlarm == vaTorqueOpening;
+    const TTorque tripped{previousAlarm == vaTorqueClosing, previousAlarm == vaTorqueOpening};
     const bool oneWire = RefAt(RefNo<&TIVC::AMS0In>()) == RefAt(RefNo<&TIVC::AMS1In>());
     const TTorque torque = ReadTorque({AMS0In.Or(false), AMS1In.Or(false)}, oneWire, tripped);
     const auto serve = [this](bool active, quint8 code, quint8 against, quint8 away) {

@@ -1,7 +1,8 @@
-// Aggregates that look at their members: rows of a table, modules of a basket.
+// Aggregates that look at their members: rows of a table, modules of a basket; a controller that looks at its ports.
 #include <gtest/gtest.h>
 
 #include "blocks/aggregates/module_basket.h"
+#include "blocks/architecture/architectures.h"
 #include "blocks/operator/menus.h"
 #include "blocks/register.h"
 #include "engine/project.h"
@@ -91,4 +92,18 @@ TEST_F(Members, ThatDoNotAnswerAreCounted) {
         EXPECT_EQ(basket.SlowServs, slow);
         EXPECT_EQ(basket.IsHalfDown, slow == 4);
     }
+}
+
+TEST_F(Members, APortThatWasRemovedIsNoChannelAnyMore) {
+    TAgr& agr = Aggregate<TAgr>();
+    TArchGremt& architecture = Add<TArchGremt>();
+    constexpr TFBKey transport{fkPort, 7};
+    agr.AddMember(CreateRegisteredFB(dev, {1, 2}, transport))->Flags = fbMiddleOnly;
+    dev.Start();
+    architecture.PresServe();
+    EXPECT_TRUE(dev.NotLink);
+
+    agr.SetMember(2, nullptr);
+    architecture.PresServe();
+    EXPECT_FALSE(dev.NotLink);
 }
