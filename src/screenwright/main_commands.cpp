@@ -49,7 +49,8 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::FileCommands() {
         {u"Action_SavePrj", u"Сохранить", ndProject, [this] { workspace.SaveProject(); }},
         {u"Action_SavePrjAs", u"Сохранить как...", ndProject, [this] { AskToSaveProjectAs(); }},
         {u"Action_CloseProject", u"Закрыть", ndProject, [this] { workspace.CloseProject(); }},
-        {u"Action_Save", u"Сохранить кадр", ndFrame, [this] { workspace.SaveFrame(*workspace.Current()); }},
+        {u"Action_Save", u"Сохранить кадр", ndFrame, [this] { workspace.SaveFrame(*workspace.Current()); },
+         Qt::CTRL | Qt::Key_S, Qt::ApplicationShortcut},
         {u"Action_FileSaveAs", u"Сохранить кадр как...", ndFrame, [this] { AskToSaveFrameAs(); }},
         {u"Action_FileExit", u"Выход", ndNothing, [this] { close(); }},
     };

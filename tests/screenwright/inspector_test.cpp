@@ -63,6 +63,7 @@ TEST_F(Inspector, ATextIsTakenOrRefusedAndTheOldValueShown) {
         {u"Single", u"1e39", u"0.1", true},
         {u"Single", u"2.50", u"2.5"},
         {u"Color", u"clred", u"clRed"},
+        {u"Color", u"$a89078", u"$00A89078"},
         {u"Color", u"$FF00000F", u"clBtnFace"},
         {u"Cursor", u"-21", u"crHandPoint"},
         {u"Align", u"alMiddle", u"alNone", true},

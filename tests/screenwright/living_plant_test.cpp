@@ -93,7 +93,8 @@ protected:
         PressKey(Sheet(), Qt::Key_Right, Qt::ShiftModifier);
         EXPECT_EQ(BoundsOf(u"Drive"), QRect(QPoint(212, 14), size + QSize(1, 0)));
         Run(u"Action_BringToFront");
-        for (const auto* name : {u"Level", u"Bar"}) Click(BoundsOf(name).center(), Qt::ControlModifier);
+        Click(BoundsOf(u"Level").center());
+        Click(BoundsOf(u"Bar").center(), Qt::ControlModifier);
         Sheet().Align(aoLeft);
         EXPECT_EQ(BoundsOf(u"Bar").left(), 10);
 

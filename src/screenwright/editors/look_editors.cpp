@@ -6,6 +6,7 @@
 #include <QFontDialog>
 #include <QMetaEnum>
 
+#include "base/format.h"
 #include "frames/elements/library/shape.h"
 #include "screenwright/editors/registration.h"
 #include "screenwright/editors/value_editors.h"
@@ -20,6 +21,13 @@ public:
     using TIntegerProperty::TIntegerProperty;
 
     int GetAttributes() const override { return paValueList | paDialog; }
+    // A colour without a name reads as it is typed, $00BBGGRR: its decimal number tells nobody anything.
+    QString GetValue() const override {
+        const QString text = TIntegerProperty::GetValue();
+        bool isNumber = false;
+        const qint32 number = text.toInt(&isNumber);
+        return isNumber ? Format(u"$%.8x", quint32(number)) : text;
+    }
     void Edit() override {
         const QColor before = ColorNamed(GetValue());
         QColorDialog dialog(before, QApplication::activeWindow());
@@ -41,7 +49,7 @@ private:
     static QColor ColorNamed(const QString& text) {
         for (const TNumberName& n : TColor::Names)
             if (text == QLatin1StringView(n.Name)) return TColor(n.Number);
-        return TColor(text.toInt());
+        return TColor(qint32(text.mid(1).toUInt(nullptr, 16)));
     }
 };
 

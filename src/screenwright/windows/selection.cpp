@@ -79,7 +79,7 @@ TComponent* TSelectionSheet::OutlineAt(QPoint at) const {
 
 void TSelectionSheet::Click(TComponent& c, bool joins) {
     if (!joins || &c == &frame) return Designer::ShowOnFrame(c);
-    if (!std::exchange(isMulti, true)) outlined.clear();
+    isMulti = true;  // what a plain click has selected is the first of the group
     if (!std::ranges::count(Outlined(), &c)) outlined.emplace_back(&c);
     Designer::Select(&c);
     Refresh();
