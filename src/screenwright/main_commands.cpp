@@ -138,11 +138,11 @@ QAction& TForm_MainGen::Action(QStringView name) const {
 
 void TForm_MainGen::UpdateCommands() {
     TComponent* selected = Designer::Selected();
-    const bool isPart = selected && IsOnDesk(*selected);
+    const bool isPart = selected && CanBeTaken(*selected);
     for (const auto& [action, need] : commands)
         action->setEnabled(need == ndNothing || (need == ndProject && workspace.Project()) ||
                            (need == ndFrame && workspace.Current()) || (need == ndComponent && isPart) ||
-                           (need == ndControl && isPart && As<TControl>(selected)));
+                           (need == ndControl && isPart && IsOnDesk(*selected) && As<TControl>(selected)));
 }
 
 // ── The menus ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -231,7 +231,7 @@ void TForm_MainGen::RunFrameTest() {
     const TDesignFrame& document = workspace.Current()->Document();
     AddToSearchPath(QFileInfo(document.FileName()).path());
     auto* test = new TForm_TechKadr(document.RunTimeCopy(), document.FileName());
-    test->IsTest = true;
+    MarkAsTest(*test);
     test->ToFront();
 }
 

@@ -178,6 +178,41 @@ TEST_F(Editors, AMotorGetsAPictureOfItsOwnAndTheDefaultsBack) {
     EXPECT_FALSE(Window().Document().IsModified());
 }
 
+// No standard element lets its list of pictures be changed, but that of a plug-in may.
+struct TOpenMotor : TDrawMotor {
+    static const TClassInfo Info;
+    quint16 EditorOptions() const override { return 0x07FF; }
+};
+const TClassInfo TOpenMotor::Info = Published<TOpenMotor>("TOpenMotor", TDrawMotor::Info, {});
+
+TEST_F(Editors, AnElementThatAllowsItHasItsPicturesAddedOrderedRenamedAndSaved) {
+    const auto motor = New<TOpenMotor>();
+    while (motor->PictureCount() > 2) motor->DeletePicture(2);
+    InNextDialog([&](QDialog& dialog) {
+        auto& list = *dialog.findChild<QListWidget*>();
+        const auto after = [&](QStringView command) {
+            PushButton(dialog, command);
+            QStringList names;
+            for (int i = 0; i < motor->PictureCount(); ++i) names << motor->PictureName(i).left(4);
+            return Format(u"%s at %d", names.join(u' '), list.currentRow());
+        };
+        EXPECT_EQ(after(u"Добавить"), u"Base Stop Изоб at 2");
+        EXPECT_EQ(after(u"В начало списка"), u"Изоб Stop Base at 0");
+        EXPECT_EQ(after(u"На позицию вверх"), u"Изоб Stop Base at 0");
+        EXPECT_EQ(after(u"На позицию вниз"), u"Stop Изоб Base at 1");
+        auto& name = *dialog.findChild<QLineEdit*>();
+        name.selectAll();
+        PressKey(name, Qt::Key_A, {}, u"Mine"_s);
+        EXPECT_EQ(after(u"В конец списка"), u"Stop Base Mine at 2");
+        EXPECT_EQ(after(u"Удалить"), u"Stop Base at 0");
+        AnswerFileDialog(Path(u"stop.bmp"_s));
+        PushButton(dialog, u"Сохранить в файл");
+        dialog.accept();
+    });
+    motor->DesignRows().at(0).Action();
+    EXPECT_EQ(QImage(Path(u"stop.bmp"_s)).size(), QSize(60, 50));
+}
+
 TEST_F(Editors, TheNodesOfALineAreDraggedAddedAndDeleted) {
     Open(u"object L: TDataBrokenLine Left = 20 Top = 20 end"_s);
     const auto& line = Elem<TBrokenLine>(Frame(), u"L");

@@ -70,6 +70,17 @@ TEST_F(GridEditor, TheInspectorsBoxFollowsTypedCounts) {
     EXPECT_EQ(box.count(), before);
 }
 
+TEST_F(GridEditor, TheImagesOfASetAreHeadedByTheirBits) {
+    OpenTable();
+    ChooseCellClass({1, 1}, u"Поле - множество"_s);
+    InDialogOf(u"ImageIndexes"_s, [](QDialog& dialog) {
+        for (int twice = 0; twice < 2; ++twice) PushButton(dialog, u"Добавить элемент");
+        dialog.accept();
+    });
+    Row(u"ImageIndexes/BitNo 1"_s);
+    EXPECT_EQ(Rows(1).join(u','), u",BitNo 0,ImageIndex,,BitNo 1,ImageIndex,"_s);
+}
+
 TEST_F(GridEditor, OnlyAPressWithShiftStartsASwap) {
     OpenTable();
     DragCell({1, 1}, {3, 2}, Qt::ShiftModifier);
@@ -140,6 +151,28 @@ TEST_F(GridEditor, LookingChangesNothingAndTheWindowGoesWithItsGrid) {
     ASSERT_TRUE(Frame().Find(u"G")) << "The inspector showed a cell, not the grid";
     DeleteComponent(Infos());
     EXPECT_THROW(Editor(), EError);
+}
+
+TEST_F(GridEditor, AnInspectedCellIsCutAndPastedAndALineIsDeletedWithItsCells) {
+    OpenTable();
+    ClickCell({1, 1});
+    Run(u"Action_EditCut");
+    Run(u"Action_EditPaste");
+    EXPECT_EQ(Told.size(), 1) << "No cell is selected";
+    EXPECT_EQ(Frame().Children().size(), 1);
+    ClickCell({3, 2});
+    Run(u"Action_EditPaste");
+    EXPECT_EQ(Labels(), u".... a.cd efgb"_s);
+    EXPECT_TRUE(List(u"LBStorage"_s).isEnabled()) << "The pasted cell is the current one";
+
+    ClickCell({2, 0}, Qt::ControlModifier);
+    Run(u"Action_EditDelete");
+    EXPECT_EQ(Labels(), u"... a.d efb"_s);
+    for (int twice = 0; twice < 2; ++twice) {  // the editor keeps two rows
+        ClickCell({0, 1}, Qt::AltModifier);
+        Run(u"Action_EditDelete");
+    }
+    EXPECT_EQ(Labels(), u"... ..."_s);
 }
 
 TEST_F(GridEditor, OnlyWhatTheEngineerDoesToItsWindowIsStored) {

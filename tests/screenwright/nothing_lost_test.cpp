@@ -146,6 +146,7 @@ TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
         });
         Run(u"Action_RunTime");
         EXPECT_EQ(OpenFrames().size(), 1u);
+        EXPECT_TRUE(OpenFrames().at(0)->windowTitle().startsWith(u"Тест кадра"));
         CloseAllFrames();
         for (bool isConnected : {false, true}) NotifyTags(Plant->Connected = isConnected);
         EXPECT_FALSE(Window().Document().IsModified());

@@ -147,7 +147,8 @@ void TComponent::BindAnew() {
     following = true;
     if (!IsConnected()) return Unbind();
     const TComponentPtr alive(this);
-    const auto done = qScopeGuard([&, wasBusy = std::exchange(busy, true)] {
+    const bool wasBusy = std::exchange(busy, true);
+    const auto done = qScopeGuard([&] {
         if (alive) busy = wasBusy;
     });
     ResolveNames(*this);
@@ -156,7 +157,10 @@ void TComponent::BindAnew() {
         Bind();
     };
     if (!designing) return bind();
-    if (!overlay) overlay = std::make_unique<TPlantOverlay>(*this);
+    if (!overlay)
+        overlay = std::make_unique<TPlantOverlay>(*this);
+    else if (!wasBusy)
+        overlay->Lift([this] { ForgetValues(); });  // or an element whose block is gone would keep its last value
     overlay->Cover(bind);
 }
 

@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
+#include "frames/elements/cells/grid_infos.h"
 #include "frames/elements/indicators/pool.h"
 #include "frames/elements/library/panel.h"
 #include "frames/elements/pictures/meta_image.h"
@@ -205,6 +206,30 @@ TComponent& PlaceComponent(TComponent& clicked, const TClassInfo& info, QPoint a
 
 TComponent& PasteComponent(TComponent& clicked, TNode tree, QPoint at) {
     return Announce(ReadOntoDesk(clicked, std::move(tree), at));
+}
+
+bool IsPartOfGrid(const TNode& tree) {
+    const TClassInfo* info = FindClass(tree.Class);
+    return info && info->Is(TGridInfo::Info);
+}
+
+void PasteCell(TComponent* onto, TNode tree) {
+    auto* old = As<TCustomCellInfo>(onto);
+    TCustomGridInfos* infos = old ? old->GridInfos() : nullptr;
+    if (!infos || !FindClass(tree.Class)->Is(*infos->DefaultCell.BaseClass))
+        throw EError(u"В таблицу вставляется только ячейка, на место выбранной ячейки."_s);
+    const int row = old->Row, col = old->Col;
+    TComponent& root = infos->Root();
+    GiveFreeNames(tree, root);
+    std::unique_ptr<TComponent> made = root.Take(ReadInto(root, tree, {true, Designer::ReportError}));
+    Designer::Deleting(*old);
+    infos->SetCellInfo(row, col, std::move(made));
+    Designer::Inserted(*infos);
+    Designer::Select(infos->GetCellInfo(row, col));
+}
+
+bool CanBeTaken(TComponent& c) {
+    return IsOnDesk(c) || As<TFrame>(c.Parent()) || As<TCustomGridInfos>(c.Parent());
 }
 
 void DeleteComponent(TComponent& c) {

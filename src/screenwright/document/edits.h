@@ -42,7 +42,14 @@ void SendToBack(TControl& c);
 TComponent& PlaceComponent(TComponent& clicked, const TClassInfo& info, QPoint at);
 TComponent& PasteComponent(TComponent& clicked, TNode tree, QPoint at);
 
-void DeleteComponent(TComponent& c);  // with all below it
+// What a cell grid consists of is pasted into the grid: a cell takes the place and the name of the one that is given,
+// and is selected. Throws for a column or a row, and when onto is no cell that it can replace.
+bool IsPartOfGrid(const TNode& tree);
+void PasteCell(TComponent* onto, TNode tree);
+
+bool CanBeTaken(TComponent& c);  // copied, cut or deleted: not the frame, nor a part that an element keeps for itself
+// With all below it. A cell leaves a default one in its place; a column or a row takes its cells along.
+void DeleteComponent(TComponent& c);
 
 void CopyToClipboard(const TComponent& c);
 std::optional<TNode> ClipboardComponent();

@@ -203,6 +203,12 @@ void TFormGridInfoEditor::GridInfosGone() {
     close();
 }
 
+// A cell may also be chosen in the inspector's box, or pasted.
+void TFormGridInfoEditor::ComponentSelected(TComponent* c) {
+    const auto* cell = As<TCustomCellInfo>(c);
+    if (cell && cell != Current() && cell->GridInfos() == infos) SelectCell(PlaceOfCell(*cell));
+}
+
 void TFormGridInfoEditor::ComponentDeleted(TComponent& c) {
     if (!IsWithin(infos, c)) return;
     infos->DetachControl(*this);

@@ -38,6 +38,7 @@ private:
     void GridChanged(TGridChange change, int col, int row) override;
     void GridInfosGone() override;
     void CommitTyping() override { stand.Commit(); }
+    void ComponentSelected(TComponent* c) override;
     void ComponentModified(TComponent&) override { ShowState(); }
     void ComponentDeleted(TComponent& c) override;
 

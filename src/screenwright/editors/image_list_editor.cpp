@@ -63,6 +63,7 @@ private:
         for (QComboBox* combo : {transparent, fill}) {
             combo->setEditable(true);
             combo->setInsertPolicy(QComboBox::NoInsert);
+            combo->setCompleter(nullptr);  // a name is taken as soon as it is whole, and clGray begins clGrayText
             combo->addItems(TTypeOf<TColor>::Type().Names);
         }
         auto* choices = new QVBoxLayout(options);
@@ -78,6 +79,9 @@ private:
         connect(modes, &QButtonGroup::idClicked, this,
                 [this](int mode) { ChangeSelected([&](TImageInfo& info) { info.Mode = TImageFit(mode); }); });
         connect(transparent, &QComboBox::activated, this, [this] { TakeTransparentColor(); });
+        connect(transparent->lineEdit(), &QLineEdit::textEdited, this, [this](const QString& text) {
+            if (transparent->findText(text, Qt::MatchFixedString) >= 0) TakeTransparentColor();
+        });
         connect(transparent->lineEdit(), &QLineEdit::editingFinished, this, [this] { TakeTransparentColor(); });
         return box;
     }

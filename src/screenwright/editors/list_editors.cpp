@@ -32,8 +32,10 @@ public:
     }
 };
 
-// A signal frame is known by its comment. Other items go by their first text that is filled in, or else by their class.
+// A bit's image is known by its place and a signal frame by its comment. Other items go by their first text that is
+// filled in, or else by their class.
 QString ItemDisplayName(const TInstance& item) {
+    if (item.Class().Is(TImageCollItem::Info)) return Format(u"BitNo %d", item.ItemIndex());
     if (item.Class().Is(TCustomInvokedItem::Info) && item.Exists()) {
         const QString comment = item.Get(u"Comment").Text();
         return comment.isEmpty() ? TCustomInvokedItem::PlainName(item.Class(), item.ItemIndex()) : comment;
@@ -85,9 +87,8 @@ private:
 
     void ShowItems(int selected) {
         list->clear();
-        const bool areBits = collection.Type().Class == &TImageCollItem::Info;  // these mean what their place says
         for (int i = 0; owner.Item(collection, i).Exists(); ++i)
-            list->addItem(areBits ? Format(u"BitNo %d", i) : ItemDisplayName(owner.Item(collection, i)));
+            list->addItem(ItemDisplayName(owner.Item(collection, i)));
         list->setCurrentRow(selected);
     }
     void Change(const std::function<void(std::vector<TItem>&)>& change, int selected) {

@@ -3,6 +3,8 @@
 #include <QCloseEvent>
 #include <QFileInfo>
 
+#include "frames/window/frame_window.h"
+
 TForm_ProtoTechKadr::TForm_ProtoTechKadr(std::unique_ptr<TDesignFrame> opened, TFindRoom findRoom)
     : document(std::move(opened)), findRoom(std::move(findRoom)) {
     setFrameShape(NoFrame);
@@ -98,4 +100,9 @@ void TForm_ProtoTechKadr::FollowWindow(const QRect& bounds) {
     Frame().Edit([&] { Frame().SetBounds(bounds); });
     followed = Frame().Bounds();
     Designer::Modified(Frame());
+}
+
+void MarkAsTest(TForm_TechKadr& running) {
+    running.IsTest = true;
+    running.setWindowTitle(Format(u"Тест кадра (команды уходят в контроллер): %s", running.Frame().Caption));
 }

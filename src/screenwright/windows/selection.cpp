@@ -304,15 +304,17 @@ void TSelectionSheet::DeleteSelected(bool isCut) {
     Designer::CommitTyping();
     TComponent* c = Designer::Selected();
     if (c == &frame) throw EError(u"Удаление формы невозможно"_s);
-    if (!c || !IsWithin(c, frame) || !(IsOnDesk(*c) || c->Parent() == &frame)) return;
+    if (!c || !IsWithin(c, frame) || !CanBeTaken(*c)) return;
     if (isCut) CopyToClipboard(*c);
     DeleteComponent(*c);
+    if (!isMulti) Designer::ShowOnFrame(frame);  // the grid of a cell was outlined
 }
 
 void TSelectionSheet::Paste(QPoint onScreen) {
     const std::optional<TNode> tree = ClipboardComponent();
     if (!tree) return;
     TComponent* selected = Designer::Selected();
+    if (IsPartOfGrid(*tree)) return PasteCell(selected, *tree);
     TComponent& container = IsWithin(selected, frame) && TakesChildren(*selected) ? *selected : frame;
     const QRect whole = &container == &frame ? frame.Widget()->rect() : DeskBounds(container);
     const QRect inSight = whole & QRect(OnFrame({0, 0}), size());

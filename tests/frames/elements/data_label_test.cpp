@@ -48,6 +48,18 @@ TEST(DataLabel, ShowsThePointWithItsUnitAndAlarms) {
     EXPECT_EQ(show(u".XAHH"_s, false), QColor());
 }
 
+TEST(DataLabel, InTheDesignerItDropsTheNumberOfABlockThatIsGone) {
+    std::optional<TFakePlant> plant(std::in_place);
+    plant->Set(u"K1.A.P1.XI"_s, 12);
+    auto frame =
+        ReadFrame("object F: TForm_TechKadr object L: TDataLabel FbName = 'K1.A.P1' ValueFormat = '0' end end", {true});
+    auto& label = Elem<TDataLabel>(*frame, u"L");
+    EXPECT_EQ(label.Caption, u"12");
+    plant.emplace();
+    plant->Connect(*frame, true);
+    EXPECT_EQ(label.Caption, u"50");
+}
+
 // The plant tells of changes in the order value, high-high, low-low, high, low; the label looks no further than the
 // first that the block has not.
 TEST(DataLabel, AlarmsBehindAMissingOneComeWithTheValue) {

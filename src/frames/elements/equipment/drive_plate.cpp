@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "frames/elements/equipment/optional_link.h"
+#include "frames/elements/equipment/unit_menu.h"
 #include "frames/kernel/block_facts.h"
 
 namespace {
@@ -100,9 +101,7 @@ std::vector<TLink> TDataAEDriver::Links() {
 }
 
 TMenuRows TDataAEDriver::MenuRows() {
-    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
-    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
-    return rows;
+    return UnitMenu(*this, FbName, ForceShowDetail);
 }
 
 const TClassInfo TDataAEDriver::Info =

@@ -1,5 +1,7 @@
 #include "frames/elements/equipment/motor.h"
 
+#include "frames/elements/equipment/unit_menu.h"
+
 std::vector<int> TDrawMotor::Shown() const {
     enum { mpBase, mpStop, mpStart, mpSwitch, mpBlock, mpAlarm, mpNotReady, mpLocal, mpManual };
     std::vector<int> all{SSF ? mpStart : mpStop};
@@ -20,11 +22,10 @@ std::vector<TLink> TDataMotor::Links() {
 }
 
 TMenuRows TDataMotor::MenuRows() {
-    TMenuRow frame = DetailFrameRow(*this);
+    TMenuRows rows = UnitMenu(*this, FbName, ForceShowDetail);
+    TMenuRow& frame = rows[1];  // a motor always has this line, grey while it names no frame
     frame.IsDetail = false;
     frame.Enabled = std::exchange(frame.Visible, true);
-    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), frame};
-    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
     return rows;
 }
 

@@ -1,5 +1,7 @@
 #include "frames/elements/equipment/servo.h"
 
+#include "frames/elements/equipment/unit_menu.h"
+
 std::vector<int> TQvDrawServo::Shown() const {
     enum { spUp, spDown, spStands, spNoUp, spNoDown, spTimedOut };
     std::vector<int> all{!Moves ? spStands : GoesUp ? spUp : spDown};
@@ -20,9 +22,7 @@ std::vector<TLink> TDataServo::Links() {
 }
 
 TMenuRows TDataServo::MenuRows() {
-    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
-    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
-    return rows;
+    return UnitMenu(*this, FbName, ForceShowDetail);
 }
 
 std::vector<TLink> TDataIServo::Links() {

@@ -55,7 +55,7 @@ void TSFCStep::Paint(QPainter& p) {
         const TCondition& condition = Condition(step);
         p.fillRect(row, Qt::white);
         p.setPen(Font.Color);
-        p.drawText(row.adjusted(3, 1, 0, 0), Qt::TextSingleLine, condition.Name);
+        p.drawText(row.adjusted(3, 2, 0, 0), Qt::TextSingleLine, condition.Name);
         if (condition.IsPaused()) DrawGate(p, row, pauseMark);
         if (condition.Waits) DrawGate(p, row, waitMark);
     }
@@ -73,7 +73,7 @@ void TSFCStep::DrawCaption(QPainter& p, TColor color, TSign sign, const QString&
     const QColor ink = Font.Color == clWindowText ? InkOn(color) : Font.Color.Q();
     p.fillRect(strip, color);
     p.setPen(ink);
-    p.drawText(strip.adjusted(2, 1, -signWidth, 0), Qt::TextSingleLine, text);
+    p.drawText(strip.adjusted(1, 1, -signWidth, 0), Qt::TextSingleLine, text);
     DrawSign(p, sign, {Width - signWidth - 1, 0, signWidth, strip.height()}, ink);
     if (waits) DrawGate(p, strip, waitMark, InkOn(color));
 }

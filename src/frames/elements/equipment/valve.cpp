@@ -1,5 +1,7 @@
 #include "frames/elements/equipment/valve.h"
 
+#include "frames/elements/equipment/unit_menu.h"
+
 std::vector<int> TQvDrawValve::Shown() const {
     enum { vpBase, vpStop, vpStart, vpSwitch, vpBlock, vpAlarm, vpNotReady, vpLocal, vpManual, vpCount };
     const int first = Vertical ? vpCount : 0;
@@ -20,9 +22,7 @@ std::vector<TLink> TDataValve::Links() {
 }
 
 TMenuRows TDataValve::MenuRows() {
-    TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
-    for (TMenuRow& command : CommandRows(*this, FbName)) rows.push_back(std::move(command));
-    return rows;
+    return UnitMenu(*this, FbName, ForceShowDetail);
 }
 
 std::vector<int> TPidValve::Shown() const {

@@ -42,6 +42,7 @@ public:
     bool LS = false;                        // driven on the spot
 
     std::vector<int> Shown() const override;
+    void Paint(QPainter& p) override { PaintPictures(p); }
 
 protected:
     TPidValve() : TProtoMnemoElem(u"PIDVLVPix", false) {}
