@@ -39,3 +39,9 @@ void RunMenuCommand(int code, TProto_RunTime& strip) {
     for (const TMenuCommand& command : menuCommands)
         if (command.Code == code) return command.Run(strip);
 }
+
+std::vector<int> ServedMenuCodes() {
+    std::vector<int> codes;
+    for (const TMenuCommand& command : menuCommands) codes.push_back(command.Code);
+    return codes;
+}

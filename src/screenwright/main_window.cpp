@@ -198,3 +198,7 @@ TDeskRoom TForm_MainGen::RoomFor(const QRect& wanted) const {
     }
     return room;
 }
+
+TClientDataCache* TForm_MainGen::Cache() const {
+    return link ? &link->Cache : nullptr;
+}

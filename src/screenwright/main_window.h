@@ -9,6 +9,7 @@
 
 class QMenu;
 class QMenuBar;
+class TClientDataCache;
 class TComponentPalette;
 class TForm_PrjManager;
 class TForm_ReNameBindings;
@@ -26,6 +27,7 @@ public:
     std::function<void()> OnFinished;  // the window has closed, and all is saved or given up
 
     TWorkspace& Workspace() { return workspace; }
+    TClientDataCache* Cache() const;  // null without a link
     TComponentPalette& ComponentPalette() const { return *componentPalette; }
     QAction& Action(QStringView name) const;             // "Action_Save"
     QMenu& BuildFrameMenu(TForm_ProtoTechKadr& window);  // the selected component's own lines, and the common ones
