@@ -1,7 +1,6 @@
 #include "night/hands.h"
 
 #include <cxxabi.h>
-
 #include <future>
 #include <thread>
 

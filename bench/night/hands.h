@@ -21,7 +21,7 @@ void InWindowThread(const std::function<void()>& look);  // waits for it; ends t
 bool WaitUntil(const std::function<bool()>& seen, int seconds = 30);  // asks in the window thread
 // Waits until the deed has begun. False when find gives none in time.
 bool DoWhenPossible(const std::function<TDeed()>& find);
-void WaitUntilIdle();                        // nothing is being read, and all is painted
+void WaitUntilIdle();                       // nothing is being read, and all is painted
 bool CloseAllBut(const TWindowList& kept);  // the uppermost first; a question gets "no"
 
 // ── For the window thread

@@ -127,7 +127,8 @@ void AddEditorLines(const TQvPropEditorList& rows, const QString& path, QSet<QBy
         const TQvPropertyEditor& editor = *row;
         const QString way = path + u' ' + editor.GetName();
         const QByteArray kind = typeid(editor).name();
-        const bool hasDialog = editor.Attributes() & paDialog && editor.Prop.Type().Kind != tkEnum;  // those only step on
+        const bool hasDialog =
+            editor.Attributes() & paDialog && editor.Prop.Type().Kind != tkEnum;  // those only step on
         if (hasDialog && !seen.contains(kind)) {
             seen << kind;
             lines << u"  *: edit "_s + way;

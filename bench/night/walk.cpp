@@ -1,11 +1,10 @@
 #include "night/walk.h"
 
+#include <csignal>
 #include <execinfo.h>
 #include <malloc.h>
-#include <unistd.h>
-
-#include <csignal>
 #include <set>
+#include <unistd.h>
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -18,7 +17,7 @@
 namespace {
 
 constexpr double growthLimit = 0.10, megabyte = 1024 * 1024;
-constexpr int referencesLevel = 2;  // opens every dialog of a form
+constexpr int engineersLevel = smSimulate;  // opens every dialog of a form
 
 char presentVisit[1024];
 
@@ -124,7 +123,8 @@ private:
                 for (const TServed served : comebacks) Restart(served);
                 return;
             } catch (const EError& e) {
-                std::printf("%s %s\n    %s\n", isLastChance ? "FAILED" : "Again:", presentVisit, qUtf8Printable(e.Message));
+                std::printf("%s %s\n    %s\n", isLastChance ? "FAILED" : "Again:", presentVisit,
+                            qUtf8Printable(e.Message));
                 if (isLastChance) failed.insert(&visit);
                 CloseDownTo(nullptr);
             }
@@ -176,8 +176,8 @@ private:
         }
         const auto hasCome = [&] {
             for (const TWindowPtr& window : ShownWindows()) {
-                const bool fits = visit.Class == u"*" ? !qobject_cast<QMessageBox*>(window)
-                                                      : ClassOf(*window) == visit.Class;
+                const bool fits =
+                    visit.Class == u"*" ? !qobject_cast<QMessageBox*>(window) : ClassOf(*window) == visit.Class;
                 if (fits && !opened.Before.contains(window)) opened.Window = window;
             }
             return !opened.Window.isNull();
@@ -199,7 +199,7 @@ private:
         if (!WaitUntil([this] { return program.Cache(); })) throw EError(u"the program does not start"_s);
         InWindowThread([this] { program.Cache()->Start(); });
         if (!WaitUntil([this] { return bool(program.Cache()->Session()); })) throw EError(u"the link does not come"_s);
-        Order(u"SYSTEM.SecureMode", referencesLevel);
+        Order(u"SYSTEM.SecureMode", engineersLevel);
         Order(u"K1.Line.Orders.Run", true);
         WaitUntilIdle();
     }

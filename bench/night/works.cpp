@@ -1,8 +1,7 @@
 #include "night/works.h"
 
-#include <sys/prctl.h>
-
 #include <csignal>
+#include <sys/prctl.h>
 
 #include <QCoreApplication>
 
@@ -55,7 +54,8 @@ void TNightWorks::WriteProjects() {
     QStringList blocks;
     for (const TCatalogueEntry* type : Catalogue()) {
         const QString form = type->PropsForm.toString(), name = StripTypeName(type->Name);
-        if (form.isEmpty() || Forms.contains(form) || !FindFBType(type->Key) || type->Key.Kind == fkController) continue;
+        if (form.isEmpty() || Forms.contains(form) || !FindFBType(type->Key) || type->Key.Kind == fkController)
+            continue;
         const bool isAggregate = type->Key.Kind == fkAggregate;
         Forms[form] = (isAggregate ? u"Night."_s : u"Night.Forms."_s) + name;
         blocks << Format(isAggregate ? u"  aggregate %s : %s\n" : u"    %s : %s\n", name, type->Name);
@@ -64,8 +64,8 @@ void TNightWorks::WriteProjects() {
         std::ranges::stable_partition(blocks, [](const QString& line) { return !line.contains(u"aggregate "); });
         return "  aggregate Forms\n" + blocks.join(QString()).toUtf8();
     };
-    const QByteArray palette = ReadWholeFile(InSource(u"tests/served_frames/palette.plant"_s))
-                                   .replace("controller K1", "controller Night");
+    const QByteArray palette =
+        ReadWholeFile(InSource(u"tests/served_frames/palette.plant"_s)).replace("controller K1", "controller Night");
     WriteWholeFile(ProjectFile(svUsual), ReadWholeFile(Data + u"/demo.plant"_s) + palette + text());
     std::ranges::reverse(blocks);
     WriteWholeFile(ProjectFile(svChanged), "project Demo\ncontroller Night upper\n" + text());

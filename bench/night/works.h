@@ -16,7 +16,7 @@ public:
     QString Path(const QString& name) const { return folder.filePath(name); }
     QString ProjectFile(TServed served) const;
 
-    const QString Data;              // a copy of the demo's folder
+    const QString Data;  // a copy of the demo's folder
     const int Port;
     std::map<QString, QString> Forms;  // the name of each form, and a block that has it
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <malloc.h>
 
 #include <QApplication>
+#include <QPixmapCache>
 
 #include "base/folders.h"
 #include "base/format.h"
@@ -20,6 +22,17 @@ constexpr QStringView optionLines =
     u"  --settings ПАПКА  настройки: machine.conf и user.conf (по умолчанию ~/.config/velkor)\n"
     u"  --data ПАПКА      данные проекта: меню, кадры, рисунки, звуки\n"
     u"  --help            эта справка\n";
+
+// A program that runs for months shall not keep the memory of windows that are long closed.
+void KeepMemorySmall() {
+    // Left to itself, the C library raises this bound to the largest block ever freed. The pictures of windows then
+    // come from the heap, and the holes that they leave never go back to the system.
+    constexpr int mappedFromBytes = 256 * 1024;
+    mallopt(M_MMAP_THRESHOLD, mappedFromBytes);
+    // The style caches what it draws under keys that die with the dialog, and would fill Qt's 10 MB with that.
+    constexpr int pictureCacheKilobytes = 1024;
+    QPixmapCache::setCacheLimit(pictureCacheKilobytes);
+}
 
 }  // namespace
 
@@ -55,6 +68,7 @@ void RegisterStandardClasses() {
 
 void PrepareProgram() {
     QApplication::setQuitOnLastWindowClosed(false);  // the main window decides when the work is over
+    KeepMemorySmall();
     InstallMessageBoxes();
     RegisterStandardClasses();
     LoadPackagesFromFolder();
