@@ -234,6 +234,7 @@ TEST_F(CementForms, CutOffsReachTheBlockAtTheApplyOnly) {
     const TTimeCutOffs& times = stand.Block<TFbTimeCutOffs>(u"K1.A.Due"_s).CutOffs;
     stand.Open(u"K1.A.Due"_s);
     auto& grid = *stand.GoTo(u"Настройки"_s).findChild<TTabListGrid*>();
+    EXPECT_TRUE(grid.PopupMenu && grid.PopupMenuMark);
     QPushButton& setInterval = Captioned<QPushButton>(*stand.Form, u"Установить интервал"_s);
     setInterval.click();
     EXPECT_EQ(grid.ItemCount(), 96);

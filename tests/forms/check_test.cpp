@@ -3,6 +3,7 @@
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
+#include "base/disk_file.h"
 #include "base/log.h"
 #include "blocks/monitors/monitor.h"
 #include "engine/data_container.h"
@@ -275,6 +276,25 @@ TEST(ProjectCheck, ACopyHasTheFindingsOfItsBlock) {
     }
 }
 
+TEST(ProjectCheck, ACopyIsJudgedWithTheGraftedFieldsOfItsBlock) {
+    TFormStand stand(nrServer, R"(
+controller K1
+  aggregate A
+    Data : PFBData
+      @field On Bool Уставка
+    Filter : PFltr
+      >1 = A.Data.On
+)");
+    TFB& data = stand.Block(u"K1.A.Data"_s);
+    int grafted = data.FieldCount();
+    while (data.FieldStorageKind(grafted) != fdtBool) --grafted;
+    ASSERT_GT(grafted, data.OwnFieldCount);
+    *static_cast<quint8*>(data.FieldAddr(grafted)) = 7;
+    QStringList lines;
+    CheckFB(TFBDraft(*stand.Access, data).EditFB(), lines);
+    EXPECT_EQ(lines.filter(data.FieldName(grafted) + u" значение вне диапазона (7)"_s).size(), 1);
+}
+
 // The form of an analog point applies nothing while the check finds something.
 TEST(ProjectCheck, TheAnalogPointsOfTheDemoPass) {
     const TLogScope quietLog([](const QString&, quint8) {});
@@ -300,4 +320,18 @@ TEST(ProjectCheck, TheFormShowsWhatItFinds) {
     stand.Open(u"K1.A.Latch"_s).CheckClick();
     EXPECT_TRUE(shown.startsWith(u"Результаты проверки ФБ K1.A.Latch") && shown.contains(u"Refs[DISet]"))
         << shown.toStdString();
+}
+
+TEST(ProjectCheck, TheFindingsAreSavedAsText) {
+    const TFormStand stand(nrServer, "controller K1\n");
+    const QTemporaryDir folder;
+    TCheckForm form(nullptr, {}, {u"Первая"_s, u"Вторая"_s});
+    QTimer::singleShot(0, [&folder] {
+        auto& dialog = dynamic_cast<QDialog&>(*QApplication::activeModalWidget());
+        dialog.findChild<QLineEdit*>()->setText(folder.filePath(u"found"_s));
+        dialog.accept();
+    });
+    for (QPushButton* button : form.findChildren<QPushButton*>())
+        if (button->text().startsWith(u"Сохранить")) button->click();
+    EXPECT_EQ(From1251(ReadWholeFile(folder.filePath(u"found.txt"_s))), u"Первая\r\nВторая\r\n"_s);
 }

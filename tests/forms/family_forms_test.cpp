@@ -1,6 +1,9 @@
 // What the forms of points, drives and regulators do beyond their rows.
 #include <set>
 
+#include <QGroupBox>
+#include <QMenu>
+
 #include "blocks/analog/analog_input.h"
 #include "blocks/drives/transfer_switch.h"
 #include "blocks/regulation/pid.h"
@@ -50,6 +53,8 @@ controller K1
       .KP = 3.14159
     Pair : PABP
       .TCircle = 100000
+      >LU2 = Gas.Pump
+    Pump : PMotor
 )";
 
 class Families : public testing::Test {
@@ -126,6 +131,24 @@ TEST_F(Families, ThePeriodOfATransferIsTypedInHours) {
         EXPECT_EQ(pair.TCircle, ticks);
     }
     EXPECT_NE(stand.TakeTold(), QString());
+}
+
+TEST_F(Families, AMemberOfATransferHasItsOwnCommands) {
+    Open<TABP>(u"Pair"_s);
+    RunFor(20);
+    QWidget* member = nullptr;
+    for (QGroupBox* group : stand.GoTo(u"Состояние"_s).findChildren<QGroupBox*>())
+        if (group->title() == u"K1.Gas.Pump") member = group;
+    ASSERT_TRUE(member);
+    QTimer::singleShot(0, [] {
+        auto& menu = dynamic_cast<QMenu&>(*QApplication::activePopupWidget());
+        for (QAction* item : menu.actions())
+            if (item->text().startsWith(u"Ручн")) item->trigger();
+        menu.close();
+    });
+    emit member->customContextMenuRequested({});
+    RunFor(20);
+    EXPECT_EQ(stand.Text(u"K1.Gas.Pump"_s, u"Mode"_s), u"Ручной"_s);
 }
 
 TEST_F(Families, TheChartsOfARegulatorGrowAndThenSlide) {
@@ -219,6 +242,16 @@ TEST_F(Families, ThePercentsOfASimulatorFollowItsEnds) {
     stand.Form->Tick();
     stand.GoTo(u"Имитатор"_s);
     EXPECT_EQ(stand.TakeTold(), QString());
+}
+
+TEST_F(Families, ASimulatorTakesOnlyDigitsThatFitAWord) {
+    auto& drive = Open<TIvcI>(u"Spare"_s);
+    stand.Type(u"MaxTemp"_s, u"65536"_s);
+    stand.Apply();
+    EXPECT_TRUE(stand.TakeTold().contains(u"поля MaxTemp, (65536) должно быть в диапазоне 0-65535"));
+    stand.Type(u"MaxTemp"_s, u"6-5,535"_s);
+    stand.Apply();
+    EXPECT_EQ(drive.MaxTemp, 65535);
 }
 
 TEST_F(Families, ADoubleClickLaysAStoneOrTakesItAway) {

@@ -158,6 +158,15 @@ TEST(RefPicker, ShowsWhatTheReferenceMayPointAt) {
     EXPECT_EQ(outline({rkBoolIn, {}, {}}, 9), u"K1(Mill)"_s);
 }
 
+TEST(RefPicker, OpensTheAggregateOfItsBlockBesideTheTarget) {
+    TFormStand stand(nrServer,
+                     QByteArray(mill) + "  aggregate Far\n    M3 : PMotor\n  aggregate Idle\n    M4 : PMotor\n");
+    const TTreeViewForm picker(nullptr, stand.Block(relay), u"Far.M3"_s, {rkFB, {}, {}});
+    EXPECT_EQ(picker.ChosenText(), u"K1.Far.M3"_s);
+    for (const auto& [name, open] : {std::pair(u"Mill"_s, true), {u"Far"_s, true}, {u"Idle"_s, false}})
+        EXPECT_EQ(picker.Tree->findItems(name, Qt::MatchRecursive).first()->isExpanded(), open);
+}
+
 TEST(RefPicker, StartsAtThePresentTargetAndGivesItsValues) {
     TFormStand stand(nrServer, mill);
     TTreeViewForm picker(nullptr, stand.Block(relay), u"Mill.M2.Mode"_s, {rkCalc, {}, {}});

@@ -1,4 +1,5 @@
 // The windows of the monitors, where the plant runs and in a workstation.
+#include <QClipboard>
 #include <QMenu>
 
 #include "base/disk_file.h"
@@ -126,6 +127,21 @@ TEST(MonitorList, IsEditedInTheTable) {
     EXPECT_EQ(names(), u"K2.B.Far.Hot|Data.Jam|Data.Level"_s);
     RunMenuItem(table, u"Удалить все"_s);
     EXPECT_EQ(table.Monitor.RefCount() + table.Grid->ItemCount(), 0);
+}
+
+TEST(MonitorList, TakesRowsFromTheClipboard) {
+    TMonitorStand stand(nrServer);
+    auto& table = stand.Show<TGUIMonitorForm>(u"Table"_s);
+    table.Grid->CopyVisibleRows();
+    RunMenuItem(table, u"Удалить все"_s);
+    table.Grid->PasteRows();
+    EXPECT_EQ(CellsOf(*table.Grid, 1, 1), u"Data.Speed|Data.Level"_s);
+    QApplication::clipboard()->setText(u"Имя\tЗначение\nK2.B.Far.Hot\tTrue\nData.Speed\t40\n"_s);
+    table.Grid->PasteRows();
+    EXPECT_EQ(CellsOf(*table.Grid, 1, 1), u"Data.Speed|Data.Level|K2.B.Far.Hot"_s);
+    EXPECT_EQ(stand.Text(u"K1.A.Data"_s, u"Speed"_s), u"40"_s);
+    EXPECT_EQ(stand.Text(u"K2.B.Far"_s, u"Hot"_s).left(11), u"ОТСУТСТВУЕТ"_s);  // an alarm is not edited
+    EXPECT_EQ(stand.TakeTold().toStdString(), "");
 }
 
 TEST(MonitorList, TakesTheChannelsOfAModuleAndTheAlarmsOfADispatcher) {

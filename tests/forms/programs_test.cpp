@@ -1,5 +1,6 @@
 // The editors of programs: calculators, templates and the steps of a sequence.
 #include <QRadioButton>
+#include <QToolButton>
 
 #include "blocks/calc/calc_template.h"
 #include "forms/fields/ref_picker.h"
@@ -42,7 +43,32 @@ controller K1
     Empty : PDataClass upper
     One : PDataExample upper
       @class Tank.Twice
+  aggregate Far
+    Manager : PFBSFCBlk upper
+      >StartStep = Far.Wait
+    Wait : PFBSFC upper
+      @condition Wait "Откат"
+      @condition Wait "Иначе" 1000
 )";
+
+QTreeWidgetItem* NodeOf(TTreeViewForm& picker, QTreeWidgetItem* parent, const QString& path) {
+    parent->setExpanded(true);
+    for (int i = 0; i < parent->childCount(); ++i) {
+        picker.Tree->setCurrentItem(parent->child(i));
+        if (picker.ChosenText() == path) return parent->child(i);
+        if (QTreeWidgetItem* below = NodeOf(picker, parent->child(i), path)) return below;
+    }
+    return nullptr;
+}
+
+void ChooseInNextPicker(const QString& path) {
+    QTimer::singleShot(0, [path] {
+        auto& picker = dynamic_cast<TTreeViewForm&>(*QApplication::activeModalWidget());
+        picker.Activate(NodeOf(picker, picker.Tree->invisibleRootItem(), path));
+        EXPECT_FALSE(picker.isVisible()) << path.toStdString() << " is not offered";
+        if (picker.isVisible()) picker.reject();
+    });
+}
 
 class Programs : public testing::TestWithParam<TNodeRole> {
 protected:
@@ -131,8 +157,11 @@ TEST_P(Programs, InstancesFollowTheirTemplate) {
     EXPECT_EQ(frame.Text(), u"Data.Level := 7; Data.Other := 5"_s);
     if (GetParam() != nrRunner) return;
 
-    const TFB& other = stand.Block(u"K1.Tank.Empty"_s);
-    dynamic_cast<TDCVForm&>(*frame.parentWidget()).ChangeTemplate({other.AgrNo, other.Index});
+    int changes = 0;
+    const TScoped<decltype(StructureChangeHook)> hook(StructureChangeHook, [&changes](QWidget&) { ++changes; });
+    ChooseInNextPicker(u"K1.Tank.Empty"_s);
+    frame.parentWidget()->findChild<QToolButton*>()->click();
+    EXPECT_EQ(changes, 1);
     EXPECT_EQ(frame.Text(), QString());
     EXPECT_EQ(stand.Block(u"K1.Tank.One"_s).FieldNumberByName(u"Gain"), 0);
     stand.GoTo(u"Настройки"_s);
@@ -174,6 +203,28 @@ TEST_P(Programs, ConditionsReachTheStepWholeAndReferencesFollowThem) {
     EXPECT_EQ(fill.Device()->RefToText(fill.RefAt(TFBSfc::FixedRefs() + 4)), u"Tank.Halt"_s);
     for (const QString& page : {u"Настройки"_s, u"Состояние"_s, u"Ссылки"_s}) stand.GoTo(page);
     stand.Apply();
+    EXPECT_EQ(stand.TakeTold(), QString());
+}
+
+TEST_P(Programs, AStepAndItsManagerArePickedInItsOwnAggregate) {
+    auto& fill = stand.Block<TFBSfc>(u"K1.Tank.Fill"_s);
+    Open(u"Fill"_s, u"Шаг"_s);
+    for (const QString& step : {u"K1.Tank.Fill"_s, u"K1.Far.Wait"_s}) {
+        ChooseInNextPicker(step);
+        Conditions().FindColumn(u"Step")->OnEditButtonClick(1);
+    }
+    const auto pickers = stand.Tabs().currentWidget()->findChildren<QToolButton*>();
+    for (QToolButton* picker : pickers.last(2)) {  // its own manager, then that of a subordinate sequence
+        ChooseInNextPicker(u"K1.Far.Manager"_s);
+        picker->click();
+    }
+    EXPECT_EQ(stand.TakeTold(),
+              u"Можно выбрать шаг только в своём агрегате.|Можно выбрать SFC-менеджер только в своём агрегате."_s);
+    stand.Apply();
+    const auto named = [&](QStringView ref) { return fill.RefTarget(TFBSfc::StaticInfo().RefNamed(ref)).FB; };
+    EXPECT_EQ(fill.Condition(2).Step, fill.Index);
+    EXPECT_EQ(named(u"Blk"), &stand.Block(u"K1.Tank.Manager"_s));
+    EXPECT_EQ(named(u"SubMgr"), &stand.Block(u"K1.Far.Manager"_s));
     EXPECT_EQ(stand.TakeTold(), QString());
 }
 

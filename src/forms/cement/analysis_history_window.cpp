@@ -33,6 +33,7 @@ TAnalysProps::TAnalysProps(TPlantAccessPtr access, TFB& fb)
       manager(dynamic_cast<TFbAnalysManager&>(fb)),
       mills(CacheUnderLock<&TFbAnalysManager::MillCache>(manager)),
       silos(CacheUnderLock<&TFbAnalysManager::SiloCache>(manager)) {
+    setMinimumSize(SmallestLongList);
     AddColumns();
     Grid->SetItemCount(int(manager.Analyses.size()));
     AddButton(u"Добавить"_s, [this] { AddTrialAnalysis(); });

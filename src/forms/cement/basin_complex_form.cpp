@@ -21,7 +21,8 @@ void TBasComplexProps::Build() {
 
     TRows& t = Page(pgTunings).Group(u"Основные"_s);
     t.Choice<&TBasComplex::TechCardIndex>(u"Используемая технологическая карта"_s, CardNames());
-    t.Edit<&TBasComplex::GBAOpenWaitTime>(u"Максимальное время ожидания открытия бассейна-агитатора(сек.)"_s);
+    t.Edit<&TBasComplex::GBAOpenWaitTime>(u"Максимальное время ожидания открытия бассейна-агитатора(сек.)"_s,
+                                          TCodec().DigitsOnly());
     t.Check<&TBasComplex::CloseGBIfGBAClosed>(u"Автоматическое закрытие ГБ если насос ГБА не включен"_s);
 
     TRows& s = Page(pgStatus);

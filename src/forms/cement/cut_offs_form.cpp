@@ -8,6 +8,7 @@
 #include "base/ask.h"
 #include "base/format.h"
 #include "forms/cement/small_lists.h"
+#include "grid/pages/page_helper.h"
 #include "widgets/screen_locale.h"
 
 namespace {
@@ -49,6 +50,7 @@ void TCutOffsProp::Build() {
 
 void TCutOffsProp::MakeGrid() {
     grid = new TWholeGrid(12);
+    new TPageHelper(Page(pgTunings).Control, grid);
     AllowChanges(*grid, Access().RunsPlant());
     TColumnData& time = grid->AddColumn(cdtOwner, u"ClmnReglTime"_s, u"Времена фиксации"_s, 224);
     time.Options |= coEditEnable | coDisableSort | coDisableFilter | coDisableSearch;

@@ -5,6 +5,7 @@
 
 #include "base/ask.h"
 #include "forms/cement/small_lists.h"
+#include "forms/core/button.h"
 #include "forms/core/fb_props.h"
 #include "grid/pages/page_helper.h"
 
@@ -63,17 +64,13 @@ TColumnData& TListWindow::AddColumn(TCellDataType type, const QString& ident, co
 }
 
 void TListWindow::AddButton(const QString& caption, std::function<void()> change) {
-    auto* button = new QPushButton(caption);
-    button->setAutoDefault(false);
+    QPushButton* button = NewFormButton(caption, [this, change = std::move(change)] {
+        const auto locked = Access->Lock();
+        change();
+        Refresh();
+    });
     button->setEnabled(Access->RunsPlant());
     footerLine->addWidget(button);
-    connect(button, &QPushButton::clicked, this, [this, change = std::move(change)] {
-        Guarded([&] {
-            const auto locked = Access->Lock();
-            change();
-            Refresh();
-        });
-    });
 }
 
 void SetCellPattern(TColumnData& column, std::function<QString()> pattern) {

@@ -20,6 +20,8 @@ protected:
     TListWindow(TPlantAccessPtr access, const TFB& fb, int rowsInView, int interval);
     ~TListWindow() override;
 
+    static constexpr QSize SmallestLongList{485, 425};
+
     // Under the lock, and also just before the window is shown.
     virtual void Refresh() = 0;
     void RepaintIfChanged(int state);  // whatever differs when the cells do

@@ -35,6 +35,7 @@ TMessagesProps::TMessagesProps(TPlantAccessPtr access, TFB& fb)
     : TListWindow(std::move(access), fb, 16, 300), messages(dynamic_cast<TFbMessages&>(fb)) {
     const auto locked = Access->Lock();
     Assert(Access->Level() >= smSimulate);
+    setMinimumSize(SmallestLongList);
     AddRefColumn();
     AddTextColumn();
     AddChoiceColumn<&TFbMessages::TWatch::Kind>(u"ColMessType"_s, u"Тип сообщения"_s, 135, AlarmLevelTexts());

@@ -4,6 +4,7 @@
 
 #include "blocks/cement/basins/tech_card.h"
 #include "forms/cement/small_lists.h"
+#include "grid/pages/page_helper.h"
 #include "widgets/screen_locale.h"
 
 namespace {
@@ -54,6 +55,7 @@ void TTechCardProps::Build() {
     Page(pgFlags).Hide();
     const int count = int(CardLines().size());
     grid = new TWholeGrid(count);
+    new TPageHelper(Page(pgTunings).Control, grid);
     grid->SetOptions(goEditing | goEditDblClick);
     TColumnData& name = grid->AddColumn(cdtString, u"Name"_s, u"Наименование"_s, 330);
     name.Options |= coDisableSort;

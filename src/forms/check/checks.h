@@ -7,7 +7,7 @@
 #include <QHash>
 
 #include "base/format.h"
-#include "engine/project.h"
+#include "engine/original.h"
 
 struct TFindings {
     QStringList& Lines;
@@ -20,6 +20,14 @@ struct TFindings {
         if (!Lines.isEmpty() && !Lines.last().isEmpty()) Lines << QString();
     }
 };
+
+// Calls fn(holder, n) for every field. A working copy has no grafted fields, so for those the holder is its block.
+template <class Fn>
+void ForEachCheckedField(const TFB& fb, Fn&& fn) {
+    for (int n = 1; n <= fb.OwnFieldCount; ++n) fn(fb, n);
+    const TFB& block = OriginalOf(fb);
+    for (int n = block.OwnFieldCount + 1; n <= block.FieldCount(); ++n) fn(block, n);
+}
 
 // Whether the upper level gets the value of that field while the link to the controller is up.
 bool ValueReachesSU(const TFB& fb, int field);

@@ -33,8 +33,8 @@ QString FirstForbiddenChar(const QString& name, bool dotAllowed) {
 // The fields, then the channels of a module.
 template <class Fn>
 void ForEachNamedField(const TFB& fb, Fn&& fn) {
-    for (int n = 1; n <= fb.FieldCount(); ++n) fn(n);
-    for (int n = 255; n > std::max(fb.FieldLimit(), fb.FieldCount()) && fb.FieldAddr(n); --n) fn(n);
+    ForEachCheckedField(fb, fn);
+    for (int n = 255; n > std::max(fb.FieldLimit(), fb.FieldCount()) && fb.FieldAddr(n); --n) fn(fb, n);
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ void TNameCheck::ForgetBelow(const TFB& fb) {
 bool TNameCheck::Register(quint64 hash, const TOwner& owner, TFindings& findings) {
     for (auto met = names.constFind(hash); met != names.cend(); met = names.constFind(++hash)) {
         if (!SameText(met->Name(), owner.Name())) continue;
-        if (met->FB == owner.FB && met->Field && owner.Field)
+        if (&OriginalOf(*met->FB) == &OriginalOf(*owner.FB) && met->Field && owner.Field)
             findings.Add(u"В %s есть два поля с именем %s", DescribeFB(owner.FB), owner.FB->FieldName(owner.Field));
         else
             findings.Add(u"Имя %s совпадает с именем %s", owner.Describe(), met->Describe());
@@ -88,14 +88,14 @@ void TNameCheck::operator()(TFB& fb, TFindings& findings) {
         unique = Register((hash += owner.Name()).Value, owner, findings);
         heads[form] = (hash += u".").Value;
     }
-    ForEachNamedField(fb, [&](int n) {
-        const QString name = fb.FieldName(n);
+    ForEachNamedField(fb, [&](const TFB& holder, int n) {
+        const QString name = holder.FieldName(n);
         if (const QString bad = FirstForbiddenChar(name, true); !bad.isEmpty())
             findings.Add(u"В %s в имени поля %s найден запрещенный символ <%s>", DescribeFB(&fb), name, bad);
         if (!unique) return;
         TNameHash tail;
         tail += name;
         for (int form = 0; form < forms; ++form)
-            if (!Register(tail.After(heads[form]), {&fb, quint8(n), TForm(form)}, findings)) break;
+            if (!Register(tail.After(heads[form]), {&holder, quint8(n), TForm(form)}, findings)) break;
     });
 }

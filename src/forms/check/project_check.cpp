@@ -98,32 +98,31 @@ void CheckTransferFlags(TFB& fb, TFindings& findings) {
     if (FBOnlyOnMiddleLevel(&fb) || fb.NodeRole() == nrClient) return;  // a workstation takes every value for valid
     // Any other node would miss a value merely because it is not passed on.
     const TScoped role(fb.ProjectState().NodeRole, nrServer);
-    for (int n = 1; n <= fb.FieldCount(); ++n) {
-        const bool archived = fb.FieldArchiveFlag(n), sent = fb.FieldTransferFlag(n);
-        if ((archived || sent) && !ValueReachesSU(fb, n))
-            findings.Add(u"В %s поле %s НЕ передаётся на СУ, однако для него %s", DescribeFB(&fb), fb.FieldName(n),
+    ForEachCheckedField(fb, [&](const TFB& holder, int n) {
+        const bool archived = holder.FieldArchiveFlag(n), sent = holder.FieldTransferFlag(n);
+        if ((archived || sent) && !ValueReachesSU(holder, n))
+            findings.Add(u"В %s поле %s НЕ передаётся на СУ, однако для него %s", DescribeFB(&fb), holder.FieldName(n),
                          !sent      ? u"установлен флаг архивации"_s
                          : archived ? u"установлены флаги архивации и передачи на ВУ"_s
                                     : u"установлен флаг передачи на ВУ"_s);
-    }
+    });
 }
 
-bool IsOutOfRange(const TFB& fb, int n, const TTarget& field) {
-    if (field.Storage == fdtBool) return *static_cast<const quint8*>(field.Value) > 1;
-    if (field.Storage != fdtByte || !fb.ValueName(n, field.Value).isEmpty()) return false;
+bool IsOutOfRange(const TFB& fb, int n, const quint8* value) {
+    if (fb.FieldStorageKind(n) == fdtBool) return *value > 1;
+    if (fb.FieldStorageKind(n) != fdtByte || !fb.ValueName(n, value).isEmpty()) return false;
     const quint32 zero = 0;
     const QString firstName = fb.ValueName(n, &zero);
     return !firstName.isEmpty() && firstName != u"0";
 }
 
 void CheckFieldValues(TFB& fb, TFindings& findings) {
-    for (int n = 1; n <= fb.FieldCount(); ++n) {
-        const TTarget field = fb.Field(n);
-        if (field.Value && !IsOutOfRange(fb, n, field)) continue;
-        findings.Add(u"В %s у поля %s %s", DescribeFB(&fb), fb.FieldName(n),
-                     field.Value ? Format(u"значение вне диапазона (%d)", *static_cast<const quint8*>(field.Value))
-                                 : u"адрес значения поля равен <Nil>"_s);
-    }
+    ForEachCheckedField(fb, [&](const TFB& holder, int n) {
+        const auto* value = static_cast<const quint8*>(holder.FieldAddr(n));
+        if (value && !IsOutOfRange(holder, n, value)) return;
+        findings.Add(u"В %s у поля %s %s", DescribeFB(&fb), holder.FieldName(n),
+                     value ? Format(u"значение вне диапазона (%d)", *value) : u"адрес значения поля равен <Nil>"_s);
+    });
 }
 
 void CheckFBConfigs(TFB& fb, TFindings& findings) {

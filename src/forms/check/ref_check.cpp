@@ -1,8 +1,9 @@
 // Where references lead, and who reads and writes the channels of the modules.
-#include "engine/data_container.h"
+#include "blocks/calc/calc_template.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
 #include "forms/check/checks.h"
+#include "forms/fields/mirrors.h"
 
 namespace {
 
@@ -14,18 +15,6 @@ bool IsMandatoryRef(TRefAccess mode) {
 // The block under check may be a working copy, while references lead to the live one.
 bool IsSameBlock(const TFB* a, const TFB* b) {
     return a && b && a->GlobalId() == b->GlobalId();
-}
-
-// Its fields stand for those that its references name.
-bool IsMirror(const TFB& fb) {
-    return fb.Kind == fkVector && FBInTypeGroup(fb, grLinkedContainers);
-}
-
-// The reference that stands behind a field of a mirror; 0 for any other field.
-int RefBehind(const TFB& fb, int field) {
-    if (field == 0 || field > fb.OwnFieldCount || !IsMirror(fb)) return 0;
-    const auto* data = dynamic_cast<const TFBData*>(&fb);
-    return !data ? field : field > data->FirstDataField() ? data->MapDataField(field) : 0;
 }
 
 // What a reference leads to.
@@ -85,7 +74,7 @@ private:
     bool WritesItsOwn() const {
         if (!IsMirror(fb)) return IsSameBlock(end.FB, &fb) && fb.GetCalc();
         return (n > fb.OwnFieldCount && IsSameBlock(end.FB, &fb)) ||
-               (fb.Is(kyCalcInstance) && IsSameBlock(end.FB, fb.RefTarget(1).FB));
+               (fb.Is(kyCalcInstance) && IsSameBlock(end.FB, fb.RefTarget(TDataClass::ClassSlot).FB));
     }
 
     void CheckWritable() {

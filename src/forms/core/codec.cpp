@@ -105,6 +105,11 @@ TCodec TCodec::Range(double min, double max) && {
     return std::move(*this);
 }
 
+TCodec TCodec::DigitsOnly() && {
+    Filter = kfNoSign;
+    return std::move(*this);
+}
+
 QString TCodec::ToText(const TFB& fb, int n, const TFieldValue& value) const {
     if (value.Kind == fdtUnknown || value.Kind == fdtStr) return value.Text;
     if (const QString name = ByName ? fb.ValueNameHooked(n, &value.Raw) : QString(); !name.isEmpty()) return name;
@@ -131,6 +136,7 @@ TFieldValue TCodec::FromText(const QString& text, TStorage kind) const {
 }
 
 TKeyFilter TCodec::Keys(TStorage kind) const {
+    if (Filter) return *Filter;
     if (kind == fdtStr) return kfAny;
     return kind == fdtFloat || ToStored ? kfFloat : kfInt;
 }

@@ -30,6 +30,7 @@ struct TCodec {
 
     TCodec Range(double min, double max) &&;  // of the typed number
     TCodec NotNegative() && { return std::move(*this).Range(0, Max); }
+    TCodec DigitsOnly() &&;
 
     QString ToText(const TFB& fb, int n, const TFieldValue& value) const;
     TFieldValue FromText(const QString& text, TStorage kind) const;  // what it throws is meant for people
@@ -37,6 +38,7 @@ struct TCodec {
 
     std::function<QString(double)> Write = {};
     TConversion ToShown = {}, ToStored = {};
+    std::optional<TKeyFilter> Filter = {};  // nothing: by the kind of the field
     bool ByName = false;
     bool Unsigned = false;  // the 32 bits hold 0..4294967295
     double Min = -std::numeric_limits<double>::infinity(), Max = std::numeric_limits<double>::infinity();

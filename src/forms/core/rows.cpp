@@ -11,6 +11,7 @@
 #include <QTabWidget>
 
 #include "base/ask.h"
+#include "forms/core/button.h"
 #include "forms/fields/trust_modes.h"
 #include "widgets/look.h"
 
@@ -313,15 +314,11 @@ TPropsRow& TRows::OnOff(int ref, TCondition on) {
 }
 
 TPropsRow& TRows::Button(const QString& caption, std::function<void()> click) {
-    auto* button = new QPushButton(caption);
-    button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, button, [this, click = std::move(click)] {
-        Guarded([&] {
-            Access.CheckNotLost();
-            click();
-            const auto locked = Access.Lock();
-            UpdatePage();
-        });
+    QPushButton* button = NewFormButton(caption, [this, click = std::move(click)] {
+        Access.CheckNotLost();
+        click();
+        const auto locked = Access.Lock();
+        UpdatePage();
     });
     TPropsRow& row = New<TButtonRow>();
     row.Control = button;

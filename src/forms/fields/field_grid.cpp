@@ -71,9 +71,11 @@ void TFBGridForm::SetFilterMask(quint32 properties) {
     if (std::exchange(filterMask, properties) == properties) return;
     const bool alarms = !filterMask || (filterMask & AlarmAccessBits);
     Grid->FindColumn(u"Level")->SetVisible(alarms);
-    // The value of an alarm is a sentence; elsewhere the comment has the room.
-    Grid->FindColumn(u"Value")->SetWidth(alarms ? 300 : 170);
-    Grid->FindColumn(u"Comment")->SetWidth(alarms ? 290 : 550);
+    // The value of an alarm is a sentence; elsewhere the comment has the room. With the columns of kinds and flags
+    // beside them, both make do with less, so that the form still fits a small screen.
+    const bool crowded = Grid->FindColumn(u"Type")->Visible();
+    Grid->FindColumn(u"Value")->SetWidth(crowded ? (alarms ? 180 : 130) : (alarms ? 300 : 170));
+    Grid->FindColumn(u"Comment")->SetWidth(crowded ? (alarms ? 150 : 330) : (alarms ? 290 : 550));
     Grid->RefreshItems();
     LoadLayout(QString::number(filterMask));
 }

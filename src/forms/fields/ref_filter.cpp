@@ -1,22 +1,9 @@
 #include "base/format.h"
-#include "engine/data_container.h"
+#include "blocks/modules/module.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
+#include "forms/fields/mirrors.h"
 #include "forms/fields/ref_picker.h"
-
-namespace {
-
-// Channels count down from the highest field number.
-constexpr int FieldOfChannel(int channel) {
-    return 256 - channel;
-}
-
-// A container whose fields stand for fields of other blocks.
-const TFBData* AsMirror(const TFB& fb) {
-    return fb.Kind == fkVector && FBInTypeGroup(fb, grLinkedContainers) ? dynamic_cast<const TFBData*>(&fb) : nullptr;
-}
-
-}  // namespace
 
 TRefFilter::TRefFilter(const TRefInfo& info)
     : Kind(info.TargetKind),
@@ -53,7 +40,7 @@ bool TRefFilter::FBChoosable(const TFB& fb) const {
 }
 
 bool TRefFilter::ShowsFieldsOf(const TFB& fb) const {
-    return TakesFields() && FBChoosable(fb) && (!channelsOnly || AsMirror(fb)) && OwnCheckPasses(fb);
+    return TakesFields() && FBChoosable(fb) && (!channelsOnly || IsMirror(fb)) && OwnCheckPasses(fb);
 }
 
 bool TRefFilter::FieldChoosable(const TFB& fb, int n) const {
@@ -61,10 +48,10 @@ bool TRefFilter::FieldChoosable(const TFB& fb, int n) const {
     const TDataType type = fb.FieldDataType(n);
     if (writtenOnly && !HasProperty(type, dpSetByUpperLevel) && !HasProperty(type, dpSetByOthers)) return false;
     if (!channelsOnly) return true;
-    const TFBAddr behind = fb.RefAt(AsMirror(fb)->MapDataField(n));
+    const TFBAddr behind = fb.RefAt(RefBehind(fb, n));
     const TFB* module = behind.Field ? fb.Device()->FBByAddr(behind) : nullptr;
     return module && module->Kind == fkModule && FBChoosable(*module) &&
-           int(behind.Field) >= FieldOfChannel(module->ChildCount());
+           int(behind.Field) >= TFBIO::ChanNoToFieldNo(module->ChildCount());
 }
 
 bool TRefFilter::HasChoosableFields(const TFB& fb) const {
@@ -78,7 +65,7 @@ bool TRefFilter::HasChoosableFields(const TFB& fb) const {
 std::vector<int> TRefFilter::Channels(const TFB& fb) const {
     std::vector<int> numbers;
     if (fb.Kind == fkModule && TakesFields() && FBChoosable(fb))
-        for (int n = FieldOfChannel(1); n >= FieldOfChannel(fb.ChildCount()); --n)
+        for (int n = TFBIO::ChanNoToFieldNo(1); n >= TFBIO::ChanNoToFieldNo(fb.ChildCount()); --n)
             if (RefKindAdmits(info.Kind, fb.FieldStorageKind(n)) && !fb.FieldName(n).isEmpty()) numbers.push_back(n);
     return numbers;
 }

@@ -53,6 +53,11 @@ const TFB* OwnerInTree(const TFB& fb) {
     return agr ? fb.Project()->FBByGlobalId(agr->MasterId) : fb.Aggregate();
 }
 
+void OpenDownTo(QTreeWidgetItem& node, bool itselfToo) {
+    for (QTreeWidgetItem* open = itselfToo ? &node : node.parent(); open; open = open->parent())
+        open->setExpanded(true);
+}
+
 }  // namespace
 
 struct TTreeViewForm::TNode final : QTreeWidgetItem {
@@ -252,27 +257,30 @@ TTreeViewForm::TNode* TTreeViewForm::Find(QTreeWidgetItem* parent, int role, int
     return nullptr;
 }
 
+// Opens the way to a block. Returns its node, or else that of the nearest owner that the tree shows.
+TTreeViewForm::TNode* TTreeViewForm::Reveal(const TFB* fb) {
+    std::vector<const TFB*> path;
+    for (; fb && !std::ranges::count(path, fb); fb = OwnerInTree(*fb)) path.push_back(fb);
+    TNode* found = nullptr;
+    for (; !path.empty(); path.pop_back()) {
+        TNode* next = Find(found ? found : Tree->invisibleRootItem(), ntBlock, path.back()->GlobalId());
+        if (!next) break;
+        found = next;
+    }
+    if (found) OpenDownTo(*found, !path.empty());
+    return found;
+}
+
 void TTreeViewForm::Preselect() {
+    if (TNode* own = Reveal(from.Aggregate())) own->setExpanded(true);
     const QString text = present.section(u'!', 0, 0);
     TFBAddr a = project.TextToFieldRef(from.Device(), text);
     if (!a) a = project.TextToFBRef(from.Device(), text);
     const TFB* target = a ? from.Device()->FBByAddr(a) : nullptr;
-    std::vector<const TFB*> path{target ? target : project.FBByGlobalId(from.GlobalId())};
-    if (!path.back()) return;
-    while (const TFB* owner = OwnerInTree(*path.back())) {
-        if (std::ranges::count(path, owner)) break;
-        path.push_back(owner);
-    }
-    QTreeWidgetItem* found = Tree->invisibleRootItem();
-    for (; !path.empty(); path.pop_back()) {
-        TNode* next = Find(found, ntBlock, path.back()->GlobalId());
-        if (!next) break;
-        found = next;
-    }
-    if (found == Tree->invisibleRootItem()) return;
-    if (!path.empty()) found->setExpanded(true);
-    if (TNode* field = target && path.empty() && a.Field ? Find(found, ntField, a.Field) : nullptr) found = field;
-    for (QTreeWidgetItem* above = found->parent(); above; above = above->parent()) above->setExpanded(true);
+    TNode* found = Reveal(target ? target : project.FBByGlobalId(from.GlobalId()));
+    if (!found) return;
+    if (target && found->Number == target->GlobalId() && a.Field)
+        if (TNode* field = Find(found, ntField, a.Field)) OpenDownTo(*(found = field), false);
     Tree->setCurrentItem(found);
 }
 

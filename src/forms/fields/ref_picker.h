@@ -69,6 +69,7 @@ private:
     TGrouping Grouping() const;
     void Rebuild();
     void Preselect();
+    TNode* Reveal(const TFB* fb);
     TNode* Find(QTreeWidgetItem* parent, int role, int number);
     void Fill(QTreeWidgetItem* item);
     TNode* AddBlock(QTreeWidgetItem* parent, const TFB& fb);

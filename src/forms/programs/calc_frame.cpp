@@ -16,6 +16,7 @@
 #include "base/scoped.h"
 #include "blocks/calc/calc_template.h"
 #include "engine/ref_util.h"
+#include "forms/core/button.h"
 #include "forms/core/rows.h"
 #include "forms/fields/ref_picker.h"
 #include "forms/programs/st_help.h"
@@ -75,10 +76,8 @@ void TCalcFrame::BuildFlags() {
     KeepReadable(*flagsGroup);
     grid->setColumnStretch(3, 1);
     if (!stMode) return;
-    auto* help = new QPushButton(u"Справка по &ST-процедурам"_s);
-    help->setAutoDefault(false);
-    connect(help, &QPushButton::clicked, this, [this] { ShowSTHelp(this, access.Project()); });
-    grid->addWidget(help, 1, 2);
+    grid->addWidget(NewFormButton(u"Справка по &ST-процедурам"_s, [this] { ShowSTHelp(this, access.Project()); }), 1,
+                    2);
 }
 
 void TCalcFrame::HideFlags() {

@@ -6,6 +6,7 @@
 
 #include "blocks/calc/calc_template.h"
 #include "blocks/calc/calculator.h"
+#include "forms/core/button.h"
 #include "forms/fields/ref_picker.h"
 #include "forms/programs/calc_frame.h"
 #include "forms/programs/reference_box.h"
@@ -21,12 +22,12 @@ TDCVForm::TDCVForm(TPlantAccess& plant, TFBDraft& edited) : TProgramEditor(plant
     all->addWidget(frame, 1);
     auto* buttons = new QHBoxLayout;
     all->addLayout(buttons);
-    buttons->addWidget(compile = NewButton({}, [this] { Compile(); }));
-    buttons->addWidget(NewButton(u"&Найти"_s, [this] { frame->OpenFind(); }));
-    buttons->addWidget(compress = NewButton(u"&Сжать выражение"_s, [this] { frame->Compress(); }));
+    buttons->addWidget(compile = NewFormButton({}, [this] { Compile(); }));
+    buttons->addWidget(NewFormButton(u"&Найти"_s, [this] { frame->OpenFind(); }));
+    buttons->addWidget(compress = NewFormButton(u"&Сжать выражение"_s, [this] { frame->Compress(); }));
     buttons->addStretch();
-    compile->setVisible(draft.IsBlockItself() && !isInstance);
-    compress->setVisible(isCondition);
+    if (!draft.IsBlockItself() || isInstance) compile->hide();
+    if (!isCondition) compress->hide();
 }
 
 void TDCVForm::FixFlagsOfType() {
@@ -75,4 +76,5 @@ void TDCVForm::ChangeTemplate(TFBAddr chosen) {
     instance.SyncWithClass(true);
     access.Project().InitAllRefs();
     Load();
+    StructureChanged();
 }

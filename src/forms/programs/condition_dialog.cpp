@@ -9,6 +9,7 @@
 #include <QRadioButton>
 
 #include "base/ask.h"
+#include "forms/core/button.h"
 #include "forms/core/rows.h"
 #include "forms/fields/ref_picker.h"
 #include "forms/programs/calc_frame.h"
@@ -90,17 +91,10 @@ QFormLayout* TOneStepForm::NewSettings() {
 
 QLayout* TOneStepForm::NewButtons() {
     auto* line = new QHBoxLayout;
-    const auto add = [&](const QString& caption, std::function<void()> click) {
-        auto* button = new QPushButton(caption);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, [click] { Guarded(click); });
-        line->addWidget(button);
-        return button;
-    };
-    check = add(u"Проверить"_s, [this] { CheckText(); });
-    add(u"Сжать выражение"_s, [this] { frame->Compress(); });
+    line->addWidget(check = NewFormButton(u"Проверить"_s, [this] { CheckText(); }));
+    line->addWidget(NewFormButton(u"Сжать выражение"_s, [this] { frame->Compress(); }));
     line->addStretch();
-    add(u"Закрыть"_s, [this] { accept(); });
+    line->addWidget(NewFormButton(u"Закрыть"_s, [this] { accept(); }));
     return line;
 }
 

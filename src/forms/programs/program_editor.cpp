@@ -1,12 +1,12 @@
 #include "forms/programs/program_editor.h"
 
-#include <QPushButton>
-
 #include "base/ask.h"
 #include "engine/naming.h"
 #include "forms/programs/calc_frame.h"
 #include "st/calc_host.h"
 #include "st/language.h"
+
+std::function<void(QWidget& editor)> StructureChangeHook;
 
 TProgramEditor::TProgramEditor(TPlantAccess& access, TFBDraft& draft)
     : access(access),
@@ -15,11 +15,8 @@ TProgramEditor::TProgramEditor(TPlantAccess& access, TFBDraft& draft)
     setFocusProxy(frame);
 }
 
-QPushButton* TProgramEditor::NewButton(const QString& caption, std::function<void()> click) {
-    auto* button = new QPushButton(caption, this);
-    button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [click = std::move(click)] { Guarded(click); });
-    return button;
+void TProgramEditor::StructureChanged() {
+    if (StructureChangeHook) StructureChangeHook(*this);
 }
 
 // From the live block: a copy of an instance does not know its template's program.

@@ -10,6 +10,10 @@
 class QPushButton;
 class TCalcFrame;
 
+// For a program that shows the structure of the project beside the forms: a step has gained or lost conditions in its
+// editor, or an instance has another template.
+extern std::function<void(QWidget& editor)> StructureChangeHook;
+
 class TProgramEditor : public QWidget {
 public:
     // ── Under the lock
@@ -29,7 +33,7 @@ protected:
 
     virtual void WriteTo(TFB& fb) const;  // the block, or a copy of it
     virtual bool EditsAllowed() const;    // those that were made, at this moment
-    QPushButton* NewButton(const QString& caption, std::function<void()> click);
+    void StructureChanged();
 
     TPlantAccess& access;
     TFBDraft& draft;

@@ -10,6 +10,7 @@
 
 #include "base/ask.h"
 #include "base/format.h"
+#include "forms/core/button.h"
 #include "forms/fields/ref_picker.h"
 #include "forms/programs/calc_frame.h"
 #include "forms/programs/condition_dialog.h"
@@ -101,11 +102,19 @@ void TSFCForm::BuildGrid() {
     AddSettingColumns();
     AddTextColumn();
     grid->viewport()->installEventFilter(this);
-    grid->OnAddRow = [this] { return ChangeOrWarn([this] { conditions.Add(Step()); }); };
+    grid->OnAddRow = [this] {
+        return ChangeOrWarn([this] {
+            conditions.Add(Step());
+            StructureChanged();
+        });
+    };
     grid->OnCanDelete = [this](const std::vector<int>& rows) {
         return ChangeOrWarn([&] { conditions.CheckDelete(int(rows.size())); }) ? cdrAsk : cdrNo;
     };
-    grid->OnDelete = [this](const std::vector<int>& rows) { conditions.Delete(rows); };
+    grid->OnDelete = [this](const std::vector<int>& rows) {
+        conditions.Delete(rows);
+        StructureChanged();
+    };
 }
 
 // The text of a condition takes the width that the other columns leave.
@@ -196,9 +205,9 @@ QLayout* TSFCForm::NewFooter() {
         grid->CloseEditor(true);  // the button's shortcut leaves the keyboard in the cell
         Compile();
     };
-    addLine(0, u"SFC-менеджер"_s, StepManagerRef(), NewButton(u"&Проверить"_s, check));
+    addLine(0, u"SFC-менеджер"_s, StepManagerRef(), NewFormButton(u"&Проверить"_s, check));
     addLine(1, u"Менеджер подчинённой\nSFC-последовательности"_s, TFBSfc::StaticInfo().RefNamed(u"SubMgr"),
-            NewButton(u"&Сжать выражение"_s, [this] { frame->Compress(); }));
+            NewFormButton(u"&Сжать выражение"_s, [this] { frame->Compress(); }));
     return footer;
 }
 

@@ -1,6 +1,6 @@
 #include "forms/regulation/valve_simulator_form.h"
 
-#include "base/ask.h"
+#include "base/format.h"
 
 void TIvcImitProps::Build() {
     BuildTunings();
@@ -19,10 +19,10 @@ void TIvcImitProps::Refresh() {
 void TIvcImitProps::BuildTunings() {
     TRows& halves = Page(pgTunings).SideBySide();
     TRows& left = halves.Group();
-    travelRow = &left.Edit<&TIvcI::TM>();
-    left.Edit<&TIvcI::TMB>();
-    closedRow = &left.Edit<&TIvcI::FB0>();
-    openRow = &left.Edit<&TIvcI::FB100>();
+    travelRow = &AddWord(left, left.FieldOf<&TIvcI::TM>());
+    AddWord(left, left.FieldOf<&TIvcI::TMB>());
+    closedRow = &AddWord(left, left.FieldOf<&TIvcI::FB0>());
+    openRow = &AddWord(left, left.FieldOf<&TIvcI::FB100>());
     AddPercent(left, left.FieldOf<&TIvcI::WSC>(), poPosition);
     AddPercent(left, left.FieldOf<&TIvcI::WSO>(), poPosition);
     AddPercent(left, left.FieldOf<&TIvcI::SafePos>(), poPosition);
@@ -33,18 +33,26 @@ void TIvcImitProps::BuildTunings() {
     AddPercent(left, left.FieldOf<&TIvcI::AMSOff>(), poTravel);
 
     TRows& right = halves.Group();
-    right.Edit<&TIvcI::MaxTemp>();
-    right.Edit<&TIvcI::MaxOver>();
-    right.Edit<&TIvcI::MaxOnTime>();
-    right.Edit<&TIvcI::MinPeriod>();
-    right.Edit<&TIvcI::FBScan>();
-    right.Edit<&TIvcI::KBScan>();
-    right.Edit<&TIvcI::InpScan>();
-    right.Edit<&TIvcI::StoneKind>();
+    AddWord(right, right.FieldOf<&TIvcI::MaxTemp>());
+    AddWord(right, right.FieldOf<&TIvcI::MaxOver>());
+    AddWord(right, right.FieldOf<&TIvcI::MaxOnTime>());
+    AddWord(right, right.FieldOf<&TIvcI::MinPeriod>());
+    AddWord(right, right.FieldOf<&TIvcI::FBScan>());
+    AddWord(right, right.FieldOf<&TIvcI::KBScan>());
+    AddWord(right, right.FieldOf<&TIvcI::InpScan>());
+    AddWord(right, right.FieldOf<&TIvcI::StoneKind>());
     right.Choice<&TIvcI::OutTyp>();
     TRows& units = right.Group(u"Физические единицы"_s).SideBySide();
     units.Edit<&TIvcI::FBMin>(u"Min"_s, TCodec::Fixed(1));
     units.Edit<&TIvcI::FBMax>(u"Max"_s, TCodec::Fixed(1));
+}
+
+TEditRow& TIvcImitProps::AddWord(TRows& rows, int field) {
+    const auto checked = [name = FB().FieldName(field)](double typed) {
+        if (typed <= std::numeric_limits<quint16>::max()) return typed;
+        throw EError(Format(u"Значение, заданнное для поля %s, (%.0f) должно быть в диапазоне 0-65535", name, typed));
+    };
+    return rows.Edit(field, {}, TCodec{.ToStored = checked}.DigitsOnly());
 }
 
 TIvcImitProps::TPercentBase TIvcImitProps::BaseOf(TPercentOf of) const {
@@ -76,15 +84,16 @@ void TIvcImitProps::BuildSimulation() {
     TPropsPage& page = Page(pgSimulate);
     page.Interval = 100;
     page.Add(slider = new TMarkedSlider).EnabledIf([this] { return Access().RunsPlant(); }).OnRefresh([this] {
-        MoveSlider();
+        Guarded(u"TIvcImitProps.RxSliderDrawPoints", &FB(), [this] { MoveSlider(); });
     });
     slider->OnMoved = [this](int ticks) {
-        Guarded([&] {
-            const auto locked = Lock();
-            Simulator().MoveTo(ticks);
-        });
+        const auto locked = Lock();
+        Guarded(u"TIvcImitProps.RxSliderChanged", &FB(), [&] { Simulator().MoveTo(ticks); });
     };
-    slider->OnDoubleClick = [this](int ticks) { Guarded([&] { ToggleStone(ticks); }); };
+    slider->OnDoubleClick = [this](int ticks) {
+        const auto locked = Lock();
+        Guarded(u"TIvcImitProps.RxSliderDblClick", &FB(), [&] { ToggleStone(ticks); });
+    };
 
     TRows& top = page.SideBySide();
     AddInputs(top.Group(u"Входы"_s));
@@ -153,7 +162,6 @@ std::vector<TSliderMark> TIvcImitProps::SliderMarks() const {
 
 // A click on the stone, or outside the travel, takes it away.
 void TIvcImitProps::ToggleStone(int ticks) {
-    const auto locked = Lock();
     TIvcI& drive = Simulator();
     const int code = HasTravel() ? drive.SliderToPos(ticks) : 0;
     const bool onStone = drive.Stone != 0 && std::abs(code - drive.Stone) <= drive.KBOff;

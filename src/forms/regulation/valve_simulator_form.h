@@ -17,6 +17,7 @@ class TIvcImitProps final : public TFbProps {
     void Refresh() override;
 
     void BuildTunings();
+    TEditRow& AddWord(TRows& rows, int field);
     void AddPercent(TRows& rows, int field, TPercentOf of);
     TPercentBase BaseOf(TPercentOf of) const;
 
