@@ -146,7 +146,8 @@ TEST_F(Families, AMemberOfATransferHasItsOwnCommands) {
             if (item->text().startsWith(u"Ручн")) item->trigger();
         menu.close();
     });
-    emit member->customContextMenuRequested({});
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {5, 5}, member->mapToGlobal(QPoint(5, 5)));
+    QApplication::sendEvent(member, &click);
     RunFor(20);
     EXPECT_EQ(stand.Text(u"K1.Gas.Pump"_s, u"Mode"_s), u"Ручной"_s);
 }

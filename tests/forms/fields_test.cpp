@@ -177,6 +177,11 @@ TEST(RefPicker, StartsAtThePresentTargetAndGivesItsValues) {
     mode->setExpanded(true);
     picker.Activate(mode->parent());  // a block is no choice here
     EXPECT_EQ(picker.result(), QDialog::Rejected);
+    QString handed;
+    picker.OnChoose = [&] { handed = picker.ChosenText(); };
+    picker.Activate(mode);
+    EXPECT_TRUE(handed == u"K1.Mill.M2.Mode" && picker.result() == QDialog::Rejected);
+    picker.OnChoose = {};
     picker.Activate(mode->child(umAuto));
     EXPECT_EQ(picker.result(), QDialog::Accepted);
     EXPECT_EQ(picker.ChosenText(), u"K1.Mill.M2.Mode!Auto"_s);

@@ -1,6 +1,7 @@
 #include "forms/drives/transfer_switch_form.h"
 
 #include <QApplication>
+#include <QBoxLayout>
 #include <QMenu>
 
 #include "base/ask.h"
@@ -47,15 +48,18 @@ void TABPProps::BuildStatus() {
 // The member is looked up at every refresh: its reference may change under the open form.
 void TABPProps::AddMember(TRows& rows, TUlu* TABP::*member) {
     auto* state = new TUluHumanStateFrame;
-    rows.Add(state, true).OnRefresh([this, state, member] {
+    auto* place = new QWidget;  // stays without a member, so that a click there brings no commands of the pair
+    (new QVBoxLayout(place))->setContentsMargins({});
+    place->layout()->addWidget(state);
+    rows.Add(place, true).OnRefresh([this, state, member] {
         const TUlu* unit = FB<TABP>().*member;
         state->SetFB(unit);
         if (unit) state->setTitle(Access().Project().GetFullFBName(unit));
         state->UpdateState();
     });
-    state->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(state, &QWidget::customContextMenuRequested, this,
-            [this, state, member](const QPoint& at) { ShowMemberMenu(member, state->mapToGlobal(at)); });
+    place->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(place, &QWidget::customContextMenuRequested, this,
+            [this, place, member](const QPoint& at) { ShowMemberMenu(member, place->mapToGlobal(at)); });
 }
 
 void TABPProps::ShowMemberMenu(TUlu* TABP::*member, const QPoint& at) {

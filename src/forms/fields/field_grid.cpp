@@ -123,7 +123,7 @@ void TFBGridForm::AddColumns() {
     TColumnData& name = AddColumn(cdtString, u"Name"_s, u"Название"_s, 125, [this](int n) { return fb.FieldName(n); });
     name.Options |= coKeyColumn;
     name.OnItemHint = [this](int item) { return GetFieldHint(FieldOf(item)); };
-    AddColumn(cdtEnum, u"Type"_s, u"Тип"_s, 100, [this](int n) { return int(fb.FieldStorageKind(n)); }).EnumValues =
+    AddColumn(cdtEnum, u"Type"_s, u"Тип"_s, 110, [this](int n) { return int(fb.FieldStorageKind(n)); }).EnumValues =
         TextsOf(StorageNames);
     AddColumn(cdtEnum, u"Access"_s, u"Доступ"_s, 130, [this](int n) { return int(fb.FieldDataType(n)); }).EnumValues =
         TextsOf(DataTypeNames);

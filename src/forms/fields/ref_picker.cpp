@@ -300,12 +300,12 @@ QString TTreeViewForm::ChosenText() const {
 void TTreeViewForm::Activate(QTreeWidgetItem* item) {
     const auto* node = static_cast<TNode*>(item);
     if (!node) return;
-    const TProjectDataLock locked(project);
-    const bool valid = node->Role == ntBlock
-                           ? filter.TakesBlocks() && filter.FBChoosable(*project.FBByGlobalId(node->Number))
-                           : node->Role != ntGroup;
+    bool valid = node->Role != ntGroup;
+    if (const TProjectDataLock locked(project); node->Role == ntBlock)
+        valid = filter.TakesBlocks() && filter.FBChoosable(*project.FBByGlobalId(node->Number));
     Tree->setCurrentItem(item);
-    valid ? accept() : item->setExpanded(!item->isExpanded());
+    if (!valid) return item->setExpanded(!item->isExpanded());
+    OnChoose ? OnChoose() : accept();
 }
 
 void TTreeViewForm::keyPressEvent(QKeyEvent* e) {

@@ -54,6 +54,7 @@ class TTreeViewForm final : public QDialog {
 public:
     TTreeViewForm(QWidget* parent, const TFB& from, const QString& present, const TRefInfo& info);
     TOrvTreeView* const Tree;
+    std::function<void()> OnChoose;  // when set, a choice calls it and the window stays open
 
     QString ChosenText() const;
     void Activate(QTreeWidgetItem* item);  // chooses it, or else opens or closes it

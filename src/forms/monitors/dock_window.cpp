@@ -4,8 +4,7 @@
 #include <QBoxLayout>
 #include <QMenu>
 #include <QMouseEvent>
-#include <QStyleOption>
-#include <QStylePainter>
+#include <QPainter>
 #include <QTabBar>
 #include <QTabWidget>
 
@@ -27,9 +26,10 @@ public:
 
 private:
     void paintEvent(QPaintEvent*) override {
-        QStyleOption look;
-        look.initFrom(this);
-        QStylePainter(this).drawPrimitive(QStyle::PE_IndicatorToolBarHandle, look);
+        constexpr int length = 48;
+        QPainter painter(this);
+        painter.setPen(QPen(palette().color(QPalette::Dark), 2, Qt::DotLine));
+        for (const int y : {3, 7}) painter.drawLine((width() - length) / 2, y, (width() + length) / 2, y);
     }
 };
 
