@@ -140,6 +140,7 @@ void TDriver::FollowPeer() {
 }
 
 void TDriver::Reinitialise() {
+    sinceSimulated = {};
     DropRequest();
     firstRead = true;
 }

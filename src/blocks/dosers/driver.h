@@ -119,7 +119,7 @@ private:
     bool ReportsAreOverdue() const;
     TDoserResult AskManager() const;
     TDoserResult AskSimulatedDoser();
-    TFeederState SimulatedState(const TFeeder& feeder) const;
+    TFeederState SimulatedState(const TFeeder& feeder, quint32 ticks) const;
 
     TPeer peer;
     std::unique_ptr<AEThread> worker;  // made by the first request on a port
@@ -139,4 +139,6 @@ private:
 
     std::deque<qint32> words;  // for the manager, whose field holds one at a time
     TTickTimer sinceStop;      // since the manager has sent the last stop
+
+    std::array<TTickTimer, MaxFeeders> sinceSimulated;  // since each simulated feeder was last read
 };

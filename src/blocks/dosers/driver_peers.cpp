@@ -80,12 +80,16 @@ TDoserResult TDriver::AskSimulatedDoser() {
             if (feeder) feeder->Mass = 0;
     if (request->Code != drState) return {true};
     TFeeder* feeder = Feeder(request->Channel);
+    // A round takes TMdl and the answers of all feeders, so the counter goes by the time that has really passed.
+    TTickTimer& sinceRead = sinceSimulated[size_t(request->Channel - 1)];
+    const quint32 ticks = sinceRead.Elapsed();
+    sinceRead.Start();
     TDoserResult result;
-    result.Done = Guarded(u"TDriver.Work", feeder, [&] { result.State = SimulatedState(*feeder); });
+    result.Done = Guarded(u"TDriver.Work", feeder, [&] { result.State = SimulatedState(*feeder, ticks); });
     return result;
 }
 
-TFeederState TDriver::SimulatedState(const TFeeder& feeder) const {
+TFeederState TDriver::SimulatedState(const TFeeder& feeder, quint32 ticks) const {
     constexpr double ticksInHour = 360000;
     TFeederState state{.LoadPercent = float(QRandomGenerator::global()->bounded(100))};
     double mass = feeder.Mass * MassUnit();
@@ -93,7 +97,7 @@ TFeederState TDriver::SimulatedState(const TFeeder& feeder) const {
         const double hundredths = LoadSP(SP) * feeder.EdVal;
         state.Status = fsFeederRuns | fsBeltRuns;
         state.CompPercent = Narrow<float>(FDiv(hundredths, feeder.MAX_OUTPUT) / 1000);
-        mass += Round<qint32>(TMdl * hundredths / (100 * ticksInHour));
+        mass += Round<qint32>(ticks * hundredths / (100 * ticksInHour));
     }
     state.Mass = mass == 0 ? 0 : Round<qint32>(FDiv(mass, AEDISCR));
     if (Sim & simulateEmergencyStop) state.Status |= fsEmergencyStop;
