@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+#include "blocks/cement/laboratory/spectrometer.h"
 #include "blocks/cement/mixing_libraries.h"
 #include "blocks/operator/inputs.h"
 #include "support/basin_plant.h"
@@ -149,17 +150,23 @@ TEST_F(BasinComplex, FillsNextTheOperatorsCandidate) {
     for (int row = 1; row <= 5; ++row) EXPECT_EQ(plant.Row(row).VLVIn.Open(), row == 4) << row;
 }
 
-TEST_F(BasinComplex, EndsADoseByTheRateWhenTheMeterFails) {
-    TBasinPlant plant;
-    plant.Run(40);
-    StartDose(plant, 2);
-    *const_cast<float*>(plant.Row(1).HI.Get()) = NAN;
-    plant.Run(150);
-    EXPECT_TRUE(plant.Row(1).VLVOut.Open());
-    plant.Run(100);
-    EXPECT_TRUE(plant.Row(1).VLVOut.Shut());
-    EXPECT_FALSE(plant.Complex().DosingInProgress);
-    EXPECT_NEAR(plant.Row(1).OutVBVolume, 2, 0.25);
+TEST_F(BasinComplex, EndsADoseByTheRateWhenTheMeterCannotTell) {
+    for (const bool inletOpens : {false, true}) {
+        SCOPED_TRACE(inletOpens);
+        TBasinPlant plant;
+        plant.Run(40);
+        StartDose(plant, 2);
+        if (inletOpens)
+            plant.Row(1).VLVIn.Order(true);
+        else
+            *const_cast<float*>(plant.Row(1).HI.Get()) = NAN;
+        plant.Run(150);
+        EXPECT_TRUE(plant.Row(1).VLVOut.Open());
+        plant.Run(120);
+        EXPECT_TRUE(plant.Row(1).VLVOut.Shut());
+        EXPECT_FALSE(plant.Complex().DosingInProgress);
+        EXPECT_NEAR(plant.Row(1).OutVBVolume, 2, 0.25);
+    }
 }
 
 TEST_F(BasinComplex, EndsADoseAtTheDeadRemainder) {
@@ -180,6 +187,38 @@ TEST_F(BasinComplex, DoesNotWaitForAHornThatGivesNoPulse) {
     plant.Run(40);
     ASSERT_TRUE(plant.Row(1).PPS);
     StartDose(plant, 50);
+}
+
+TEST_F(BasinComplex, OpensNothingUntilAnEndlessHornIsSwitchedOff) {
+    QStringList text = BasinPlantText();
+    text.insert(text.indexOf(u"B1 : PRawSilo"_s) + 1, u">PPS = Slurry.HA702"_s);
+    TBasinPlant plant(text);
+    plant.Run(40);
+    TRawSilo& giver = plant.Row(1);
+    giver.PPS->Tm0 = giver.PPS->Tm1 = 50;
+    giver.UseMode = umFull;
+    plant.Row(6).UseMode = umReceiver;
+    plant.Complex().Raise(vmStartDosing);
+    plant.Run(200);
+    EXPECT_TRUE(giver.VLVOut.Shut());
+    giver.PPS->ADir = false;
+    plant.Run(30);
+    EXPECT_EQ(giver.Step, phAwaitDose);
+}
+
+TEST_F(BasinComplex, PublishesAgainTheAnalysisOfALinkedSpectrometer) {
+    QStringList text = BasinPlantText();
+    text.insert(text.indexOf(u" Meters : PFBData"_s), u"X : PFBLabX"_s);
+    TBasinPlant plant(text);
+    plant.Run(40);
+    const auto& lab = dynamic_cast<TFBLabX&>(*plant.Project.FindFBByPath(u"K1.Field.X"));
+    for (const bool linked : {false, true}) {
+        plant.Complex().SpectrometerId = linked ? lab.GlobalId() : 0;
+        plant.Complex().InpQuit = 1 << inpSpectrometer;
+        plant.Run(1);
+        EXPECT_EQ(bool(lab.OnAnalysArrived), linked);
+    }
+    EXPECT_EQ(faults.Texts, QStringList());
 }
 
 TEST_F(BasinComplex, ADosingGoesOnWhenAnotherRowIsRemoved) {

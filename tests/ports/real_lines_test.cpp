@@ -9,6 +9,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <QFile>
 #include <QProcess>
 
 #include "base/disk_file.h"
@@ -214,6 +215,37 @@ TEST_F(RealLines, SpectrometerStandsAFloodAndDropsTheReportOfALostLink) {
     ASSERT_TRUE(plant.Until([&] { return bool(lab.OnAnalysArrived); }));
     EXPECT_EQ(lab.Result.Sample, u"Second");
     EXPECT_EQ(lab.Data->At<float>(2), 14);
+}
+
+TEST_F(RealLines, SpectrometerOnASerialLineOutlivesAPulledAdapter) {
+    TLinePlant plant(
+        uR"(
+    Port : PComPort
+      .COMPort = 5
+    Oxides : PFBUniVector
+      @elements Float "CaO,SiO2"
+    X : PFBLabX
+      >LabX = A.Port
+      >Data = A.Oxides)"_s);
+    auto& lab = plant.Block<TFBLabX>(u"X"_s);
+    const QString rule = u"*****************\r\n"_s;
+    for (const QString& sample : {u"ВБ-1"_s, u"ГБ-2"_s}) {
+        {
+            const TSocat cable(Pty(terminal), Pty(folder.filePath(u"far"_s)));
+            QFile instrument(folder.filePath(u"far"_s));
+            ASSERT_TRUE(plant.Until([&] { return lab.LabX->Connected == psConnected && instrument.exists(); }, 10));
+            ASSERT_TRUE(instrument.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+            const QString head = u"ANALYSIS REPORT\r\nCalibration title: Raw\r\nSample: "_s + sample + u"\r\n"_s + rule;
+            instrument.write(To1251(head + u"Si = 14.5 % SiO2\r\n"_s + rule));
+            ASSERT_TRUE(plant.Until([&] { return bool(lab.OnAnalysArrived); }));
+            EXPECT_EQ(lab.Result.Sample, sample);
+            EXPECT_EQ(lab.Data->At<float>(2), 14.5);
+            instrument.write(To1251(head + u"Ca = 40 % CaO\r\nSi = 1"_s));
+            ASSERT_TRUE(plant.Until([&] { return lab.Data->At<float>(1) == 40; }));
+        }
+        ASSERT_TRUE(plant.Until([&] { return lab.Status == TFBLabX::awaitsAnything; }));
+        EXPECT_EQ(lab.Data->At<float>(1), -1);
+    }
 }
 
 TEST_F(RealLines, TcpServerServesThePeersThatRemain) {

@@ -104,6 +104,7 @@ public:
     TTableAgr *TechCards = nullptr, *DoseSet = nullptr;
 
     std::function<void(TComplexEvent)> OnVIM;  // a form listens here
+    quint16 SpectrometerId = 0;                // whose analysis inpSpectrometer publishes again; no reference sets it
 
     static TTypeDesc Describe();
     void Constructed() override;

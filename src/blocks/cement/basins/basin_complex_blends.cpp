@@ -2,12 +2,12 @@
 #include "base/format.h"
 #include "blocks/cement/basins/basin_complex.h"
 #include "blocks/cement/basins/tech_card.h"
+#include "blocks/cement/operator_inputs.h"
 
 namespace {
 
 const TBCTechCard* CardOfRow(const TTableAgr* cards, size_t row) {
-    if (!cards || row < 1 || row > cards->Rows().size()) return nullptr;
-    return dynamic_cast<const TBCTechCard*>(cards->Rows()[row - 1]);
+    return dynamic_cast<const TBCTechCard*>(TableRow(cards, row));
 }
 
 TComplexMessage MessageOfFailure(int code) {

@@ -2,8 +2,10 @@
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin_complex.h"
 #include "blocks/cement/built_in_members.h"
+#include "blocks/cement/laboratory/spectrometer.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
+#include "engine/project.h"
 
 namespace {
 
@@ -29,8 +31,10 @@ void TBasComplex::TakeInput(int input) {
     if (input >= inpFirstDose && input < inpFirstDose + DoseInputCount) return TakeDose(input - inpFirstDose);
     switch (input) {
         case inpNone:
-        case inpValue:
-        case inpSpectrometer: break;  // an analysis comes through the inputs, which the project wires
+        case inpValue: break;
+        case inpSpectrometer:
+            if (auto* lab = dynamic_cast<TFBLabX*>(Project()->FBByGlobalId(SpectrometerId))) lab->PublishAnalysis();
+            break;
         case inpWetAndDensity: {
             TRawSilo& basin = EditedRow();
             std::tie(basin.Wet, basin.Dens) = std::pair(Entered(cxEdWet), Entered(cxEdDens));

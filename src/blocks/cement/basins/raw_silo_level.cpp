@@ -50,7 +50,7 @@ void TRawSilo::FollowVerticalMeter() {
         sampleTimer.Reset();
         firstSample = true;
     }
-    if (BasState == bvDraining) return FollowDrain();
+    if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
     if (TakeReading()) {
         const bool seen = rawLevel < StableMeasureZone;
@@ -65,11 +65,12 @@ void TRawSilo::FollowVerticalMeter() {
     if (BasState == bvFilling) RequestNextBasin();
 }
 
-// Where the meter is blind the volume falls by the measured rate. When the meter fails during a dose it falls by the
-// nominal one, or nothing would ever close the outlet.
+// Where the meter is blind the volume falls by the measured rate. When the meter fails during a dose, or the inlet
+// opens so that the level no longer tells what has left, it falls by the nominal one, or nothing would close the
+// outlet.
 void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
-    const bool read = TakeReading();
+    const bool read = BasState == bvDraining && TakeReading();
     if (!read && !Locked()) return;
     if (read && rawLevel < StableMeasureZone) {
         if (!RunsLongerThan(sampleTimer, TCLF)) return;

@@ -4,6 +4,7 @@
 #include "base/pattern.h"
 #include "blocks/cement/id_field.h"
 #include "blocks/cement/manager/silo_complex.h"
+#include "blocks/cement/operator_inputs.h"
 #include "blocks/operator/inputs.h"
 #include "engine/project.h"
 
@@ -155,7 +156,7 @@ void TSilo::WriteSlurry(const TSlurry& slurry) {
 }
 
 void TSilo::TakeTypedDose() {
-    if (InpVDose && std::exchange(InpVDose->Edited, false)) StoreIfFinite(VDose, InpVDose->EdVal);
+    if (TakeEdited(InpVDose)) StoreIfFinite(VDose, InpVDose->EdVal);
 }
 
 // A write to the field would count as typed, and come back in the next cycle as the basin's dose.

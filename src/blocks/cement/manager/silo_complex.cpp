@@ -6,6 +6,7 @@
 #include "blocks/cement/basins/tech_card.h"
 #include "blocks/cement/manager/silo_kinds.h"
 #include "blocks/cement/manager/work_silo.h"
+#include "blocks/cement/operator_inputs.h"
 #include "blocks/data/containers.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
@@ -13,10 +14,6 @@
 #include "engine/project.h"
 
 namespace {
-
-bool TakeInputEvent(TInterf* input) {
-    return input && std::exchange(input->Edited, false);
-}
 
 template <class T>
 std::vector<T*> ProjectBlocksOf(TProject* project) {
@@ -84,14 +81,14 @@ void TSiloComplex::Serve() {
     NoCorBas = NoVBas = NoAvailVolume = NoAvailWrkBas = 0;
     CalcFinished = false;
     CalcResult = 0;
-    if (TakeInputEvent(AvgBtn)) Average();
-    if (TakeInputEvent(CalcBtn)) CalculateVariant();
+    if (TakeEdited(AvgBtn)) Average();
+    if (TakeEdited(CalcBtn)) CalculateVariant();
 
-    if (TakeInputEvent(SimLabXBtn) && LabX) SimulateLaboratory();
+    if (TakeEdited(SimLabXBtn) && LabX) SimulateLaboratory();
     OnWrongName = OnHandAN = false;
     if (LabX && LabX->OnAnalysArrived) TakeLabResult();
-    if (LabX && TakeInputEvent(NameSample)) TakeTypedSample();
-    if (TakeInputEvent(BtnAccept) && curSilo) AcceptProperties();
+    if (LabX && TakeEdited(NameSample)) TakeTypedSample();
+    if (TakeEdited(BtnAccept) && curSilo) AcceptProperties();
 
     if (const qint32 ms = HiResElapsedMs(begun); ms > 1)
         LogMessageFmt(llError, u"TFb.Serve: время выполения %d мсек ( %s)", ms, DescribeFB(this));
@@ -117,11 +114,11 @@ void TSiloComplex::FollowActiveRow() {
 
 // Level and volume hold at once; the others wait in their inputs for a button or a sample.
 void TSiloComplex::TakeTypedValues() {
-    for (TFBInpFP* input : {WetIn, DensIn, FrIn, FabIn}) TakeInputEvent(input);
-    for (TFBInpFP* input : OxideIn) TakeInputEvent(input);
-    if (TakeInputEvent(CurLev) && curSilo)
+    for (TFBInpFP* input : {WetIn, DensIn, FrIn, FabIn}) TakeEdited(input);
+    for (TFBInpFP* input : OxideIn) TakeEdited(input);
+    if (TakeEdited(CurLev) && curSilo)
         for (TSilo* cell : curSilo->Ring()) cell->SetLevel(CurLev->EdVal);
-    if (TakeInputEvent(CurVol) && curSilo)
+    if (TakeEdited(CurVol) && curSilo)
         for (TSilo* cell : curSilo->Ring()) cell->SetVolume(CurVol->EdVal);
 }
 

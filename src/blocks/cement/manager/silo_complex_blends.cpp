@@ -7,6 +7,7 @@
 #include "blocks/cement/manager/silo_complex.h"
 #include "blocks/cement/manager/silo_kinds.h"
 #include "blocks/cement/manager/work_silo.h"
+#include "blocks/cement/operator_inputs.h"
 #include "blocks/operator/menus.h"
 
 namespace {
@@ -36,9 +37,8 @@ T* FirstBasinIn(const std::vector<T*>& basins, TUseMode mode) {
 
 void TSiloComplex::BeginArguments(TCalcType type) {
     param = {type};
-    const size_t chosen = CardsAgr && CardsMenu ? CardsMenu->Chs : 0;
-    if (chosen == 0 || chosen > CardsAgr->Rows().size()) return;
-    if (const auto* card = dynamic_cast<TBCTechCard*>(CardsAgr->Rows()[chosen - 1])) param.TechCard = card->Record();
+    const TFB* chosen = CardsMenu ? TableRow(CardsAgr, CardsMenu->Chs) : nullptr;
+    if (const auto* card = dynamic_cast<const TBCTechCard*>(chosen)) param.TechCard = card->Record();
 }
 
 TBlendRecord& TSiloComplex::AddGiver(TSilo& basin) {

@@ -4,7 +4,7 @@
 #include "blocks/cement/element_field.h"
 #include "blocks/cement/mills/cement_complex.h"
 #include "blocks/cement/mills/cement_silo.h"
-#include "blocks/cement/mills/operator_inputs.h"
+#include "blocks/cement/operator_inputs.h"
 #include "engine/project.h"
 
 namespace {

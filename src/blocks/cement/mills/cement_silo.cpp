@@ -9,7 +9,7 @@
 #include "blocks/cement/mills/cement_complex.h"
 #include "blocks/cement/mills/cement_mill.h"
 #include "blocks/cement/mills/grade.h"
-#include "blocks/cement/mills/operator_inputs.h"
+#include "blocks/cement/operator_inputs.h"
 
 namespace {
 

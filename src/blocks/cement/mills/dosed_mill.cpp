@@ -2,7 +2,7 @@
 
 #include "blocks/cement/built_in_members.h"
 #include "blocks/cement/mills/grade.h"
-#include "blocks/cement/mills/operator_inputs.h"
+#include "blocks/cement/operator_inputs.h"
 #include "blocks/dosers/driver.h"
 #include "blocks/operator/inputs.h"
 
