@@ -38,11 +38,12 @@ struct TFindingsCloser {
 class TFormStand {
 public:
     // At nrClient a "plant serve" of its own has the plant. An image is known by the name that it is given.
-    TFormStand(TNodeRole role, const QByteArray& plant, const QString& fileName = u"Motor.plant"_s) {
+    TFormStand(TNodeRole role, const QByteArray& plant, const QString& fileName = u"Motor.plant"_s,
+               const QStringList& serverOptions = {}) {
         RegisterBlocks();
         SetSettingsFolder(folder.path());
         if (role == nrClient) {
-            Connect(plant, fileName);
+            Connect(plant, fileName, serverOptions);
         } else {
             QFile file(folder.filePath(fileName));
             EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(plant) > 0 && file.flush());
@@ -143,8 +144,8 @@ public:
     int Agrees = anOk | anYes;  // what is answered where it is offered
 
 private:
-    void Connect(const QByteArray& plant, const QString& fileName) {
-        Served.emplace(plant, fileName);
+    void Connect(const QByteArray& plant, const QString& fileName, const QStringList& options) {
+        Served.emplace(plant, fileName, options);
         Cache.emplace(Served->Client());
         Cache->OnSession = [this](const auto&) {
             if (Access) Access->Lose();
