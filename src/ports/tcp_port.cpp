@@ -77,14 +77,27 @@ int TTCP7188Port::FirstPortNumber() const {
     return gatewayPort;
 }
 
+// A bus asks for its speed only once. When ConPause has held that back, the port connects anew by itself after the
+// pause.
+void TTCP7188Port::PresServe() {
+    if (speedOwed) Open();
+    TTCPClientPort::PresServe();
+}
+
+void TTCP7188Port::Open() {
+    TTCPClientPort::Open();
+    speedOwed = Connected == psConnected && Speed != toldSpeed;
+}
+
 void TTCP7188Port::Close() {
     stage = gsCalling;
+    speedOwed = false;
     TTCPClientPort::Close();
 }
 
 void TTCP7188Port::LineIsUp() {
     switch (stage) {
-        case gsCalling: return Ask(gsSpeedSent, ::Format(u"06%d%d\r", COMPort, Speed));
+        case gsCalling: toldSpeed = Speed; return Ask(gsSpeedSent, ::Format(u"06%d%d\r", COMPort, Speed));
         case gsSpeedSent:
             if (Agreed()) Ask(gsFormatSent, ::Format(u"07%d%s\r", COMPort, Format));
             return;

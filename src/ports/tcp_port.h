@@ -28,6 +28,8 @@ private:
 class TTCP7188Port final : public TFBType<TTCP7188Port, TTCPClientPort> {
 public:
     static TTypeDesc Describe() { return {{fkPort, 2}, fbMiddleOnly}; }
+    void PresServe() override;
+    void Open() override;
     void Close() override;
 
 private:
@@ -41,6 +43,8 @@ private:
     TStage stage = gsCalling;
     QByteArray answer;
     TTickTimer asked;
+    qint32 toldSpeed = 0;
+    bool speedOwed = false;  // a user has asked for another speed, and ConPause has held it back
 };
 
 // Listens on IPAddr. Every peer gets what is written; the port is connected while it has one.

@@ -143,7 +143,51 @@ TEST(Dispatchers, ProposeModulesThatPassTheirOwnCheck) {
         });
         EXPECT_EQ(made.join(u' '), wanted);
         ExpectFindings(board, {});
+        for (const TFBIO* module : board.Modules()) {
+            if (module->Type != ioAI) continue;
+            EXPECT_NE(board.UnitTypeList(module).TextOf(module->UnitType), QString());
+            EXPECT_EQ(module->Prop1, board.Prop1Values(*module).Default);
+            EXPECT_EQ(module->Prop2, board.Prop2Values(*module).Default);
+            if (board.MaxChannels(*module) > 1) {
+                EXPECT_EQ(module->Channels, module->Prop1);
+            }
+        }
     }
+}
+
+TEST(Dispatchers, OfferTheirAddressesAndKinds) {
+    const struct {
+        QString Dispatcher, KindField, Kind;
+        size_t Addresses, DefaultAt;
+    } boards[] = {{u"A821"_s, {}, {}, 32, 2},
+                  {u"P48D"_s, u"PetType"_s, u"PET-48DIO"_s, 512, 384},
+                  {u"DO32"_s, {}, {}, 64, 17},
+                  {u"U96 .AntiFlood=2"_s, u"AntiFlood"_s, u"2 мс"_s, 64, 17},
+                  {u"AI16 .AType=3"_s, u"AType"_s, u"AI16-5A-4"_s, 64, 21},
+                  {u"7122"_s, u"AclType"_s, u"ACL-7122 144 DIO"_s, 128, 48}};
+    for (const auto& b : boards) {
+        SCOPED_TRACE(b.Dispatcher.toStdString());
+        TLinePlant plant(Rack(b.Dispatcher, {}), true);
+        auto& board = plant.Block<TFBDispISA>(u"D"_s);
+        ASSERT_EQ(board.BaseAddrValues().Items.size(), b.Addresses);
+        EXPECT_EQ(board.BaseAddrValues().Items[b.DefaultAt].Value, board.BaseAddr);
+        const TBoardKinds kinds = board.BoardKindValues();
+        ASSERT_EQ(kinds.Field, b.KindField.isEmpty() ? nullptr : board.FieldAddr(board.FieldNumberByName(b.KindField)));
+        EXPECT_EQ(kinds.Choices.TextOf(kinds.Field ? *kinds.Field : 0), b.Kind);
+    }
+}
+
+TEST(Modules, NameTheirModelOnAFormWithoutJoiningTheBus) {
+    TLinePlant plant(Rack(u"7188"_s, {u"FltOut @model 7024 .Prop1=6"_s}));
+    const TFBPtr copy = plant.Block<TFB>(u"M1"_s).MakeWorkingCopy();
+    const auto shown = [&](QStringView field) {
+        const int n = copy->FieldNumberByName(field);
+        return copy->ValueName(n, copy->FieldAddr(n));
+    };
+    EXPECT_EQ(shown(u"UnitType"), u"7024"_s);
+    EXPECT_EQ(shown(u"Prop1"), u"4-20 ma"_s);
+    copy->InitRefs();
+    EXPECT_EQ(plant.Block<TFBDisp>(u"D"_s).ModuleCount(), 1);
 }
 
 TEST(Dispatchers, NameChannelsAndRanges) {
@@ -250,6 +294,17 @@ TEST(Dcon, GoesOnWhenTheAwaitedModuleMovesToAnotherBusAndBack) {
     EXPECT_FALSE(module.Al_NoData);
     EXPECT_EQ(plant.Block<TFBDisp>(u"Other"_s).WatchDogs, 0);
     EXPECT_EQ(plant.Messages, QStringList());
+}
+
+// Four inputs share a line that carries a command a tick: each is due two ticks after its last one and waits two more,
+// so three are ready. The sums are whole numbers, and a mean that comes down from the start stops just short of one
+// more.
+TEST(Dcon, TellsHowManyModulesWaitAndForHowLong) {
+    TAnsweredBus plant(false);
+    for (TFBIO* module : plant.Bus.Modules()) module->MinNoServe = 0;
+    plant.Run(800);
+    EXPECT_EQ(plant.Bus.AveReady, 4);
+    EXPECT_EQ(plant.Bus.AveWait, 30);
 }
 
 TEST(Dcon, CollectsTheAnswerToACommandThatWaitsForItsTurn) {

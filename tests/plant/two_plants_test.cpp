@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <QRegularExpression>
+
 #include "base/folders.h"
 #include "base/log.h"
 #include "blocks/datalink/simulation_tags.h"
@@ -231,6 +233,19 @@ TEST_F(TwoPlants, OneSimulatesTheOthersInputsAndOutputs) {
     mill.Write(u"K1.A.Panel.Run", 0);
     EXPECT_TRUE(mill.Comes(u"K1.Status", dsOn));
     EXPECT_TRUE(mill.Comes(u"K1.A.Panel.Amps", 5));
+}
+
+TEST_F(TwoPlants, OneSimulatesTheUpperLevelAloneBesideRealControllers) {
+    const QStringList options{u"--external-simulation=memory"_s, u"--lower-level"_s};
+    const auto onTheUpperLevel = [](QString text) {  // a dispatcher is the controller's unless it says otherwise
+        static const QRegularExpression head(u"(aggregate A|PFBDisp\\w+|PFBIOBool\\w+)\n"_s);
+        return text.replace(head, u"\\1 upper\n"_s);
+    };
+    TWatchedPlant mill(onTheUpperLevel(simulatedPlant), options);
+    const TWatchedPlant model(onTheUpperLevel(simulatingPlant), options, u"_Mill.plant"_s);
+    ASSERT_TRUE(mill.Comes(u"K1.A.Panel.Amps", 5));
+    mill.Write(u"K1.A.Panel.Run", 1);
+    EXPECT_TRUE(mill.Comes(u"K1.A.Panel.Amps", 120));
 }
 
 TEST_F(Simulation, CarriesPortsTooAndGivesTheBusBackWhenItIsForbidden) {

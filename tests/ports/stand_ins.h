@@ -93,12 +93,14 @@ struct TStandInGateway {
         : commands(ListenTcp({host.Ip, 10000})), data(ListenTcp({host.Ip, 10001})) {}
     TDeviceEnd Serial;
     QByteArrayList Told;
+    int Speed = 0;
 
     void Work() {
         dialogue.Accept(commands);
         dialogue.Listen();
         while (const auto command = dialogue.NextCommand()) {
             Told << *command;
+            if (command->startsWith("061")) Speed = command->mid(3).toInt();
             dialogue.Say("OK\r");
         }
         if (Told.size() >= 2) Serial.Accept(data);

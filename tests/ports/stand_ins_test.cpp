@@ -112,6 +112,35 @@ TEST_F(RealLines, ModulesBehindAGatewayAreFoundAgainAfterItsRestart) {
     EXPECT_EQ(gateway->Told.mid(0, 2), (QByteArrayList{"0619600", "0718N1"}));
 }
 
+TEST_F(RealLines, ModulesBehindAGatewayAreAskedAtTheirOwnSpeed) {
+    // The port begins at 115200. With a pause the change comes late; without one each command waits for its speed.
+    for (const auto& [pause, converterSpeed] : {std::pair(300, 9600), std::pair(0, 19200)}) {
+        SCOPED_TRACE(pause);
+        const int host = pause ? 1 : 2;
+        QString members = Format(u"\n    Port : PTCP7188Port\n      .IPAddr = \"%s\"\n      .COMPort = 1", Host(host)) +
+                          Format(u"\n      .ConPause = %d", pause) + millOnModules;
+        const std::map<int, int> speeds{{1, 9600}, {2, 9600}, {3, converterSpeed}};
+        for (const auto& [address, speed] : speeds)
+            members.replace(Format(u".UnitNo = %d", address),
+                            Format(u".UnitNo = %d\n      .Speed = %d", address, speed));
+
+        TStandInGateway gateway(At(host, 0));
+        TDconRack rack;
+        TLinePlant plant(members);
+        int garbled = 0;
+        const auto devices = [&] {
+            gateway.Work();
+            gateway.Serial.Listen();
+            const auto asked = speeds.find(gateway.Serial.Heard.mid(1, 2).toInt());
+            if (asked == speeds.end() || asked->second == gateway.Speed) return rack.Work(gateway.Serial);
+            gateway.Serial.Heard.clear();
+            ++garbled;
+        };
+        RunThePump({plant, devices}, rack);
+        EXPECT_EQ(garbled > 0, pause > 0);
+    }
+}
+
 TEST_F(RealLines, AControllerMirrorsTheProjectUntilItLiesOrFallsSilent) {
     const QString members = Format(
         uR"(

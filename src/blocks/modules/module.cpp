@@ -7,6 +7,7 @@
 #include "blocks/modules/dispatcher.h"
 #include "engine/image.h"
 #include "engine/naming.h"
+#include "engine/original.h"
 
 namespace {
 
@@ -57,11 +58,8 @@ TTypeDesc TFBIO::Describe() {
 
 void TFBIO::InitRefs() {
     static const int reference = StaticInfo().RefNamed(u"Disp");
+    if (IsWorkingCopy()) return;  // it must never be polled, and asks its original's dispatcher for lists and names
     auto* named = dynamic_cast<TFBDisp*>(RefTarget(reference).FB);
-    if (IsWorkingCopy()) {  // it asks the dispatcher for lists and names, but must never be polled
-        Dispatcher = named;
-        return;
-    }
     if (Dispatcher && Dispatcher != named) Dispatcher->RemoveModule(*this);
     if (named) named->AddModule(*this);
 }
@@ -74,7 +72,7 @@ void TFBIO::Start() {
 }
 
 void TFBIO::Done() {
-    if (Dispatcher && !IsWorkingCopy()) Dispatcher->RemoveModule(*this);
+    if (Dispatcher) Dispatcher->RemoveModule(*this);
     TFB::Done();
 }
 
@@ -108,7 +106,8 @@ void TFBIO::ApplyChannelNames() {
 
 QString TFBIO::ChannelName(int i) const {
     if (const QString given = channelNames.value(i - 1); !given.isEmpty()) return given;
-    return Dispatcher ? Dispatcher->ChannelName(*this, i) : TFBDisp::NumberedChannelName(*this, i);
+    const TFBDisp* dispatcher = OriginalOf(*this).Dispatcher;
+    return dispatcher ? dispatcher->ChannelName(*this, i) : TFBDisp::NumberedChannelName(*this, i);
 }
 
 void* TFBIO::ChannelFieldAddr(int n) {
@@ -141,10 +140,11 @@ bool TFBIO::SetFieldValue(int n, const void* value) {
 
 QString TFBIO::ValueName(int n, const void* value) const {
     if (!IsField<&TFBIO::UnitType, &TFBIO::Prop1, &TFBIO::Prop2>(n)) return TFB::ValueName(n, value);
-    if (!Dispatcher) return {};
-    const TModuleChoices choices = IsField<&TFBIO::UnitType>(n) ? Dispatcher->UnitTypeList(this)
-                                   : IsField<&TFBIO::Prop1>(n)  ? Dispatcher->Prop1Values(*this)
-                                                                : Dispatcher->Prop2Values(*this);
+    const TFBDisp* dispatcher = OriginalOf(*this).Dispatcher;
+    if (!dispatcher) return {};
+    const TModuleChoices choices = IsField<&TFBIO::UnitType>(n) ? dispatcher->UnitTypeList(this)
+                                   : IsField<&TFBIO::Prop1>(n)  ? dispatcher->Prop1Values(*this)
+                                                                : dispatcher->Prop2Values(*this);
     return choices.TextOf(int(IntegerValue(value, FieldStorageKind(n))));
 }
 

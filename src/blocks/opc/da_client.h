@@ -160,7 +160,9 @@ public:
     void RemoveServer(TServerMgr& server);
     void RemoveGroup(TGroupMgr& group);
     void RemoveItem(TGroupMgr& group, TOPCDAItem& item);
-    bool LoadFromRegistry();  // adds the servers, groups and items that the machine's settings name
+    // Adds the servers, groups and items that the machine's settings name. For a client that has no project: the blocks
+    // bring their own, and would have no field for such an item.
+    bool LoadFromRegistry();
 
     void SetActive(bool on);
     void Activate();  // makes on the servers whatever is not there yet
