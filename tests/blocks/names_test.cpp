@@ -45,6 +45,15 @@ TEST_F(Names, MasksNameWhatTheyMark) {
     EXPECT_EQ(any.GetExtraText(), u"True ('Насос')\r\nFalse, Inv\r\nFalse"_s);
 }
 
+TEST_F(Names, ATableRowListsItsColoursByName) {
+    auto& row = Add<TFBTabStr>(u"Row"_s, {u"A Bool"_s, u"B Bool"_s});
+    row.Define(u"column"_s, u"1 \"A\" FF0000"_s);
+    row.Define(u"column"_s, u"2 \"B\" 12AB56"_s);
+    const QStringList lines = row.GetExtraText().split(u"\r\n"_s);
+    EXPECT_EQ(lines.value(0).section(u' ', -1), u"Color=clBlue"_s);
+    EXPECT_EQ(lines.value(1).section(u' ', -1), u"Color=$0012AB56"_s);
+}
+
 TEST_F(Names, SetsTakeTheirMembersFromAnotherBlock) {
     auto& set = bench.Add<TFBVSet>(u"Set"_s);
     auto& doors = Add<TFBData>(u"Doors"_s, {u"North Bool"_s, u"South Bool"_s});

@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "base/color_names.h"
 #include "base/format.h"
 
 // ── Table row ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -46,8 +47,8 @@ QString TFBTabStr::GetExtraText() const {
     QString text;
     for (int n = 1; n <= OwnFieldCount; ++n) {
         const TTableColumn& c = columns[size_t(n - 1)];
-        AddLine(text, FieldText(n) + Format(u" ClmnName=%s ClmnUnit=%s Color=$%.8X", QuotedStr(c.Caption),
-                                            QuotedStr(c.Unit), c.Color));
+        AddLine(text, FieldText(n) + Format(u" ClmnName=%s ClmnUnit=%s Color=%s", QuotedStr(c.Caption),
+                                            QuotedStr(c.Unit), ColorToString(c.Color)));
     }
     return text;
 }

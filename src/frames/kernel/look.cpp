@@ -10,64 +10,15 @@
 #include <QStyle>
 #include <QStyleFactory>
 
+#include "base/color_names.h"
+
 namespace {
 
-constexpr TNumberName colors[] = {
-    {"clBlack", clBlack.Number},
-    {"clMaroon", clMaroon.Number},
-    {"clGreen", clGreen.Number},
-    {"clOlive", clOlive.Number},
-    {"clNavy", clNavy.Number},
-    {"clPurple", clPurple.Number},
-    {"clTeal", clTeal.Number},
-    {"clGray", clGray.Number},
-    {"clSilver", clSilver.Number},
-    {"clRed", clRed.Number},
-    {"clLime", clLime.Number},
-    {"clYellow", clYellow.Number},
-    {"clBlue", clBlue.Number},
-    {"clFuchsia", clFuchsia.Number},
-    {"clAqua", clAqua.Number},
-    {"clWhite", clWhite.Number},
-    {"clLtGray", 0xC0C0C0},
-    {"clDkGray", 0x808080},
-    {"clMoneyGreen", 0xC0DCC0},
-    {"clSkyBlue", 0xF0CAA6},
-    {"clCream", 0xF0FBFF},
-    {"clMedGray", 0xA4A0A0},
-    {"clNone", 0x1FFFFFFF},
-    {"clDefault", 0x20000000},
-    {"clScrollBar", SystemColor(0).Number},
-    {"clBackground", SystemColor(1).Number},
-    {"clActiveCaption", SystemColor(2).Number},
-    {"clInactiveCaption", SystemColor(3).Number},
-    {"clMenu", SystemColor(4).Number},
-    {"clWindow", SystemColor(5).Number},
-    {"clWindowFrame", SystemColor(6).Number},
-    {"clMenuText", SystemColor(7).Number},
-    {"clWindowText", SystemColor(8).Number},
-    {"clCaptionText", SystemColor(9).Number},
-    {"clActiveBorder", SystemColor(10).Number},
-    {"clInactiveBorder", SystemColor(11).Number},
-    {"clAppWorkSpace", SystemColor(12).Number},
-    {"clHighlight", SystemColor(13).Number},
-    {"clHighlightText", SystemColor(14).Number},
-    {"clBtnFace", SystemColor(15).Number},
-    {"clBtnShadow", SystemColor(16).Number},
-    {"clGrayText", SystemColor(17).Number},
-    {"clBtnText", SystemColor(18).Number},
-    {"clInactiveCaptionText", SystemColor(19).Number},
-    {"clBtnHighlight", SystemColor(20).Number},
-    {"cl3DDkShadow", SystemColor(21).Number},
-    {"cl3DLight", SystemColor(22).Number},
-    {"clInfoText", SystemColor(23).Number},
-    {"clInfoBk", SystemColor(24).Number},
-    {"clHotLight", SystemColor(26).Number},
-    {"clGradientActiveCaption", SystemColor(27).Number},
-    {"clGradientInactiveCaption", SystemColor(28).Number},
-    {"clMenuHighlight", SystemColor(29).Number},
-    {"clMenuBar", SystemColor(30).Number},
-};
+constexpr auto colors = [] {
+    std::array<TNumberName, std::size(ColorNames)> names{};
+    for (size_t i = 0; i < names.size(); ++i) names[i] = {ColorNames[i].Name, qint32(ColorNames[i].Number)};
+    return names;
+}();
 
 // By number, as 0xRRGGBB.
 constexpr std::array<QRgb, 31> classic = {
