@@ -9,6 +9,7 @@
 #include "base/folders.h"
 #include "base/format.h"
 #include "base/log.h"
+#include "base/machine_key.h"
 #include "engine/declare.h"
 
 TPlantSettings PlantSettings;
@@ -98,7 +99,7 @@ void TPlantSettings::ReadAlerterSettings() {
 }
 
 void TPlantSettings::WriteAlerterSettings() const {
-    TSettings key = MachineSettings(Key);
+    TSettings key = *OpenMachineIniKey(Key, kmWrite);
     for (const TRow& row : rows)
         if (row.OfAlerter) std::visit([&](auto member) { Set(key, row.Name, this->*member); }, row.Member);
     key.Save();
@@ -131,6 +132,9 @@ bool InitTopLevelSettings() {
     const QString name = GetDefaultProjectName();
     if (name.isEmpty()) {
         PlantSettings = TPlantSettings();
+        // A file that cannot be read may well name a project: the engineer must hear of the rights.
+        if (QFile stored(file); stored.exists() && !stored.open(QIODevice::ReadOnly))
+            Guarded([] { OpenMachineIniKey(ProjectsKey, kmRead); });
         Ask(akError, u"Не задан проект по умолчанию."_s);
         return false;
     }

@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 
 #include "base/ask.h"
 #include "base/folders.h"
 #include "base/log.h"
+#include "base/machine_key.h"
 #include "engine/fb.h"
 
 namespace {
@@ -87,4 +89,30 @@ TEST_F(PlantSettingsFile, DatabasesOnOtherMachines) {
     for (const char16_t* name : {u"srv:c:\\db.fdb", u"srv:db"}) EXPECT_TRUE(IsRemoteDbName(QString::fromUtf16(name)));
     for (const char16_t* name : {u"c:\\db.fdb", u"c:/db.fdb", u"db.fdb", u"srv:"})
         EXPECT_FALSE(IsRemoteDbName(QString::fromUtf16(name)));
+}
+
+TEST_F(PlantSettingsFile, AKeyThatCannotBeHadIsTold) {
+    Write("[Old]\nA=1\n");
+    const QString open = folder.path(), closed = folder.filePath(u"closed"_s);
+    QDir().mkpath(closed + u"/machine.conf"_s);  // unreadable for root too
+    const struct {
+        QString Folder, Key;
+        TKeyMode Mode;
+        QString Outcome;
+    } cases[] = {
+        {open, u"Old"_s, kmRead, u"opened"_s},
+        {open, u"New"_s, kmTryRead, u"nothing"_s},
+        {open, u"New"_s, kmRead, u"\\New не найдена."_s},
+        {open, u"New"_s, kmWrite, u"opened"_s},
+        {open, u"New"_s, kmReadOrCreate, u"opened"_s},
+        {closed, u"Old"_s, kmWrite, u"\\Old не создана."_s},
+        {closed, u"Old"_s, kmReadOrCreate, u"\\Old не открыта."_s},
+    };
+    for (const auto& c : cases) {
+        SetSettingsFolder(c.Folder);
+        Guarded([&] { asked << (OpenMachineIniKey(c.Key, c.Mode) ? u"opened"_s : u"nothing"_s); });
+        EXPECT_TRUE(asked.takeLast().contains(c.Outcome)) << &c - cases;
+    }
+    EXPECT_FALSE(InitTopLevelSettings());
+    EXPECT_TRUE(asked.value(0).contains(u"нет прав") && asked.value(0).contains(closed));
 }
