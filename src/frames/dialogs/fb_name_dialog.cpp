@@ -34,14 +34,14 @@ const TTagSession* ListedSession() {
 
 QString TagTypeText(TStorage kind) {
     switch (kind) {
-        case fdtBool: return u"Boolean"_s;
-        case fdtByte: return u"Byte"_s;
-        case fdtWord: return u"Word"_s;
-        case fdtInt: return u"SmallInt"_s;
-        case fdtLong: return u"Integer"_s;
-        case fdtFloat: return u"Single"_s;
-        case fdtStr: return u"String"_s;
-        default: return {};
+        case fdtBool: return u"Дискретный"_s;
+        case fdtByte: return u"Символ"_s;
+        case fdtWord: return u"Слово(2б)"_s;
+        case fdtInt: return u"Целый(2б)"_s;
+        case fdtLong: return u"Целый(4б)"_s;
+        case fdtFloat: return u"Аналоговый(4б)"_s;
+        case fdtStr: return u"Строка"_s;
+        default: return u"-"_s;
     }
 }
 

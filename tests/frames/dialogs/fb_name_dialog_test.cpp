@@ -23,8 +23,9 @@ void Choose(const QString& tag, QStringList& listed) {
         auto* tags = dialog->findChild<QTreeWidget*>("dgFieldList");
         listed.clear();
         for (int i = 0; i < tags->topLevelItemCount(); ++i) {
-            listed << tags->topLevelItem(i)->text(0);
-            if (listed.last() == tag) tags->setCurrentItem(tags->topLevelItem(i));
+            QTreeWidgetItem* row = tags->topLevelItem(i);
+            listed << row->text(0) + u':' + row->text(1);
+            if (row->text(0) == tag) tags->setCurrentItem(row);
         }
         dialog->findChild<QDialogButtonBox*>()->buttons()[0]->click();
         if (dialog->isVisible()) dialog->reject();
@@ -37,10 +38,10 @@ TEST(NameDialog, GivesANodeOrATagOfTheWantedKind) {
     QString name = u"k1.mill.level"_s;
     Choose(u"XT"_s, listed);
     EXPECT_FALSE(EditFieldPath(name, fpArchived));
-    EXPECT_EQ(listed.join(u' '), u"XI");
+    EXPECT_EQ(listed.join(u' '), u"XI:Аналоговый(4б)");
     Choose(u"XT"_s, listed);
     EXPECT_TRUE(EditFieldPath(name, fpTransferred));
-    EXPECT_EQ(listed.join(u' '), u"Note XI XT");
+    EXPECT_EQ(listed.join(u' '), u"Note:Строка XI:Аналоговый(4б) XT:Аналоговый(4б)");
     EXPECT_EQ(name, u"K1.Mill.Level.XT");
     name = u"K1.Mill.Flow"_s;
     Choose({}, listed);

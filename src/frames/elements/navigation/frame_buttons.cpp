@@ -38,7 +38,7 @@ void TQvDrawFrameButtons::ArrangeButtons() {
     if (left > Width) SetBounds({Left, Top, left, Height});
 }
 
-// The designer edits the buttons of the panel on which this was chosen.
+// The designer has no editor for the buttons, so the row has no handler and shows disabled.
 TMenuRows TQvDrawFrameButtons::DesignRows() {
     return {{.Caption = u"Редактировать кнопки"_s}};
 }
