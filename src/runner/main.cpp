@@ -17,6 +17,7 @@
 namespace {
 
 int RunWorkstation() {
+    ApplyCaptionFont();
     TActionModule::Get().GridFontHolder.SetStorage(UserSettings(u"Software\\Velkor\\QX\\GridFont"));
     TSoundPlayer sounds;
     TProto_RunTime window;

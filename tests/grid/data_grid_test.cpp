@@ -44,6 +44,8 @@ TEST_F(DataGrid, TheLayoutOutlivesTheWindow) {
         grid->Items.Column(1).SetVisible(false);
         grid->Items.Column(0).SetWidth(222);
         grid->Items.Column(0).Color = QColor(0xE2, 0xEC, 0xFC);
+        grid->Items.Column(0).DropDownRows = 2;
+        grid->Items.Column(0).DropDownWidth = 300;
         grid->SetFrozenCols(1);
         grid->setFont(QFont(u"DejaVu Serif"_s, 13));
     }
@@ -56,7 +58,9 @@ TEST_F(DataGrid, TheLayoutOutlivesTheWindow) {
     EXPECT_EQ(grid->FixedCols(), 1);
     EXPECT_EQ(grid->font().pointSize(), 13);
 
-    const auto plain = Open([](TQvDBGridEh& g) { g.RestoreParams = rpColWidthsEh; });
+    const auto plain = Open([](TQvDBGridEh& g) { g.RestoreParams = rpColWidthsEh | rpDropDownRowsEh; });
+    EXPECT_EQ(plain->Items.Column(0).DropDownRows, 2);
+    EXPECT_EQ(plain->Items.Column(0).DropDownWidth, 0);
     EXPECT_EQ(plain->ShownOrder(), (std::vector{0, 1, 2, 3}));
     EXPECT_FALSE(plain->Items.Column(0).Color.isValid());
 }

@@ -199,7 +199,9 @@ TEST_F(Page, AnotherListGivesTheValue) {
     EXPECT_THROW(ShowLookupForm(machine, value), EError);  // that window does not serve
     machine.Lookup = [&] {
         open = new TWindow(u"L"_s);
-        open->Helper->OnSetLookup = [](const TColumnData&, int, const std::vector<int>*) { return true; };
+        open->Helper->OnSetLookup = [&](const TColumnData&, int, const std::vector<int>*) {
+            return open->Helper->CommonData() == 7;
+        };
         QMetaObject::invokeMethod(
             open,
             [&] {
@@ -210,6 +212,7 @@ TEST_F(Page, AnotherListGivesTheValue) {
             Qt::QueuedConnection);
         return open;
     };
+    w.Helper->SetCommonData(7);
     std::vector<int> marked{0, 2};
     EXPECT_TRUE(ShowLookupForm(machine, value, &marked));
     EXPECT_EQ(value, TCellData(1, cdtLongEnum));
@@ -226,4 +229,107 @@ TEST_F(Page, TheLastPageTakesItsWindowAlong) {
     EXPECT_TRUE(window.isVisible());
     pages->HelperOf(0)->OnClosePage();
     EXPECT_FALSE(window.isVisible());
+}
+
+TEST_F(Page, LinksOfOuterHelpersHoldOverInnerOnesButNotOverAList) {
+    QWidget window;
+    auto* around = new TActionHelper(&window);
+    auto* page = new TWindow(u"A"_s);
+    (new QVBoxLayout(&window))->addWidget(page);
+    window.show();
+    QString ran;
+    const auto inner = [&] { ran += u"inner"_s; };
+    const auto outer = [&] { ran += u"outer"_s; };
+    const auto never = [](QAction& action) { action.setEnabled(false); };
+    const struct {
+        TPageActionLink Inner, Outer;
+        bool Visible;
+        QString Ran;
+    } cases[] = {
+        {{ActClosePage, visShow, inner}, {ActClosePage, visShow, outer}, true, u"outer"_s},
+        {{ActClosePage, visShow, inner}, {ActClosePage, visDefault}, true, u"inner"_s},
+        {{ActClosePage, visShow, inner}, {ActClosePage, visHide}, false, {}},
+        {{ActClosePage, visShow, inner}, {ActClosePage, visDefault, {}, never}, true, {}},
+        {{ActClosePage, visDefault, inner}, {ActClonePage, visShow, outer}, false, {}},
+        {{ActMarkVisible, visShow, inner}, {ActMarkVisible, visHide, outer}, true, {}},
+    };
+    Focus(page->Grid);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        page->Helper->ActionLinks = {c.Inner};
+        around->ActionLinks = {c.Outer};
+        module.Update();
+        ran.clear();
+        module.Action(c.Inner.Action)->trigger();
+        EXPECT_EQ(module.Action(c.Inner.Action)->isVisible(), c.Visible);
+        EXPECT_EQ(ran, c.Ran);
+    }
+    EXPECT_EQ(page->Grid->Items.Marks.Count(), 3);
+}
+
+TEST_F(Page, AnOuterListServesWhatTheInnerOneLacks) {
+    TWindow outer(u"A"_s), elsewhere(u"C"_s);
+    auto* inner = new TWindow(u"B"_s);
+    outer.layout()->addWidget(inner);
+    inner->show();
+    inner->Helper->IniStorage.reset();
+    Focus(elsewhere.Grid);
+    QString heard;
+    outer.Helper->OnActionsChanged = [&] { heard += u'O'; };
+    inner->Helper->OnActionsChanged = [&] { heard += u'I'; };
+    module.Bind(inner->Helper);
+    module.Bind(inner->Helper);
+    EXPECT_EQ(heard, u"OI");
+
+    for (TActionId id : {ActMarkVisible, ActSaveSettings}) module.Action(id)->trigger();
+    EXPECT_EQ(inner->Grid->Items.Marks.Count(), 3);
+    EXPECT_EQ(outer.Grid->Items.Marks.Count(), 0);
+    EXPECT_TRUE(outer.Helper->HasSettings());
+    inner->Helper->OnSetDynamicAction = [&] { module.Action(ActClearMarks)->setEnabled(false); };
+    outer.Grid->hide();
+    module.Update();
+    EXPECT_FALSE(Can(ActSaveSettings));
+    EXPECT_FALSE(Can(ActClearMarks));
+    module.Bind(nullptr);
+}
+
+TEST_F(Page, PagesHearTheirControl) {
+    QStringList heard;
+    TOrvPageControl pages;
+    pages.CommonData = 7;
+    for (const int n : {1, 2})
+        pages.AddPage([&, n] {
+            auto* w = new TWindow(u"P"_s);
+            TPageHelper* h = w->Helper;
+            h->OnCommonDataChanged = [&, h] { heard += Format(u"data%d", h->CommonData()); };
+            h->OnResize = [&, n] { heard += Format(u"size%d", n); };
+            h->OnInvalidate = [n](int kind, bool& needRefresh) { needRefresh = kind == n; };
+            w->Grid->OnRefreshVisible = [&, n](int item) {
+                if (item == 0) heard += Format(u"refresh%d", n);
+            };
+            h->OnGetTopPos = [n](TTopPos& top) { top.Place.Current.Object = n, top.Extra = 10 * n; };
+            h->OnSetTopPos = [&](const TTopPos& top) { heard += Format(u"top%d", top.Extra); };
+            return w;
+        });
+    pages.show();
+    pages.InvalidatePages(2);
+    pages.setCurrentIndex(1);
+    EXPECT_EQ(heard.join(u' '), u"data7 data7 size1 size2 refresh2 top10");
+}
+
+TEST_F(Page, CommandsGetTheObjectsOfCells) {
+    TWindow w(u"A"_s);
+    TItemOrder& items = w.Grid->Items;
+    items.OnItemObj = [&](int item, int column, int) { return TGridData(10 * w.Data[item].Value + column); };
+    EXPECT_THROW(items.SetItemCount(3), EGridError);
+    items.OnIndexOfItem = [&](TGridData object) {
+        return int(std::ranges::find(w.Data, double(object / 10), &TItem::Value) - w.Data.begin());
+    };
+    w.Grid->GotoCell(0, 2);
+    EXPECT_EQ(w.Helper->GetMarkedItems(), (std::vector<TGridData>{32}));
+    items.AddMark(0, 1);
+    std::ranges::reverse(w.Data);
+    items.SetItemCount(3);
+    w.Grid->GotoItem(2);
+    EXPECT_EQ(w.Helper->GetMarkedItems(), (std::vector<TGridData>{31}));
 }

@@ -2,12 +2,14 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QScrollBar>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -345,6 +347,16 @@ TEST(ValueLists, SwapKeepsTheOrder) {
     lists.findChildren<QToolButton*>().first()->click();
     EXPECT_EQ(lists.In(), (std::vector<int>{0, 1, 2}));
     EXPECT_FALSE(lists.NothingOut());
+}
+
+TEST_F(ListView, TheOwnerAdjustsTheListsOfAFilter) {
+    Show(3);
+    auto& filter = static_cast<TGridEnumFilter&>(*grid.Items.Column(1).GetFilter());
+    filter.OnFillLists = [](auto& shown, auto& hidden) { shown.insert(hidden.extract(2)); };
+    QTimer::singleShot(
+        0, [] { QApplication::activeModalWidget()->findChild<QDialogButtonBox*>()->buttons()[0]->click(); });
+    EditFilter(&grid, filter);
+    EXPECT_EQ(grid.Items.VisibleItems(), std::vector{2});
 }
 
 TEST_F(ListView, NoColumnIsDraggedWiderThanTheView) {

@@ -1,6 +1,9 @@
 // The small dialogs of a list: what to search for, one value for many rows, the conditions of the filters, and files.
 #pragma once
 
+#include <functional>
+#include <map>
+
 #include <QStringList>
 #include <QWidget>
 
@@ -26,7 +29,9 @@ class TValueLists final : public QWidget {
     Q_OBJECT
 public:
     TValueLists(const QString& inCaption, const QString& outCaption, QWidget* parent = nullptr);
-    void SetValues(const QStringList& texts, const std::vector<int>& in);  // numbers of texts
+    using TTexts = std::map<int, QString>;  // by their numbers
+    void SetValues(const QStringList& texts, const std::vector<int>& in,
+                   const std::function<void(TTexts& in, TTexts& out)>& adjust = {});
     std::vector<int> In() const;
     bool NothingOut() const;
 

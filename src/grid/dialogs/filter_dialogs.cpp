@@ -73,14 +73,17 @@ void TValueLists::Move(QListWidget* from, QListWidget* to, bool all) {
     }
 }
 
-void TValueLists::SetValues(const QStringList& texts, const std::vector<int>& shown) {
-    in->clear();
-    out->clear();
-    for (int i = 0; i < texts.size(); ++i) {
-        const bool isIn = std::find(shown.begin(), shown.end(), i) != shown.end();
-        auto* item = new QListWidgetItem(texts[i], isIn ? in : out);
-        item->setData(Qt::UserRole, i);
-    }
+void TValueLists::SetValues(const QStringList& texts, const std::vector<int>& chosen,
+                            const std::function<void(TTexts&, TTexts&)>& adjust) {
+    TTexts inTexts, outTexts;
+    for (int i = 0; i < texts.size(); ++i) (std::ranges::count(chosen, i) ? inTexts : outTexts)[i] = texts[i];
+    if (adjust) adjust(inTexts, outTexts);
+    const auto fill = [](QListWidget* list, const TTexts& with) {
+        list->clear();
+        for (const auto& [value, text] : with) (new QListWidgetItem(text, list))->setData(Qt::UserRole, value);
+    };
+    fill(in, inTexts);
+    fill(out, outTexts);
 }
 
 std::vector<int> TValueLists::In() const {
@@ -151,7 +154,7 @@ void Fill(TDialogFrame& dialog, TGridEnumFilter& filter) {
     std::vector<int> shown = filter.Values;
     if ((filter.Column.Options & coZeroAsEmpty) && filter.ShowEmpty) shown.push_back(0);
     auto* lists = new TValueLists(u"Показывать значения"_s, u"Спрятать значения"_s);
-    lists->SetValues(texts, shown);
+    lists->SetValues(texts, shown, filter.OnFillLists);
     dialog.Body->addWidget(lists);
     lists->setFocus();
     const auto showsEmpty = AddEnumShowEmpty(dialog, filter);

@@ -48,6 +48,7 @@ bool ShowLookupForm(TColumnData& column, TCellData& value, std::vector<int>* mar
     dialog.resize(form->size());
 
     auto* helper = form->findChild<TPageHelper*>(QString(), Qt::FindDirectChildrenOnly);
+    if (helper) helper->SetCommonData(column.Order.CommonData);
     const int current = value.IsNull() ? 0 : int(value.Int());
     if (!helper || !helper->OnSetLookup || !helper->OnSetLookup(column, current, marked))
         throw EError(Format(u"Форма %s не может быть использована в качестве справочника",

@@ -79,6 +79,7 @@ public:
     TColumnEditStyle EditStyle = cesDefault;
     int EditLimit = 0;
     QString EditMask;
+    int DropDownRows = 14, DropDownWidth = 0;  // of its pick list; no width: as the texts need
     TColumnAlignment Alignment = caDefault;
     TVertAlignment VertAlignment = vaCenter;
     QColor Color;            // behind the cells; none: the usual one

@@ -3,6 +3,8 @@
 // (grid/dialogs/dialogs.h) only collect Apply's arguments; tests and settings work without them.
 #pragma once
 
+#include <map>
+
 #include "base/settings.h"
 #include "grid/model/column.h"
 
@@ -57,6 +59,9 @@ class TGridEnumFilter final : public TGridHistoryFilter {
 public:
     using TGridHistoryFilter::TGridHistoryFilter;
     std::vector<int> Values;  // what passes
+
+    // The owner may change the two lists of the dialog before they show: texts by their values.
+    std::function<void(std::map<int, QString>& shown, std::map<int, QString>& hidden)> OnFillLists;
 
     // nothingHidden: every text of the enumeration is among the values, so with empty cells the filter filters nothing.
     void Apply(const std::vector<int>& values, bool nothingHidden, bool showEmpty);

@@ -82,9 +82,9 @@ void TItemOrder::SetItemCount(int n) {
 }
 
 void TItemOrder::TakeItems(int n, const std::vector<int>& deleted) {
-    if (OnIndexOfItem && !OnRecordObj)
+    if (OnIndexOfItem && !HasObjects())
         throw EGridError(u"If OnIndexOfItem is defined, OnItemObj or OnRecordObj must be also defined"_s);
-    if (OnRecordObj && !OnIndexOfItem)
+    if (HasObjects() && !OnIndexOfItem)
         throw EGridError(u"If OnItemObj or OnRecordObj is defined, OnIndexOfItem must be also defined"_s);
     if (Watcher) Watcher->ItemsChanged(deleted);
     if (!std::exchange(sortChosen, true) && !sortColumn && (sortColumn = InitialSortColumn()))
@@ -96,7 +96,7 @@ void TItemOrder::TakeItems(int n, const std::vector<int>& deleted) {
         TItemRef ref{mark.Item, mark.Object};
         ref.ItemsDeleted(deleted);
         mark.Item = FindItem(ref);
-        if (!OnRecordObj) mark.Object = TGridData(mark.Item);
+        if (!HasObjects()) mark.Object = TGridData(mark.Item);
     });
     Refilter();
     SortShown(false);
@@ -139,6 +139,14 @@ void TItemOrder::DeleteItems(const std::vector<int>& items) {
     TakeItems(itemCount - int(items.size()), items);
 }
 
+TGridData TItemOrder::GetItemObj(int item, int column, int subRow) const {
+    return OnItemObj ? OnItemObj(item, column, subRow) : GetRecordObj(item);
+}
+
+TGridData TItemOrder::GetMarkObj(const TMark& mark) const {
+    return OnItemObj ? OnItemObj(mark.Item, mark.Column, mark.SubRow) : mark.Object;
+}
+
 int TItemOrder::IndexOfObj(TGridData object) const {
     const int item = OnIndexOfItem ? OnIndexOfItem(object) : int(object);
     return item >= 0 && item < itemCount ? item : -1;
@@ -147,14 +155,14 @@ int TItemOrder::IndexOfObj(TGridData object) const {
 int TItemOrder::FindItem(const TItemRef& ref) const {
     if (ref.Item < 0) return -1;
     // The old number is tried first: several items may stand for one object, and the owner would name the first.
-    if (ref.Item < itemCount && (!OnRecordObj || OnRecordObj(ref.Item) == ref.Object)) return ref.Item;
-    return OnRecordObj ? IndexOfObj(ref.Object) : -1;
+    if (ref.Item < itemCount && (!HasObjects() || IdentityOf(ref.Item) == ref.Object)) return ref.Item;
+    return HasObjects() ? IndexOfObj(ref.Object) : -1;
 }
 
 void TItemOrder::CellStored(const TColumnData& column, int item) {
     if (item >= itemCount) return;  // the owner's setter has shortened the list
     // An edit may give the item another object, as when a monitor's row gets another reference.
-    if (Marks.IsItemMarked(item)) Marks.SetObject(item, GetRecordObj(item));
+    if (Marks.IsItemMarked(item)) Marks.SetObject(item, IdentityOf(item));
     // The sort is dropped rather than the row moved away from under the user's hands.
     if (!IsInSortOrder(column, item)) ClearSort(false);
 }
@@ -391,8 +399,11 @@ void TItemOrder::ClearAllFilters() {
 
 bool TItemOrder::AddMark(int item, int column, int subRow) {
     Assert(item >= 0 && item < itemCount, u"a mark needs an item"_s);
-    if (OnItemClass && Marks.Count() > 0 && OnItemClass(item) != OnItemClass(Marks.First().Item)) return false;
-    Marks.Add({item, column, subRow, GetRecordObj(item)});
+    if (OnItemClass && Marks.Count() > 0) {
+        const TMark& first = Marks.First();
+        if (OnItemClass(item, column, subRow) != OnItemClass(first.Item, first.Column, first.SubRow)) return false;
+    }
+    Marks.Add({item, column, subRow, IdentityOf(item)});
     return true;
 }
 

@@ -62,7 +62,9 @@ public:
     std::function<TGridData(int item)> OnRecordObj;      // the object behind an item ...
     std::function<int(TGridData object)> OnIndexOfItem;  // ... and back; -1 when it is gone
 
-    std::function<quintptr(int item)> OnItemClass;  // all marked items are of one class
+    // Where each cell has an object of its own. Without OnRecordObj, an item is found again by that of its first cell.
+    std::function<TGridData(int item, int column, int subRow)> OnItemObj;
+    std::function<quintptr(int item, int column, int subRow)> OnItemClass;  // all marked cells are of one class
 
     // Mark files: the owner may choose the key columns, supply their values, and mark what a record names.
     using TKeyCells = std::vector<TCellData>;
@@ -72,6 +74,7 @@ public:
 
     // Lets the user choose a value, or several, for a column of a long enumeration.
     std::function<bool(TColumnData&, TCellData& value, std::vector<int>* marked)> OnShowLookupForm;
+    int CommonData = 0;  // the helper of such a window gets it
 
     // Where what was typed for a column is kept ("Filters", "Searchs", "GroupValue"), if anywhere.
     std::function<std::optional<TSettings>(const TColumnData&, const QString& section)> OnGetHistoryIni;
@@ -85,8 +88,10 @@ public:
     void AddItems(int n);
     void DeleteItems(const std::vector<int>& items);  // ascending; the owner has removed them already
     TGridData GetRecordObj(int item) const { return OnRecordObj ? OnRecordObj(item) : TGridData(item); }
+    TGridData GetItemObj(int item, int column, int subRow) const;
+    TGridData GetMarkObj(const TMark& mark) const;
     int IndexOfObj(TGridData object) const;
-    TItemRef RefOf(int item) const { return item < 0 ? TItemRef() : TItemRef{item, GetRecordObj(item)}; }
+    TItemRef RefOf(int item) const { return item < 0 ? TItemRef() : TItemRef{item, IdentityOf(item)}; }
     int FindItem(const TItemRef& ref) const;               // its number now; -1 when it is gone
     void CellStored(const TColumnData& column, int item);  // after every edit
 
@@ -131,6 +136,8 @@ private:
     enum TMarkedView : quint8 { mvAll, mvMarked, mvUnmarked };
     class TChange;
 
+    bool HasObjects() const { return OnRecordObj || OnItemObj; }
+    TGridData IdentityOf(int item) const { return OnRecordObj ? OnRecordObj(item) : GetItemObj(item, 0, 0); }
     void TakeItems(int n, const std::vector<int>& deleted);
     bool IsInSortOrder(const TColumnData& column, int item) const;
     void Refilter();

@@ -1,5 +1,9 @@
 #include "grid/pages/action_module.h"
 
+#include <ranges>
+
+#include <QApplication>
+
 #include "base/ask.h"
 #include "base/scoped.h"
 #include "grid/dialogs/dialogs.h"
@@ -52,10 +56,7 @@ TActionModule::TActionModule() : ActEditGridFont(new QAction(u"Шрифт таб
         action->setToolTip(shared.Hint.isEmpty() ? QString(shared.Caption).remove(u'&') : shared.Hint);
         action->setShortcut(shared.Shortcut);
         if (shared.Icon) action->setIcon(NamedIcon(shared.Icon));
-        connect(action, &QAction::triggered, this, [this, &shared] {
-            if (helper) Guarded([&] { shared.Run(*helper); });
-            Update();
-        });
+        connect(action, &QAction::triggered, this, [this, &shared] { Execute(shared.Id); });
         actions.push_back(action);
     }
     FillGridMenu(*MainGridPopup.addMenu(u"Маркировка"_s));
@@ -73,12 +74,12 @@ TActionModule::TActionModule() : ActEditGridFont(new QAction(u"Шрифт таб
 
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
         // A dialog or a menu over the list leaves the commands with the list.
-        if (TPageHelper* found = TPageHelper::Of(now))
+        if (TActionHelper* found = TActionHelper::Of(now))
             Bind(found);
         else if (now && !QApplication::activeModalWidget() && !QApplication::activePopupWidget())
             Bind(nullptr);
     });
-    Bind(TPageHelper::Of(QApplication::focusWidget()));
+    Bind(TActionHelper::Of(QApplication::focusWidget()));
 }
 
 TActionModule::~TActionModule() {
@@ -103,11 +104,13 @@ QAction* TActionModule::AddDynamic(QMenu& menu, TActionId id, const QString& ext
     QAction* item = menu.addAction(actions[id]->text());
     connect(&menu, &QMenu::aboutToShow, this, [=, this] {
         item->setVisible(actions[id]->isVisible());
-        if (helper)
-            FillFileMenu(item, helper->MarkFolder(), extension, [=, this](const QString& file) {
-                if (helper) (helper->*load)(file);
-                Update();
-            });
+        item->setEnabled(actions[id]->isEnabled());
+        const QPointer<TPageHelper> list = ServerOf(id).List;
+        FillFileMenu(item, list ? list->MarkFolder() : QString(), extension, [=, this](const QString& file) {
+            if (!list) return Execute(id);
+            (list->*load)(file);
+            Update();
+        });
     });
     return item;
 }
@@ -116,28 +119,81 @@ void TActionModule::AddTo(QWidget& form) {
     form.addActions(QList<QAction*>(actions.begin(), actions.end()));
 }
 
-void TActionModule::Bind(TPageHelper* next) {
-    if (helper && helper->Grid) disconnect(helper->Grid, nullptr, this, nullptr);
-    helper = next;
-    if (helper && helper->Grid) {
-        connect(helper->Grid, &TListGrid::StateChange, this, &TActionModule::Update);
-        connect(helper->Grid, &TTabListGrid::Modified, this, &TActionModule::Update);
-        connect(helper->Grid->model(), &QAbstractItemModel::modelReset, this, &TActionModule::Update);
+std::vector<TActionHelper*> TActionModule::Chain() const {
+    std::vector<TActionHelper*> chain;
+    for (TActionHelper* next = helper; next; next = next->Outer()) chain.push_back(next);
+    return chain;
+}
+
+void TActionModule::Bind(TActionHelper* innermost) {
+    const bool changed = std::exchange(helper, innermost) != innermost;
+    for (const QMetaObject::Connection& connection : std::exchange(watched, {})) disconnect(connection);
+    const std::vector<TActionHelper*> chain = Chain();
+    for (TActionHelper* one : chain | std::views::reverse) {
+        if (const auto* list = qobject_cast<TPageHelper*>(one); list && list->Grid) Watch(*list->Grid);
+        if (changed && one->OnActionsChanged) Guarded(one->OnActionsChanged);
     }
     Update();
+}
+
+void TActionModule::Watch(const TTabListGrid& grid) {
+    watched.push_back(connect(&grid, &TListGrid::StateChange, this, &TActionModule::Update));
+    watched.push_back(connect(&grid, &TTabListGrid::Modified, this, &TActionModule::Update));
+    watched.push_back(connect(grid.model(), &QAbstractItemModel::modelReset, this, &TActionModule::Update));
+}
+
+TActionModule::TServer TActionModule::ServerOf(TActionId id) const {
+    TServer server{.Links = {id, visHide}};
+    for (TActionHelper* one : Chain()) {
+        // An outer list that is out of sight, as behind a docked window, takes no commands.
+        auto* list = qobject_cast<TPageHelper*>(one);
+        if (list && list->Grid && (one == helper || list->Grid->isVisible()) && SharedActions()[id].Visible(*list))
+            return {list, {id, visShow}};
+        for (const TPageActionLink& link : one->ActionLinks) {
+            if (link.Action != id) continue;
+            if (link.Visible != visDefault) server.Links.Visible = link.Visible;
+            if (link.OnExecute) server.Links.OnExecute = link.OnExecute;
+            if (link.OnUpdate) server.Links.OnUpdate = link.OnUpdate;
+        }
+    }
+    return server;
+}
+
+void TActionModule::Execute(TActionId id) {
+    const TServer server = ServerOf(id);
+    if (server.List) Guarded([&] { SharedActions()[id].Run(*server.List); });
+    if (server.Links.OnExecute) Guarded(server.Links.OnExecute);
+    Update();
+}
+
+// Without any helper the commands stay in sight, so that a tool bar does not jump when the focus leaves its list.
+void TActionModule::UpdateAction(TActionId id) {
+    const TServer server = ServerOf(id);
+    const auto& [list, links] = server;
+    QAction& action = *actions[id];
+    action.setVisible(!helper || links.Visible == visShow);
+    action.setEnabled(list ? SharedActions()[id].Enabled(*list) : links.Visible == visShow && links.OnExecute);
+    if (id == ActCancelSort)
+        action.setText(list && list->Grid->Items.InitialSortColumn() ? u"Сортировка по умолчанию"_s
+                                                                     : SharedActions()[id].Caption);
+    if (server.Links.OnUpdate) Guarded([&] { server.Links.OnUpdate(action); });
 }
 
 void TActionModule::Update() {
     if (updating) return;
     const TScoped guard(updating, true);
-    const bool bound = helper && helper->Grid;
-    for (const TSharedAction& shared : SharedActions()) {
-        const bool visible = !bound || shared.Visible(*helper);
-        actions[shared.Id]->setVisible(visible);
-        actions[shared.Id]->setEnabled(bound && visible && shared.Enabled(*helper));
-    }
-    const bool initial = bound && helper->Grid->Items.InitialSortColumn();
-    actions[ActCancelSort]->setText(initial ? u"Сортировка по умолчанию"_s : u"Отменить сортировку"_s);
+    for (const TSharedAction& shared : SharedActions()) UpdateAction(shared.Id);
+    const std::vector<TActionHelper*> chain = Chain();
+    for (const TActionHelper* one : chain | std::views::reverse)
+        if (one->OnSetDynamicAction) Guarded(one->OnSetDynamicAction);
+}
+
+void ApplyCaptionFont() {
+    const QFont caption = QApplication::font("QTitleBar");
+    QFont font;
+    font.setFamily(caption.family());
+    if (caption.pointSize() > 0) font.setPointSize(caption.pointSize());
+    TActionModule::Get().GridFontHolder.SetFont(font);
 }
 
 void ExportGridToFile(TTabListGrid& grid) {

@@ -9,36 +9,6 @@
 #include "widgets/font_holder.h"
 #include "widgets/popup_menu.h"
 
-enum TActionId : quint8 {
-    ActClosePage,
-    ActClonePage,
-    ActCopyVisibleRows,
-    ActCopyVisibleRowsToFile,
-    ActCopyVisibleRowsToExcel,
-    ActPasteAllCells,
-    ActPasteFromFile,
-    ActSaveSettings,
-    ActLoadSettings,
-    ActClearSettings,
-    ActLoadFilters,
-    ActSaveFilters,
-    ActCancelFilters,
-    ActCancelSort,
-    ActUndo,
-    ActRedo,
-    ActMarkVisible,
-    ActUnmarkVisible,
-    ActClearMarks,
-    ActInvertMarked,
-    ActGotoNextMark,
-    ActShowMarked,
-    ActHideMarked,
-    ActCancelMarkFilter,
-    ActLoadMarked,
-    ActSaveMarked,
-    ActionCount
-};
-
 struct TSharedAction {
     TActionId Id;
     const char* Icon;  // its name (widgets/icon.h), or nothing
@@ -65,9 +35,9 @@ public:
     TOrvFontDialog GridFontHolder;  // of all lists
     QAction* const ActEditGridFont;
 
-    void Bind(TPageHelper* helper);  // nullptr: no list, no commands
-    TPageHelper* Bound() const { return helper; }
-    void Update();  // enables and shows the actions for the bound list
+    void Bind(TActionHelper* innermost);  // with the helpers around it; nullptr: no commands
+    TActionHelper* Bound() const { return helper; }
+    void Update();  // enables and shows the actions for the bound helpers
 
     // What the windows store; the program sets this once.
     enum THistory { hsNone, hsPage, hsShared };
@@ -78,14 +48,29 @@ public:
     QString MarkBaseFolder;          // empty: the program's data
 
 private:
+    // Who serves a command now: a list, or else the links.
+    struct TServer {
+        TPageHelper* List = nullptr;
+        TPageActionLink Links;
+    };
+
     TActionModule();
+    std::vector<TActionHelper*> Chain() const;  // innermost first
+    void Watch(const TTabListGrid& grid);
+    TServer ServerOf(TActionId id) const;
+    void Execute(TActionId id);
+    void UpdateAction(TActionId id);
     void FillGridMenu(QMenu& menu);
     QAction* AddDynamic(QMenu& menu, TActionId id, const QString& extension, void (TPageHelper::*load)(QString));
 
     std::vector<QAction*> actions;
-    QPointer<TPageHelper> helper;
+    QPointer<TActionHelper> helper;
+    std::vector<QMetaObject::Connection> watched;  // the lists of the chain
     bool updating = false;
 };
+
+// Lists take the face and the size of the desk's window captions, until the user chooses a font.
+void ApplyCaptionFont();
 
 // The first two ask for a file; the kind of its separators comes from the filter chosen, not from the name.
 void ExportGridToFile(TTabListGrid& grid);

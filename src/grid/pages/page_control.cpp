@@ -4,6 +4,7 @@
 #include <QMenu>
 #include <QTabBar>
 
+#include "base/ask.h"
 #include "grid/pages/action_module.h"
 
 TOrvPageControl::TOrvPageControl(QWidget* parent) : QTabWidget(parent) {
@@ -23,6 +24,7 @@ TOrvPageControl::TPage* TOrvPageControl::Find(const QWidget* form) {
 int TOrvPageControl::Insert(int at, const TNewForm& make, const std::any& data, bool canClose, const QString& caption) {
     std::unique_ptr<QWidget> form(make());
     if (auto* helper = form->findChild<TPageHelper*>(QString(), Qt::FindDirectChildrenOnly)) {
+        helper->SetCommonData(CommonData);
         if (helper->OnSetData) helper->OnSetData(data);
         helper->LoadGridSettings();
         QWidget* page = form.get();
@@ -96,21 +98,36 @@ void TOrvPageControl::CloseByCommand(int page) {
 void TOrvPageControl::Changed() {
     QWidget* now = currentWidget();
     if (now == active) return;
-    if (active)
-        if (auto* left = HelperOf(indexOf(active))) {
-            place = left->Grid->SavePosition();
-            placeKind = &typeid(*active);
-            if (left->OnExit) left->OnExit();
-        }
+    if (auto* left = active ? HelperOf(indexOf(active)) : nullptr) Leave(*left);
     active = now;
-    TPageHelper* helper = HelperOf(currentIndex());
-    if (helper) {
-        if (helper->KeepTopPos && placeKind && *placeKind == typeid(*now) &&
-            helper->Grid->SavePosition().Current.Object != place.Current.Object)
-            helper->Grid->RestorePosition(place);
-        if (helper->OnEnter) helper->OnEnter();
-    }
-    if (helper || !now) TActionModule::Get().Bind(helper);
+    if (TPageHelper* entered = HelperOf(currentIndex())) Enter(*entered);
+    TActionModule::Get().Bind(TActionHelper::Of(now ? now : this));
+}
+
+void TOrvPageControl::Leave(TPageHelper& helper) {
+    const TTopPos before = std::exchange(top, helper.GetTopPos());
+    topMoved = top.Place.Current.Object != before.Place.Current.Object;
+    if (helper.OnExit) helper.OnExit();
+}
+
+// A page that stands on the right item already keeps its own view of it.
+void TOrvPageControl::Enter(TPageHelper& helper) {
+    if (top.FormKind && (topMoved || helper.GetTopPos().Place.Current.Object != top.Place.Current.Object))
+        helper.SetTopPos(top);
+    top = helper.GetTopPos();
+    if (helper.OnEnter) helper.OnEnter();
+}
+
+void TOrvPageControl::InvalidatePages(int kind) {
+    if (OnInvalidatePages) OnInvalidatePages(kind);
+    for (int page = 0; page < count(); ++page)
+        if (TPageHelper* helper = HelperOf(page)) helper->Invalidate(kind);
+}
+
+void TOrvPageControl::resizeEvent(QResizeEvent* e) {
+    QTabWidget::resizeEvent(e);
+    for (int page = 0; page < count(); ++page)
+        if (const TPageHelper* helper = HelperOf(page); helper && helper->OnResize) Guarded(helper->OnResize);
 }
 
 void TOrvPageControl::contextMenuEvent(QContextMenuEvent* e) {

@@ -4,14 +4,11 @@
 
 #include <any>
 #include <functional>
-#include <typeinfo>
 
 #include <QPointer>
 #include <QTabWidget>
 
-#include "grid/view/list_grid.h"
-
-class TPageHelper;
+#include "grid/pages/page_helper.h"
 
 class TOrvPageControl : public QTabWidget {
     Q_OBJECT
@@ -29,17 +26,24 @@ public:
     TPageHelper* HelperOf(int page) const;
     QWidget* ActiveForm() const { return currentWidget(); }
 
+    void InvalidatePages(int kind);  // tells the owner, then every page
+
+    int CommonData = 0;  // for the helpers of the pages that are made from now on
+    std::function<void(int kind)> OnInvalidatePages;
     std::function<void(int page)> OnDestroyPage;
     QMenu* PopupMenu = nullptr;  // of the pages' tabs
 
 protected:
     void contextMenuEvent(QContextMenuEvent* e) override;
     void keyPressEvent(QKeyEvent* e) override;
+    void resizeEvent(QResizeEvent* e) override;
 
 private:
     int Insert(int at, const TNewForm& form, const std::any& data, bool canClose, const QString& caption);
     void CloseByCommand(int page);
     void Changed();
+    void Leave(TPageHelper& helper);
+    void Enter(TPageHelper& helper);
     void PopupAtTab();
 
     struct TPage {
@@ -49,7 +53,7 @@ private:
     };
     TPage* Find(const QWidget* form);
     std::vector<TPage> pages;
-    QPointer<QWidget> active;                   // the page that was last told that it is entered
-    const std::type_info* placeKind = nullptr;  // which kind of window the place belongs to
-    TListGridPosition place;
+    QPointer<QWidget> active;  // the page that was last told that it is entered
+    TTopPos top;               // of the page that was left last
+    bool topMoved = false;     // the user went to another item on that page
 };

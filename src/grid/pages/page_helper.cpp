@@ -17,7 +17,7 @@ const QStringList markFiles{u"Файлы маркировки (*.mrk)"_s, u"Вс
 
 }  // namespace
 
-TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), Form(form), Grid(grid) {
+TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : TActionHelper(form), Grid(grid) {
     if (!grid->Items.OnGetHistoryIni)
         grid->Items.OnGetHistoryIni = [this](const TColumnData& column,
                                              const QString& section) -> std::optional<TSettings> {
@@ -26,18 +26,49 @@ TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : QObject(form), For
             return IniStorage->Sub(GetSettingsSection()).Sub(section + u'\\' + column.Ident);
         };
     TActionModule& module = TActionModule::Get();
-    module.AddTo(*form);
-    module.GridFontHolder.AddClient(grid, [grid](const QFont&) { grid->scrollTo(grid->currentIndex()); });
+    module.GridFontHolder.AddClient(grid, [grid, self = QPointer(this)](const QFont&) {
+        grid->scrollTo(grid->currentIndex());
+        if (self && self->OnApplyFont) self->OnApplyFont();
+    });
     // The shared menus serve where the window has set none of its own.
     if (!grid->PopupMenu) grid->PopupMenu = &module.MainGridPopup;
     if (!grid->PopupMenuAux) grid->PopupMenuAux = &module.AuxGridPopup;
     if (!grid->PopupMenuMark) grid->PopupMenuMark = &module.MarkGridPopup;
+    if (module.Bound() == this) module.Bind(this);  // a module made just now met this helper without its list
 }
 
-TPageHelper* TPageHelper::Of(QWidget* control) {
-    for (; control; control = control->parentWidget())
-        if (auto* helper = control->findChild<TPageHelper*>(QString(), Qt::FindDirectChildrenOnly)) return helper;
-    return nullptr;
+// ---- As a page
+
+TTopPos TPageHelper::GetTopPos() const {
+    TTopPos top{&typeid(*Form)};
+    if (OnGetTopPos)
+        OnGetTopPos(top);
+    else
+        top.Place = Grid->SavePosition();
+    return top;
+}
+
+void TPageHelper::SetTopPos(const TTopPos& top) {
+    if (OnSetTopPos)
+        OnSetTopPos(top);
+    else if (KeepTopPos && top.FormKind && *top.FormKind == typeid(*Form))
+        Grid->RestorePosition(top.Place);
+    TActionModule::Get().Update();
+}
+
+void TPageHelper::Invalidate(int kind) {
+    bool needRefreshVisible = true;
+    if (OnInvalidate) OnInvalidate(kind, needRefreshVisible);
+    if (needRefreshVisible) RefreshVisible();
+}
+
+void TPageHelper::RefreshVisible() {
+    Grid->RefreshVisible();
+    TActionModule::Get().Update();
+}
+
+void TPageHelper::SetCommonData(int value) {
+    if (std::exchange(Grid->Items.CommonData, value) != value && OnCommonDataChanged) OnCommonDataChanged();
 }
 
 // ---- Settings
@@ -124,7 +155,8 @@ void TPageHelper::SaveFilters() {
 
 std::vector<TGridData> TPageHelper::GetSelectedItems() const {
     const int item = Grid->GetCurrentItem();
-    return item < 0 ? std::vector<TGridData>() : std::vector{Grid->Items.GetRecordObj(item)};
+    if (item < 0) return {};
+    return {Grid->Items.GetItemObj(item, Grid->CurrentColumnIndex(), Grid->Items.SubRowOfRow(Grid->CurrentRow()))};
 }
 
 std::optional<std::vector<TGridData>> TPageHelper::GetMarkedItems() const {
@@ -142,6 +174,6 @@ std::optional<std::vector<TGridData>> TPageHelper::GetMarkedItems() const {
         if (answer == anForCurrent) return GetSelectedItems();
         if (answer != anForMarked) return std::nullopt;
     }
-    for (const TMark& mark : Grid->Items.Marks) objects.push_back(mark.Object);
+    for (const TMark& mark : Grid->Items.Marks) objects.push_back(Grid->Items.GetMarkObj(mark));
     return objects;
 }

@@ -10,18 +10,25 @@
 
 #include <any>
 #include <optional>
+#include <typeinfo>
 
 #include <QPointer>
 
+#include "grid/pages/action_helper.h"
 #include "grid/view/tab_list_grid.h"
 
-class TPageHelper : public QObject {
+// The place in a list that one page hands to the next.
+struct TTopPos {
+    const std::type_info* FormKind = nullptr;
+    TListGridPosition Place = {};
+    int Extra = 0;  // for windows that have more to hand over
+};
+
+class TPageHelper : public TActionHelper {
     Q_OBJECT
 public:
     TPageHelper(QWidget* form, TTabListGrid* grid);
-    static TPageHelper* Of(QWidget* control);  // of the control or what it stands in; nothing there: nullptr
 
-    QWidget* const Form;
     const QPointer<TTabListGrid> Grid;
 
     std::optional<TSettings> IniStorage;
@@ -51,10 +58,27 @@ public:
     std::function<void()> OnEnter, OnExit;
     std::function<void(const std::any&)> OnSetData;
     std::function<std::any()> OnGetData;  // for a clone
-    bool KeepTopPos = false;              // takes the place over from a page of the same kind
+    std::function<void()> OnResize;
+
+    bool KeepTopPos = false;  // takes the place over from a page of the same kind
+    TTopPos GetTopPos() const;
+    void SetTopPos(const TTopPos& top);
+    std::function<void(TTopPos&)> OnGetTopPos;  // both in place of the list's own position
+    std::function<void(const TTopPos&)> OnSetTopPos;
+
+    // Something that the window shows has changed; the kinds are its owner's own.
+    void Invalidate(int kind);
+    std::function<void(int kind, bool& needRefreshVisible)> OnInvalidate;
+    void RefreshVisible();
+
+    // A number that a page control gives to all its pages, and a list to its lookup windows.
+    int CommonData() const { return Grid->Items.CommonData; }
+    void SetCommonData(int value);
+    std::function<void()> OnCommonDataChanged;
 
     // Makes the window serve as a choice of values for another list's column; False refuses.
     std::function<bool(const TColumnData&, int value, const std::vector<int>* marked)> OnSetLookup;
+    std::function<void()> OnApplyFont;
     std::function<void(const TSettings&)> OnLoadSettings;
     std::function<void(TSettings&)> OnSaveSettings;
     std::function<void(QString& folder)> OnGetMarkSaveSubdir;

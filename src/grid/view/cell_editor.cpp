@@ -14,7 +14,7 @@ namespace {
 // Drops below the editor; Enter or a click chooses, Esc leaves it.
 class TPickList final : public QListWidget {
 public:
-    TPickList(QWidget* editor, const QStringList& texts, const QString& current) : QListWidget(editor) {
+    TPickList(TCellEditor* editor, const QStringList& texts, const QString& current) : QListWidget(editor) {
         setWindowFlags(Qt::Popup);
         setAttribute(Qt::WA_DeleteOnClose);
         setFont(editor->font());
@@ -23,8 +23,9 @@ public:
         addItems(texts);
         for (int i = 0; i < count(); ++i)
             if (SameText(texts[i], current)) setCurrentRow(i);
-        const int rows = std::min<int>(int(texts.size()), 14);
-        const int width = std::max(editor->width(), sizeHintForColumn(0) + 2 * frameWidth() + 24);
+        const int rows = std::clamp(editor->DropDownRows, 1, int(texts.size()));
+        const int needed = sizeHintForColumn(0) + 2 * frameWidth() + 24;
+        const int width = std::max(editor->width(), editor->DropDownWidth > 0 ? editor->DropDownWidth : needed);
         setGeometry(QRect(editor->mapToGlobal(QPoint(0, editor->height())),
                           QSize(width, rows * sizeHintForRow(0) + 2 * frameWidth())));
     }

@@ -16,7 +16,8 @@ public:
     TCellEditor(QWidget* parent, TInplaceEditStyle style, const QStringList& picklist);
 
     const TInplaceEditStyle Style;
-    void Open();  // drops the list or presses the button
+    int DropDownRows = 0, DropDownWidth = 0;  // as its column says
+    void Open();                              // drops the list or presses the button
 
     enum TEnd { eeStore, eeCancel, eeNextCell, eePreviousCell, eeRowUp, eeRowDown };
 

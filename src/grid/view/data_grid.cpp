@@ -96,6 +96,11 @@ void TQvDBGridEh::SetFrozenCols(int n) {
     SetFixedCols(frozenWanted);
 }
 
+void TQvDBGridEh::SetDescriptionFld(const TColumnData& column, const QString& text) {
+    descriptions[column.Ident] = text;
+    Items.ColumnChanged(column);
+}
+
 void TQvDBGridEh::resizeEvent(QResizeEvent* e) {
     TTabListGrid::resizeEvent(e);
     ShareWidth();
@@ -127,6 +132,8 @@ void TQvDBGridEh::SaveSettings() const {
         to.SetInt(ValueName(column.Ident + u".Index"_s), horizontalHeader()->visualIndex(i));
         to.SetInt(ValueName(column.Ident + u".Width"_s), column.Width());
         to.SetBool(ValueName(column.Ident + u".Visible"_s), column.Visible());
+        to.SetInt(ValueName(column.Ident + u".DropDownRows"_s), column.DropDownRows);
+        to.SetInt(ValueName(column.Ident + u".DropDownWidth"_s), column.DropDownWidth);
         colors += QString::number(StoredColumnColor(column.Color));
     }
     TSettings sorting = to.Sub(objectName());
@@ -167,6 +174,10 @@ void TQvDBGridEh::RestoreColumns(const TSettings& from) {
         if ((RestoreParams & rpColWidthsEh) && width > 0) column.SetWidth(width);
         if (RestoreParams & rpColVisibleEh)
             column.SetVisible(from.GetBool(ValueName(column.Ident + u".Visible"_s), column.Visible()));
+        if (RestoreParams & rpDropDownRowsEh)
+            column.DropDownRows = from.GetInt(ValueName(column.Ident + u".DropDownRows"_s), column.DropDownRows);
+        if (RestoreParams & rpDropDownWidthEh)
+            column.DropDownWidth = from.GetInt(ValueName(column.Ident + u".DropDownWidth"_s), column.DropDownWidth);
         columnsByPlace.emplace(from.GetInt(ValueName(column.Ident + u".Index"_s), i), i);
     }
     if (!(RestoreParams & rpColIndexEh)) return;

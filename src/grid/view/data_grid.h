@@ -7,6 +7,7 @@
 //   grid->Loaded(u"TReportsList"_s);
 #pragma once
 
+#include <QHash>
 #include <QPointer>
 
 #include "grid/export/table_export.h"
@@ -18,6 +19,8 @@ enum TQvDBGridEhRestoreParam : quint8 {
     rpSortMarkerEh = 1 << 2,
     rpColVisibleEh = 1 << 3,
     rpRowHeightEh = 1 << 4,
+    rpDropDownRowsEh = 1 << 5,
+    rpDropDownWidthEh = 1 << 6,
     rpColColorEh = 1 << 7,
 };
 Q_DECLARE_FLAGS(TQvDBGridEhRestoreParams, TQvDBGridEhRestoreParam)
@@ -41,6 +44,10 @@ public:
     int FrozenCols() const;
     void SetFrozenCols(int n);
 
+    // A text that the window keeps with a column for its own use.
+    QString DescriptionFld(const TColumnData& column) const { return descriptions.value(column.Ident); }
+    void SetDescriptionFld(const TColumnData& column, const QString& text);
+
     void RestoreSettings();
     void SaveSettings() const;
     using TTabListGrid::SaveSettings;
@@ -62,6 +69,7 @@ private:
     void ShareWidth();
 
     QString section;
+    QHash<QString, QString> descriptions;
     QMenu* const ownMenu;
     bool popupMenuInternal = true;
     int frozenWanted = 0;

@@ -56,6 +56,8 @@ void TTabListGrid::ShowEditor() {
 
     scrollTo(currentIndex());
     editor = new TCellEditor(viewport(), style, picklist);
+    editor->DropDownRows = column.DropDownRows;
+    editor->DropDownWidth = column.DropDownWidth;
     editor->setFont(font());
     editor->setAlignment(column.TextAlignment(cell.Value.DataType) | Qt::AlignVCenter);
     if (!column.EditMask.isEmpty()) editor->setInputMask(column.EditMask);
