@@ -102,6 +102,9 @@ void TTrend::BuildCharts(TTrendPlan plan) {
     for (TChartPlan& planned : plan.Charts) {
         TTrendChart& chart = *charts.emplace_back(std::make_unique<TTrendChart>(std::move(planned)));
         InitChart(chart);
+        chart.View.OnMouseDown = [this](const QMouseEvent& e) {
+            if (OnMouseDown) OnMouseDown(*this, {e.pos(), e.button(), e.buttons(), e.modifiers()});
+        };
         chart.View.OnUndoZoom = [this] { ResetScale(); };
         chart.View.OnZoomOrPan = [this, &chart] {
             zoomed = true;

@@ -20,6 +20,8 @@ public:
 
     TDateRange Window;  // the time that the charts show until somebody zooms
 
+    std::function<void(TTrend&, const TMouse&)> OnMouseDown;  // on any chart, in that chart's coordinates
+
     void SetNamesList(const QStringList& names);  // takes the charts away
     const std::vector<std::unique_ptr<TTrendChart>>& Charts() const { return charts; }
 

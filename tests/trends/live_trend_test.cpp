@@ -111,7 +111,10 @@ TEST_F(LiveTrend, TheLegendChoosesTheScaleAndHidesALine) {
     const std::vector<TChartSeries>& series = chart.View.Content.Series;
     EXPECT_EQ(Axis(chart), "-5 105");
     EXPECT_EQ(series[1].Scale, 0.25);
+    QString axisAtPress;
+    trend.OnMouseDown = [&](TTrend&, const TMouse&) { axisAtPress = Axis(chart); };
     ClickMouse(chart.View, chart.View.LegendEntryRect(1).center());
+    EXPECT_EQ(axisAtPress, "-5 105");
     EXPECT_EQ(Axis(chart), "-20 420");
     EXPECT_EQ(std::pair(series[0].Scale, series[1].Scale), std::pair(4.0, 1.0));
     EXPECT_EQ(chart.View.Content.ValueLabelColor, series[1].Color);

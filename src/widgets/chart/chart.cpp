@@ -45,6 +45,7 @@ private:
         Stale = true;
     }
     void mousePressEvent(QMouseEvent* event) override {
+        TellChartOwner(chart.OnMouseDown, *event);
         if (event->button() != Qt::LeftButton) return event->ignore();
         Freshen();
         pressedAt = event->pos();

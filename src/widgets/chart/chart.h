@@ -12,6 +12,7 @@
 #include "widgets/chart/chart_content.h"
 
 class QCPPainter;
+class QMouseEvent;
 
 constexpr int ChartLegendLine = 15;  // pixels for each series
 
@@ -23,7 +24,8 @@ public:
     void Redraw();
 
     // The mouse. No handler may delete the chart.
-    std::function<void()> OnZoomOrPan;  // Content has the new axes
+    std::function<void(const QMouseEvent&)> OnMouseDown;  // any button, before the chart acts on it
+    std::function<void()> OnZoomOrPan;                    // Content has the new axes
     std::function<void()> OnUndoZoom, OnDoubleClick;
     std::function<void(TDateTime)> OnClick;  // on the curves, without dragging
     std::function<void(int series, Qt::KeyboardModifiers)> OnLegendClick;
