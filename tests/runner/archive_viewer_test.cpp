@@ -348,6 +348,28 @@ TEST_F(ArchiveViewer, TheEditorKeepsMissingItemsAndAFullDiskKeepsTheOldSets) {
     EXPECT_FALSE(UserSettings(ItemSetsKey()).Exists());
 }
 
+TEST_F(ArchiveViewer, ASetTakesTheFieldsThatItLacks) {
+    TItemsCollection set{u"Ночь"_s, {{*project, idMotor, 2}, {*project, idLevel, 1}}};
+    set.AddFields(Block(idMotor));
+    ASSERT_EQ(set.Count(), Block(idMotor).FieldCount() + 1);
+    EXPECT_EQ(std::pair(+set.Items[2].FieldIndex, +set.Items[3].FieldIndex), std::pair(1, 3));
+}
+
+TEST_F(ArchiveViewer, ADamagedSetIsLoggedAndHoldsNoOtherBack) {
+    StoreSet({{idLevel, 1}, {idLevel, 2}, {idLevel, 3}});
+    QStringList logged;
+    const TLogScope log([&](const QString& text, quint8) { logged += text.section(u':', 0, 0); });
+    TSettings key = UserSettings(ItemSetsKey());
+    key.SetInt(u"Count", 2);
+    ItemSetKey(key, 0).SetStr(u"Item1", u"junk"_s);
+    const auto sets = LoadItemSets(key, *project);
+    ASSERT_EQ(sets.size(), 2u);
+    EXPECT_EQ(sets[0].Count(), 1);
+    key.SetStr(u"Count", u"many"_s);
+    EXPECT_TRUE(LoadItemSets(key, *project).empty());
+    EXPECT_EQ(logged.join(u' '), u"TItemsCollection.LoadFromRegistry TCollectionsContainer.LoadFromRegistry");
+}
+
 TEST_F(ArchiveViewer, OnlyTypesWithSeveralBlocksGetAGroup) {
     TPrjTreeView tree(*project);
     tree.SetOptions({.AlphaSort = true, .ViewComment = true, .GroupMode = TPrjTreeView::gmByType});

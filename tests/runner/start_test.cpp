@@ -20,6 +20,7 @@
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
 #include "runner/project_chooser.h"
+#include "runner/settings_dialog.h"
 #include "support/paths.h"
 
 namespace {
@@ -106,6 +107,29 @@ TEST_F(Start, OkWithoutAChosenProjectChangesNothing) {
             dialog->accept();
         });
         EXPECT_EQ(ChooseProject(nullptr), chooses);
+    }
+}
+
+TEST_F(Start, PagesOfTheSettingsSaveAndThenApply) {
+    struct TPage final : QWidget, ITuningPage {
+        using QWidget::QWidget;
+        void LoadSettings() override { Heard += u'L'; }
+        void SaveSettings() override { Heard += u'S'; }
+        void ApplySettings() override { Heard += u'A'; }
+        QString Heard;
+    };
+    const std::tuple<QString, QString, bool> cases[] = {
+        {u"Применить"_s, u"LSA"_s, true}, {u"Закрыть"_s, u"LSA"_s, false}, {u"Отмена"_s, u"L"_s, false}};
+    for (const auto& [caption, heard, stays] : cases) {
+        QWidget strip;
+        ShowSettingsDialog(&strip);
+        auto* dialog = strip.findChild<QDialog*>();
+        const auto* page = new TPage(dialog);
+        ShowSettingsDialog(&strip);
+        for (auto* button : dialog->findChildren<QAbstractButton*>())
+            if (button->text() == caption) button->click();
+        EXPECT_EQ(page->Heard, heard);
+        EXPECT_EQ(dialog->isVisible(), stays);
     }
 }
 

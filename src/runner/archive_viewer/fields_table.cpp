@@ -62,8 +62,7 @@ void TFieldsTable::ShowFBs(const std::vector<const TFB*>& blocks) {
     for (int i = 0; i < Set.Count(); ++i) markedFields.erase(fieldOf(i));
     for (const TMark& mark : Items.Marks) markedFields.insert(fieldOf(mark.Item));
     Clear();
-    for (const TFB* fb : blocks)
-        for (int n = 1; n <= fb->FieldCount(); ++n) Set.Items.emplace_back(*fb->Project(), fb->GlobalId(), quint8(n));
+    for (const TFB* fb : blocks) Set.AddFields(*fb);
     Refresh();
     for (int i = 0; i < Set.Count(); ++i)
         if (markedFields.contains(fieldOf(i))) Items.AddMark(i, 0);

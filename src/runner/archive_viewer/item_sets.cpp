@@ -1,12 +1,23 @@
 #include "runner/archive_viewer/item_sets.h"
 
+#include <set>
+
 #include "base/bytes.h"
 #include "base/format.h"
+#include "base/log.h"
 #include "engine/project.h"
 
 namespace {
 
 constexpr int storedItemSize = 3;  // the GlobalId, then the field
+
+int StoredSetCount(const TSettings& key) {
+    bool isNumber = false;
+    const QString text = key.GetStr(u"Count", u"0"_s);
+    const int count = text.toInt(&isNumber);
+    if (!isNumber) throw EConvertError(Format(u"значение Count=%s не понято", text));
+    return count;
+}
 
 }  // namespace
 
@@ -45,16 +56,30 @@ void TItemsCollection::Add(const TSetItem& item) {
     if (IndexOf(item.GlobalId, item.FieldIndex) < 0) Items.push_back(item);
 }
 
-void TItemsCollection::LoadFromRegistry(const TSettings& key, const TProject& project) {
-    for (int n = 0, count = key.GetInt(u"Count"); n < count; ++n) {
-        const QByteArray stored = key.GetBytes(Format(u"Item%d", n));
-        if (stored.size() != storedItemSize) return;
+void TItemsCollection::AddFields(const TFB& fb) {
+    const quint16 globalId = fb.GlobalId();
+    std::set<int> held;
+    for (const TSetItem& item : Items)
+        if (item.GlobalId == globalId) held.insert(item.FieldIndex);
+    for (int n = 1; n <= fb.FieldCount(); ++n)
+        if (!held.contains(n)) Items.emplace_back(*fb.Project(), globalId, quint8(n));
+}
+
+void TItemsCollection::LoadFromRegistry(const TSettings& key, const TProject& project) try {
+    for (int n = 0, count = StoredSetCount(key); n < count; ++n) {
+        const QString name = Format(u"Item%d", n);
+        if (!key.Has(name)) return;
+        const QByteArray stored = key.GetBytes(name);
+        if (stored.size() != storedItemSize)
+            throw EConvertError(Format(u"значение %s=%s не понято", name, key.GetStr(name)));
         TByteReader in(stored);
         const quint16 globalId = in.U16();
         const quint8 field = in.U8();
         if (globalId == 0 || field == 0) return;
         Items.emplace_back(project, globalId, field);
     }
+} catch (const EError& e) {
+    LogMessage(u"TItemsCollection.LoadFromRegistry: "_s + e.Message, llError);
 }
 
 void TItemsCollection::SaveToRegistry(TSettings& key) const {
@@ -70,11 +95,15 @@ void TItemsCollection::SaveToRegistry(TSettings& key) const {
 
 std::vector<TItemsCollection> LoadItemSets(const TSettings& key, const TProject& project) {
     std::vector<TItemsCollection> sets;
-    for (int i = 0, count = key.GetInt(u"Count"); i < count; ++i) {
-        const TSettings stored = ItemSetKey(key, i);
-        const QString name = stored.GetStr(u"Name");
-        sets.push_back({name.isEmpty() ? DefaultSetName(i) : name});
-        sets.back().LoadFromRegistry(stored, project);
+    try {
+        for (int i = 0, count = StoredSetCount(key); i < count; ++i) {
+            const TSettings stored = ItemSetKey(key, i);
+            const QString name = stored.GetStr(u"Name");
+            sets.push_back({name.isEmpty() ? DefaultSetName(i) : name});
+            sets.back().LoadFromRegistry(stored, project);
+        }
+    } catch (const EError& e) {
+        LogMessage(u"TCollectionsContainer.LoadFromRegistry: "_s + e.Message, llError);
     }
     return sets;
 }

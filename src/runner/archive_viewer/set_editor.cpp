@@ -5,6 +5,7 @@
 #include <QSplitter>
 #include <QToolBar>
 
+#include "base/log.h"
 #include "widgets/icon.h"
 
 TCollectionCreater::TCollectionCreater(QWidget* parent, const QString& key, const TProject& project, quint16 columns,
@@ -41,7 +42,12 @@ TCollectionCreater::TCollectionCreater(QWidget* parent, const QString& key, cons
     OnApply = [this] {
         TSettings to = UserSettings(this->key);
         Sets->SaveToRegistry(to);
-        to.Save();
+        try {
+            to.Save();
+        } catch (const EError& e) {
+            LogMessage(u"TItemsCollection.SaveToRegistry: "_s + e.Message, llError);
+            throw;
+        }
     };
 }
 
