@@ -1,10 +1,12 @@
 #include "ports/serial_line.h"
 
+#include <algorithm>
 #include <asm/termbits.h>  // the kernel's own structure takes any baud rate; it cannot stand beside <termios.h>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
+#include <utility>
 
 #include <QFile>
 
@@ -17,11 +19,14 @@ struct TLineWord {
     QStringView Text;
     tcflag_t ControlOff = 0, ControlOn = 0, InputOff = 0, InputOn = 0;
     int Raised = 0, Lowered = 0;
+    int HandshakeOff = 0, HandshakeOn = 0;
 };
 
 constexpr tcflag_t parityBits = PARENB | PARODD | CMSPAR;
 
-// Linux has no handshake by DSR and DTR: those two are taken, and the line runs without it.
+// Unread bytes at which DTR falls and rises again. The kernel's 4096 leave room for what comes until the next look.
+constexpr int holdPeerAt = 768, freePeerAt = 256;
+
 const TLineWord lineWords[] = {
     {u"parity=n", parityBits},
     {u"parity=e", parityBits, PARENB},
@@ -39,15 +44,19 @@ const TLineWord lineWords[] = {
     {.Text = u"xon=off", .InputOff = IXON | IXOFF},
     {u"octs=on", 0, CRTSCTS},
     {u"octs=off", CRTSCTS},
-    {u"odsr=on"},
-    {u"odsr=off"},
-    {.Text = u"dtr=on", .Raised = TIOCM_DTR},
-    {.Text = u"dtr=hs", .Raised = TIOCM_DTR},
-    {.Text = u"dtr=off", .Lowered = TIOCM_DTR},
+    {.Text = u"odsr=on", .HandshakeOn = TLineWires::hsDsrOut},
+    {.Text = u"odsr=off", .HandshakeOff = TLineWires::hsDsrOut},
+    {.Text = u"idsr=on", .HandshakeOn = TLineWires::hsDsrIn},
+    {.Text = u"idsr=off", .HandshakeOff = TLineWires::hsDsrIn},
+    {.Text = u"dtr=on", .Raised = TIOCM_DTR, .HandshakeOff = TLineWires::hsDtr},
+    {.Text = u"dtr=hs", .Raised = TIOCM_DTR, .HandshakeOn = TLineWires::hsDtr},
+    {.Text = u"dtr=off", .Lowered = TIOCM_DTR, .HandshakeOff = TLineWires::hsDtr},
     {.Text = u"rts=on", .Raised = TIOCM_RTS},
     {.Text = u"rts=off", .Lowered = TIOCM_RTS},
     {u"rts=hs", 0, CRTSCTS},
     {u"rts=tg"},  // the driver of an RS-485 port toggles by itself
+    {u"to=on"},   // the line never waits, whatever these two say
+    {u"to=off"},
 };
 
 // Speed 0 would hang up.
@@ -64,7 +73,7 @@ bool LineIsOnlyBusy() {
 
 }  // namespace
 
-bool ApplyControlText(termios2& line, const QString& text, int& raisedSignals, int& loweredSignals) {
+bool ApplyControlText(termios2& line, const QString& text, TLineWires& wires) {
     line.c_iflag = IGNBRK | INPCK | IGNPAR;
     line.c_oflag = line.c_lflag = 0;
     line.c_cflag = (line.c_cflag | CREAD | CLOCAL) & ~tcflag_t(CRTSCTS);
@@ -80,8 +89,9 @@ bool ApplyControlText(termios2& line, const QString& text, int& raisedSignals, i
         if (known == std::end(lineWords)) return false;
         line.c_cflag = (line.c_cflag & ~known->ControlOff) | known->ControlOn;
         line.c_iflag = (line.c_iflag & ~known->InputOff) | known->InputOn;
-        raisedSignals = (raisedSignals & ~known->Lowered) | known->Raised;
-        loweredSignals = (loweredSignals & ~known->Raised) | known->Lowered;
+        wires.Raised = (wires.Raised & ~known->Lowered) | known->Raised;
+        wires.Lowered = (wires.Lowered & ~known->Raised) | known->Lowered;
+        wires.Handshakes = (wires.Handshakes & ~known->HandshakeOff) | known->HandshakeOn;
     }
     return true;
 }
@@ -100,14 +110,31 @@ bool TSerialLine::Open(const QString& deviceName, const QString& controlText) {
     termios2 before{};
     if (ioctl(opened.Fd(), TCGETS2, &before) < 0) return false;
     termios2 line = before;
-    int raised = 0, lowered = 0;
-    if (!ApplyControlText(line, controlText, raised, lowered) || ioctl(opened.Fd(), TCSETS2, &line) < 0) return false;
-    // Many adapters have no such wires, so a refusal is no failure.
-    if (raised) ioctl(opened.Fd(), TIOCMBIS, &raised);
-    if (lowered) ioctl(opened.Fd(), TIOCMBIC, &lowered);
+    TLineWires wires;
+    if (!ApplyControlText(line, controlText, wires) || ioctl(opened.Fd(), TCSETS2, &line) < 0) return false;
     device = std::move(opened);
     found = std::make_unique<termios2>(before);
+    handshakes = wires.Handshakes;
+    peerHeld = false;
+    if (wires.Raised) SetWires(wires.Raised, true);
+    if (wires.Lowered) SetWires(wires.Lowered, false);
     return true;
+}
+
+bool TSerialLine::IsDsrUp() const {
+    int wires = 0;
+    return ioctl(device.Fd(), TIOCMGET, &wires) < 0 || (wires & TIOCM_DSR);
+}
+
+void TSerialLine::SetWires(int wires, bool up) {
+    ioctl(device.Fd(), up ? TIOCMBIS : TIOCMBIC, &wires);
+}
+
+void TSerialLine::PacePeer() {
+    int unread = 0;
+    if (!(handshakes & TLineWires::hsDtr) || ioctl(device.Fd(), FIONREAD, &unread) < 0) return;
+    const bool hold = peerHeld ? unread > freePeerAt : unread >= holdPeerAt;
+    if (std::exchange(peerHeld, hold) != hold) SetWires(TIOCM_DTR, !hold);
 }
 
 bool TSerialLine::SetSpeed(int baud) {
@@ -126,13 +153,20 @@ std::optional<QByteArray> TSerialLine::Read(int max) {
     if (max <= 0) return QByteArray();
     QByteArray bytes(max, Qt::Uninitialized);
     const ssize_t count = read(device.Fd(), bytes.data(), size_t(max));
-    if (count < 0 && LineIsOnlyBusy()) return QByteArray();
-    if (count <= 0) return {};
-    bytes.truncate(count);
+    if (count == 0 || (count < 0 && !LineIsOnlyBusy())) return {};
+    bytes.truncate(std::max<ssize_t>(count, 0));
+    if (WaitsForDsr(TLineWires::hsDsrIn)) {
+        bytes.clear();
+        ioctl(device.Fd(), TCFLSH, TCIFLUSH);
+    }
+    PacePeer();
     return bytes;
 }
 
 std::optional<int> TSerialLine::Write(QByteArrayView bytes) {
+    PacePeer();
+    // Held in the kernel instead, an order would reach its device whenever DSR came back.
+    if (WaitsForDsr(TLineWires::hsDsrOut)) return 0;
     const ssize_t count = write(device.Fd(), bytes.data(), size_t(bytes.size()));
     if (count >= 0) return int(count);
     return LineIsOnlyBusy() ? std::optional(0) : std::nullopt;

@@ -2,13 +2,16 @@
 #include "ports/real_lines.h"
 
 #include <asm/termbits.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <modbus/modbus.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QProcess>
 
@@ -138,16 +141,53 @@ TEST(SerialLine, TakesItsSettingsFromTheControlText) {
     port.Speed = 14400, port.Format = u"7E2"_s, port.InitStr = u",xon=on dtr=off"_s;
     EXPECT_EQ(port.ControlText(), u"Baud=14400 Parity=E Data=7 Stop=2,xon=on dtr=off"_s);
     termios2 line{};
-    int raised = 0, lowered = 0;
-    ASSERT_TRUE(ApplyControlText(line, port.ControlText(), raised, lowered));
+    TLineWires wires;
+    ASSERT_TRUE(ApplyControlText(line, port.ControlText(), wires));
     EXPECT_EQ(line.c_cflag, tcflag_t(BOTHER | CS7 | PARENB | CSTOPB | CREAD | CLOCAL));
     EXPECT_EQ(line.c_ospeed, 14400u);
     EXPECT_TRUE(line.c_iflag & IXON);
-    EXPECT_EQ(lowered, TIOCM_DTR);
+    EXPECT_EQ(wires.Lowered, TIOCM_DTR);
     for (const QString& wrong : {u"Baud=0"_s, u"Data=9"_s, u"Parity=X"_s, u"fast=on"_s})
-        EXPECT_FALSE(ApplyControlText(line, wrong, raised, lowered));
+        EXPECT_FALSE(ApplyControlText(line, wrong, wires));
     port.Format = u"8N"_s;
     EXPECT_THROW(port.ControlText(), ERangeError);
+}
+
+TEST(SerialLine, ShakesHandsByDsrAndDtr) {
+    // A pseudo-terminal carries the bytes, but has no wires.
+    struct TWiredLine : TSerialLine {
+        bool IsDsrUp() const override { return Dsr; }
+        void SetWires(int wires, bool up) override { Dtr = wires & TIOCM_DTR ? up : Dtr; }
+        bool Dsr = false, Dtr = false;
+    } line;
+    const TSocket peer(posix_openpt(O_RDWR | O_NOCTTY));
+    ASSERT_EQ(unlockpt(peer.Fd()), 0);
+    const char* name = ptsname(peer.Fd());
+    const TSocket queue(open(name, O_RDONLY | O_NOCTTY));
+    const auto arrive = [&](int count) {
+        ASSERT_EQ(write(peer.Fd(), QByteArray(count, 'x').data(), size_t(count)), count);
+        const QDeadlineTimer limit(60'000);
+        for (int unread = 0; unread < count && !limit.hasExpired(); std::this_thread::yield())
+            ioctl(queue.Fd(), FIONREAD, &unread);
+    };
+    ASSERT_TRUE(line.Open(QString::fromLatin1(name), u"Baud=9600 odsr=on idsr=on dtr=hs"_s));
+    EXPECT_TRUE(line.Dtr);
+    EXPECT_EQ(line.Write("order"), 0);
+    arrive(5);
+    EXPECT_EQ(line.Read(2), QByteArray());
+    line.Dsr = true;
+    EXPECT_EQ(line.Read(9), QByteArray());
+    EXPECT_EQ(line.Write("order"), 5);
+
+    arrive(1000);
+    for (const auto& [taken, dtr] : {std::pair{100, false}, {400, false}, {400, true}}) {
+        EXPECT_EQ(line.Read(taken).value().size(), taken);
+        EXPECT_EQ(line.Dtr, dtr);
+    }
+    line.Close();
+    TSerialLine bare;
+    ASSERT_TRUE(bare.Open(QString::fromLatin1(name), u"Baud=9600 odsr=on"_s));
+    EXPECT_EQ(bare.Write("order"), 5);
 }
 
 TEST_F(RealLines, TcpClientEchoesAndNoticesThatItsPeerHasEnded) {
