@@ -4,22 +4,12 @@
 
 #include <functional>
 
-#include <QHash>
 #include <QMenu>
 
 class TOrvPopupMenu : public QMenu {
     Q_OBJECT
 public:
     explicit TOrvPopupMenu(QWidget* parent = nullptr);
-
-protected:
-    bool eventFilter(QObject* watched, QEvent* e) override;
-
-private:
-    void GiveHotkeys(QMenu& menu);
-    void TakeHotkeysBack(QMenu& menu);
-
-    QHash<const QAction*, QString> ownCaptions;  // actions are shared, and a letter is free only in one menu
 };
 
 // Turns an item into a choice of the files of a folder ("Ночная смена", "Прочие..."), or, when there are none, into one

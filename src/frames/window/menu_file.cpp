@@ -8,6 +8,8 @@
 #include "frames/kernel/forms.h"
 #include "frames/kernel/registry.h"
 #include "frames/kernel/streaming.h"
+#include "widgets/column_menu.h"
+#include "widgets/menu_hotkeys.h"
 #include "widgets/system_pictures.h"
 
 namespace {
@@ -40,6 +42,12 @@ void UncheckRivals(const TMenuItem& item) {
         if (auto* rival = As<TMenuItem>(sibling.get());
             rival && rival != &item && rival->RadioItem && rival->GroupIndex == item.GroupIndex)
             rival->Checked = false;
+}
+
+bool IsAutomatic(const TMenuItem& item, TMenuItemAutoFlag TMenuItem::*flag) {
+    if (item.*flag != maParent) return item.*flag == maAutomatic;
+    const auto* above = As<TMenuItem>(item.Parent());
+    return !above || IsAutomatic(*above, flag);
 }
 
 }  // namespace
@@ -91,13 +99,24 @@ QAction* TFileMainMenu::MakeAction(TMenuItem& item, QObject* owner) {
     if (item.Children().empty()) {
         QObject::connect(action, &QAction::triggered, [this, &item] { Click(item); });
     } else {
-        auto* menu = new QMenu;
+        QMenu* menu = MakeMenu(item);
         QObject::connect(action, &QObject::destroyed, menu, &QObject::deleteLater);
-        for (const auto& child : item.Children())
-            if (auto* below = As<TMenuItem>(child.get())) menu->addAction(MakeAction(*below, menu));
         action->setMenu(menu);
     }
     return action;
+}
+
+QMenu* TFileMainMenu::MakeMenu(TMenuItem& item) {
+    auto* menu = new TColumnMenu;
+    if (IsAutomatic(item, &TMenuItem::AutoHotkeys)) new TMenuHotkeys(*menu, false);
+    menu->setSeparatorsCollapsible(IsAutomatic(item, &TMenuItem::AutoLineReduction));
+    for (const auto& child : item.Children()) {
+        auto* line = As<TMenuItem>(child.get());
+        if (!line) continue;
+        if (line->Visible && line->Break != mbNone) menu->BeginColumn(line->Break == mbBarBreak);
+        menu->addAction(MakeAction(*line, menu));
+    }
+    return menu;
 }
 
 // Qt turns the mark of any checkable line over. Here the items decide, and all their actions follow.
@@ -112,6 +131,8 @@ void TFileMainMenu::Click(TMenuItem& item) {
 const TClassInfo TMenuItem::Info = Published<TMenuItem>("TMenuItem", TComponent::Info,
                                                         {
                                                             P<&TMenuItem::AutoCheck>("AutoCheck"),
+                                                            P<&TMenuItem::AutoHotkeys>("AutoHotkeys"),
+                                                            P<&TMenuItem::AutoLineReduction>("AutoLineReduction"),
                                                             P<&TMenuItem::Bitmap>("Bitmap"),
                                                             P<&TMenuItem::Break>("Break"),
                                                             P<&TMenuItem::Caption>("Caption"),

@@ -9,6 +9,7 @@
 #include "frames/kernel/stored_image.h"
 
 FRAME_ENUM(TMenuBreak, mbNone, mbBreak, mbBarBreak)
+FRAME_ENUM(TMenuItemAutoFlag, maAutomatic, maManual, maParent)
 
 class TMenuItem : public TComponent {
 public:
@@ -17,8 +18,10 @@ public:
     QString Caption, Hint;
     bool AutoCheck = false, Checked = false, Default = false, Enabled = true, RadioItem = false, Visible = true;
     quint8 GroupIndex = 0;
-    qint32 ImageIndex = -1;  // in the system pictures
-    TMenuBreak Break = mbNone;
+    qint32 ImageIndex = -1;                          // in the system pictures
+    TMenuBreak Break = mbNone;                       // the line begins a new column
+    TMenuItemAutoFlag AutoHotkeys = maParent;        // the lines below it get letters that choose them
+    TMenuItemAutoFlag AutoLineReduction = maParent;  // their needless separators are left out
     TBitmap Bitmap;
     quint16 ShortCut = 0;  // a key code, with 0x2000 for Shift, 0x4000 for Ctrl, 0x8000 for Alt
 };
@@ -49,6 +52,8 @@ public:
     void Click(TMenuItem& item);
 
 private:
+    QMenu* MakeMenu(TMenuItem& item);
+
     std::unique_ptr<TMenuItem> items;
     std::vector<std::pair<const TMenuItem*, QPointer<QAction>>> shown;
 };

@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QFile>
+#include <QKeyEvent>
 #include <QTemporaryDir>
 
+#include "base/format.h"
 #include "frames/kernel/streaming.h"
 
 namespace {
@@ -61,6 +64,46 @@ TEST(MenuFile, KeepsWhatItsLinesDo) {
     write("object TMenuItem object X: TUnknown end end");
     EXPECT_THROW(menu.LoadFromFile(), EError);
     EXPECT_EQ(menu.Items().Children().size(), 1u);
+}
+
+TEST(MenuFile, ABreakBeginsAColumn) {
+    TFileMainMenu file;
+    auto& top = Add<TStoredItem>(file.Items());
+    for (const TMenuBreak kind : {mbBreak, mbNone, mbBarBreak, mbNone, mbNone, mbBreak}) {
+        auto& line = Add<TStoredItem>(top);
+        line.Caption = u"Мельница"_s;
+        line.Break = kind;
+    }
+    QObject owner;
+    QMenu& menu = *file.MakeAction(top, &owner)->menu();
+    for (int opening = 0; opening < 2; ++opening) {
+        menu.popup({});
+        std::vector<QRect> lines;
+        for (int i = 0; i < 6; ++i) {
+            QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+            QApplication::sendEvent(&menu, &down);
+            lines.push_back(menu.actionGeometry(menu.activeAction()));
+        }
+        QString places;
+        for (const QRect& r : lines) places += Format(u"%d%d ", r.x() / r.width(), r.y() / r.height());
+        EXPECT_EQ(places, u"00 01 10 11 12 20 "_s);
+        EXPECT_EQ(menu.height() / lines[0].height(), 3);
+        menu.close();
+    }
+}
+
+TEST(MenuFile, LinesGetLettersUnlessAMenuAboveForbidsIt) {
+    for (const auto& [flag, caption] : {std::pair{maParent, u"&Помол"_s}, {maManual, u"Помол"_s}}) {
+        TFileMainMenu file;
+        file.Items().AutoHotkeys = flag;
+        auto& top = Add<TStoredItem>(file.Items());
+        Add<TStoredItem>(top).Caption = u"Помол"_s;
+        QObject owner;
+        QMenu& menu = *file.MakeAction(top, &owner)->menu();
+        menu.popup({});
+        EXPECT_EQ(menu.actions()[0]->text(), caption);
+        menu.close();
+    }
 }
 
 TEST(MenuFile, RadioItemsOfAGroupReleaseEachOther) {
