@@ -43,7 +43,7 @@ namespace {
 
 TChosenFile AskFile(QFileDialog& dialog, const QFileInfo& offered, const QStringList& kinds) {
     const auto setSuffix = [&](const QString& kind) {
-        const QString suffix = kind.section(u"(*."_s, 1).chopped(1);
+        const QString suffix = kind.section(u"(*."_s, 1).chopped(1).section(u' ', 0, 0);  // of its first mask
         if (suffix != u"*") dialog.setDefaultSuffix(suffix);
     };
     dialog.setNameFilters(kinds);

@@ -57,7 +57,8 @@ TGraphicKind MetafileKind() {
         view.Show(&drawing);
         return drawing.File();
     };
-    return {u"Metafiles (*.emf *.wmf)"_s, TMetaFileEx().Stored(), fromFile, show};
+    // An .mfx is a plain metafile too: only what a frame stores is packed.
+    return {u"Metafiles (*.emf *.wmf *.mfx)"_s, TMetaFileEx().Stored(), fromFile, show};
 }
 
 class TPictureEditorDlg : public TEditorDialog {
@@ -98,7 +99,8 @@ private:
     QString FilterOfFile() const {
         if (file.startsWith("BM")) return u"Bitmaps (*.bmp)"_s;
         if (file.startsWith("\xFF\xD8")) return u"JPEG (*.jpg)"_s;
-        return file.startsWith("\xD7\xCD\xC6\x9A") ? u"Metafiles (*.wmf)"_s : u"Enhanced Metafiles (*.emf)"_s;
+        return file.startsWith("\xD7\xCD\xC6\x9A") ? u"Metafiles (*.wmf *.mfx)"_s
+                                                   : u"Enhanced Metafiles (*.emf *.mfx)"_s;
     }
 
     const TGraphicKind kind;
