@@ -37,6 +37,12 @@ protected:
     std::vector<TItem> data{{u"=1+1"_s, 2, -1.5, {1, 0}}, {u"<Ж>{;}"_s, 0, 20, {1, 1}}, {u"<Ж>2"_s, 0, 3, {1, 2}}};
 };
 
+TEST_F(DataGrid, EachColumnKeepsItsDescription) {
+    const auto grid = Open([](TQvDBGridEh& g) { g.SetDescriptionFld(g.Items.Column(1), u"NOTE"_s); });
+    EXPECT_EQ(grid->DescriptionFld(grid->Items.Column(1)), u"NOTE");
+    EXPECT_EQ(grid->DescriptionFld(grid->Items.Column(0)), u"");
+}
+
 TEST_F(DataGrid, TheLayoutOutlivesTheWindow) {
     {
         const auto grid = Open();

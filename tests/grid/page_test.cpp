@@ -333,3 +333,15 @@ TEST_F(Page, CommandsGetTheObjectsOfCells) {
     w.Grid->GotoItem(2);
     EXPECT_EQ(w.Helper->GetMarkedItems(), (std::vector<TGridData>{31}));
 }
+
+TEST_F(Page, ListsTakeTheFaceAndSizeOfCaptions) {
+    TWindow w(u"A"_s);
+    int heard = 0;
+    w.Helper->OnApplyFont = [&] { heard = w.Grid->font().pointSize(); };
+    QApplication::setFont(QFont(u"DejaVu Serif"_s, 17, QFont::Bold), "QTitleBar");
+    ApplyCaptionFont();
+    EXPECT_EQ(FontToText(w.Grid->font()).section(u',', 0, 2), u"DejaVu Serif,17,");
+    EXPECT_EQ(heard, 17);
+    QApplication::setFont(QApplication::font(), "QTitleBar");
+    module.GridFontHolder.SetFont({});
+}

@@ -359,6 +359,20 @@ TEST_F(ListView, TheOwnerAdjustsTheListsOfAFilter) {
     EXPECT_EQ(grid.Items.VisibleItems(), std::vector{2});
 }
 
+TEST_F(ListView, APickListHasTheSizeThatItsColumnSays) {
+    Show(3);
+    grid.Items.Column(1).DropDownRows = 2;
+    grid.Items.Column(1).DropDownWidth = 333;
+    grid.GotoCell(0, 1);
+    Press(Qt::Key_F2);
+    if (!QApplication::activePopupWidget()) Press(grid.focusWidget(), Qt::Key_F4);
+    auto* list = qobject_cast<QListWidget*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(list && list->count() > 2);
+    EXPECT_EQ(list->width(), 333);
+    EXPECT_EQ(list->viewport()->height(), 2 * list->sizeHintForRow(0));
+    list->close();
+}
+
 TEST_F(ListView, NoColumnIsDraggedWiderThanTheView) {
     Show(3);
     grid.setColumnWidth(1, 5000);

@@ -334,7 +334,10 @@ TEST_F(ArchiveViewer, TheEditorKeepsMissingItemsAndAFullDiskKeepsTheOldSets) {
     for (int i = 0; i < 2; ++i) editor.findChild<QAction*>(u"ActionAddItems"_s)->trigger();
 
     SetSettingsFolder(u"/dev/full"_s);
+    QString logged;
+    const TLogScope log([&](const QString& text, quint8) { logged += text; });
     EXPECT_THROW(editor.OnApply(), EInOutError);
+    EXPECT_TRUE(logged.contains(u"TItemsCollection.SaveToRegistry: "));
     SetSettingsFolder(settings.path());
     EXPECT_EQ(stored().Count(), 2);
     editor.OnApply();
@@ -350,7 +353,7 @@ TEST_F(ArchiveViewer, TheEditorKeepsMissingItemsAndAFullDiskKeepsTheOldSets) {
 
 TEST_F(ArchiveViewer, ASetTakesTheFieldsThatItLacks) {
     TItemsCollection set{u"Ночь"_s, {{*project, idMotor, 2}, {*project, idLevel, 1}}};
-    set.AddFields(Block(idMotor));
+    set.AddFields({&Block(idMotor)});
     ASSERT_EQ(set.Count(), Block(idMotor).FieldCount() + 1);
     EXPECT_EQ(std::pair(+set.Items[2].FieldIndex, +set.Items[3].FieldIndex), std::pair(1, 3));
 }

@@ -69,7 +69,8 @@ private:
     bool updating = false;
 };
 
-// Lists take the face and the size of the desk's window captions, until the user chooses a font.
+// Lists take the face and the size of the desk's window captions, until the user chooses a font. Call it before the
+// font holder gets its storage, or the font would be stored as his choice.
 void ApplyCaptionFont();
 
 // The first two ask for a file; the kind of its separators comes from the filter chosen, not from the name.

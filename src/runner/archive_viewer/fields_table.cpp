@@ -62,7 +62,7 @@ void TFieldsTable::ShowFBs(const std::vector<const TFB*>& blocks) {
     for (int i = 0; i < Set.Count(); ++i) markedFields.erase(fieldOf(i));
     for (const TMark& mark : Items.Marks) markedFields.insert(fieldOf(mark.Item));
     Clear();
-    for (const TFB* fb : blocks) Set.AddFields(*fb);
+    Set.AddFields(blocks);
     Refresh();
     for (int i = 0; i < Set.Count(); ++i)
         if (markedFields.contains(fieldOf(i))) Items.AddMark(i, 0);

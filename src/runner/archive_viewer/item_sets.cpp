@@ -56,13 +56,12 @@ void TItemsCollection::Add(const TSetItem& item) {
     if (IndexOf(item.GlobalId, item.FieldIndex) < 0) Items.push_back(item);
 }
 
-void TItemsCollection::AddFields(const TFB& fb) {
-    const quint16 globalId = fb.GlobalId();
-    std::set<int> held;
-    for (const TSetItem& item : Items)
-        if (item.GlobalId == globalId) held.insert(item.FieldIndex);
-    for (int n = 1; n <= fb.FieldCount(); ++n)
-        if (!held.contains(n)) Items.emplace_back(*fb.Project(), globalId, quint8(n));
+void TItemsCollection::AddFields(const std::vector<const TFB*>& blocks) {
+    std::set<std::pair<int, int>> held;  // IndexOf for each field of a whole project would take seconds
+    for (const TSetItem& item : Items) held.emplace(item.GlobalId, item.FieldIndex);
+    for (const TFB* fb : blocks)
+        for (int n = 1; n <= fb->FieldCount(); ++n)
+            if (held.emplace(fb->GlobalId(), n).second) Items.emplace_back(*fb->Project(), fb->GlobalId(), quint8(n));
 }
 
 void TItemsCollection::LoadFromRegistry(const TSettings& key, const TProject& project) try {

@@ -29,7 +29,7 @@ struct TItemsCollection {
     int Count() const { return int(Items.size()); }
     int IndexOf(quint16 globalId, quint8 fieldIndex) const;  // -1 for none
     void Add(const TSetItem& item);                          // unless the set holds it
-    void AddFields(const TFB& fb);                           // all those that it lacks, in their order
+    void AddFields(const std::vector<const TFB*>& blocks);   // all those that it lacks, in their order
 
     void LoadFromRegistry(const TSettings& key, const TProject& project);  // what is no item ends the set
     void SaveToRegistry(TSettings& key) const;
