@@ -58,6 +58,7 @@ TDesktop::TDesktop() {
         if (qEnvironmentVariableIsSet(qPrintable(name)))
             Environment.insert(name, qEnvironmentVariable(qPrintable(name)));
     for (const QString& name : {u"HOME"_s, u"XDG_RUNTIME_DIR"_s}) Environment.insert(name, home.path());
+    Environment.insert(u"CUPS_SERVER"_s, home.filePath(u"none"_s));  // or the report would go to the machine's printer
 
     // It finds a free number by itself. Keys do not repeat (-r): on a loaded machine one may be down for long.
     server.start(u"Xvfb"_s, QProcess::splitCommand(u"-displayfd 1 -screen 0 1920x1200x24 -nolisten tcp -noreset -r"));

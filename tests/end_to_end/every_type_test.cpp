@@ -14,6 +14,7 @@
 namespace {
 
 using TValuesByTag = std::map<int, TFieldValue>;
+using THistories = QHash<int, QList<TFieldValue>>;  // by tag
 
 QByteArray ImageOfEveryType() {
     RegisterBlocks();
@@ -38,6 +39,24 @@ TFieldValue AnotherValue(const TFieldValue& value) {
     return TFieldValue::Of(value.Kind, value.Kind == fdtFloat ? value.Number() + 0.25 : value.Number() == 1 ? 0 : 1);
 }
 
+// The value at the start of the hour, and every change.
+THistories HistoriesIn(const TArcReadData& data, const TTagSession& tags) {
+    THistories histories;
+    QHash<std::pair<int, int>, int> tagOfField;
+    TFieldsDataBuff slice;
+    slice.Unpack(TInitSection::Read(data.InitSection).Slice);
+    for (int i = 0; i < slice.Count(); ++i) {
+        const TTagAddr at = slice.Item(i).Addr;
+        histories[at.Tag] << slice.Value(i, tags.Info(at.Tag).Kind);
+        tagOfField.insert({at.FB, at.Field}, at.Tag);
+    }
+    for (const TArcEvent& event : data.Events) {
+        const int tag = tagOfField.value({event.GlobalId, event.FieldIndex});
+        histories[tag] << TFieldValue::FromBytes(tags.Info(tag).Kind, data.Value(event));
+    }
+    return histories;
+}
+
 class EveryType : public testing::Test {
 protected:
     const TTagSession& Tags() const { return *stand.Cache->Session(); }
@@ -49,8 +68,7 @@ protected:
         return info.FB && info.Flags & tfArchived &&
                std::set{dtTuning, dtTuningSU, dtSetPoint, dtSetPointSU}.contains(info.DataType);
     }
-    // Returns those that the blocks took as they were given.
-    TValuesByTag WriteEveryTuning() {
+    void ChangeEveryTuning() {
         TValuesByTag written;
         for (int tag = 0; tag < Tags().Count(); ++tag)
             if (IsArchivedTuning(tag)) stand.Cache->WriteData(tag, written[tag] = AnotherValue(Tags().Value(tag)));
@@ -58,7 +76,6 @@ protected:
         const size_t offered = written.size();
         std::erase_if(written, [this](const auto& tuning) { return Tags().Value(tuning.first) != tuning.second; });
         EXPECT_GT(written.size(), offered * 9 / 10) << "few blocks refuse or mend such a value";
-        return written;
     }
 
     TArcReadData EndTheServerAndReadItsArchive() {
@@ -85,7 +102,10 @@ protected:
 TEST_F(EveryType, IsServedReceivedArchivedAndReadBack) {
     const auto received = stand.Cache->Session();
     EXPECT_EQ(TypesMissingFrom(received->Project()), QStringList());
-    const TValuesByTag written = WriteEveryTuning();
+    ChangeEveryTuning();
+    TValuesByTag seen;
+    for (int tag = 0; tag < Tags().Count(); ++tag)
+        if (Tags().Info(tag).Flags & tfArchived) seen[tag] = Tags().Value(tag);
     ASSERT_EQ(stand.Cache->Session(), received) << "the connection was lost";
 
     const TArcReadData data = EndTheServerAndReadItsArchive();
@@ -94,14 +114,9 @@ TEST_F(EveryType, IsServedReceivedArchivedAndReadBack) {
     EXPECT_EQ(TypesMissingFrom(*project), QStringList());
     const TTagSession archived(project);
     ASSERT_TRUE(archived.SameShape(*received));
-    for (const auto& [tag, value] : written) {
-        const TTagInfo& info = archived.Info(tag);
-        const auto tellsIt = [&, &value = value](const TArcEvent& event) {
-            return event.GlobalId == info.FB && event.FieldIndex == info.Field &&
-                   TFieldValue::FromBytes(info.Kind, data.Value(event)) == value;
-        };
-        EXPECT_TRUE(std::ranges::any_of(data.Events, tellsIt)) << archived.FullName(tag) << " = " << value.ToText();
-    }
+    const THistories histories = HistoriesIn(data, archived);
+    for (const auto& [tag, value] : seen)
+        EXPECT_TRUE(histories[tag].contains(value)) << archived.FullName(tag) << " = " << value.ToText();
 }
 
 // As the workstation opens it, whatever kind of window the type has.
