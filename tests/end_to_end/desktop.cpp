@@ -157,12 +157,12 @@ void TProgramOnScreen::PushButton(int button) {
     desktop.Xdotool({u"click"_s, QString::number(button)});
 }
 
-// The window manager holds a click for a moment, in which keys would overtake it.
+// The window manager holds a click for a moment, in which keys or the next look would overtake it.
 void TProgramOnScreen::Press(const TSought& sought, QPoint offset, int button) {
     Aim(sought, offset);
-    const int before = screen.Presses;
+    const int before = screen.Clicks;
     PushButton(button);
-    Await(Format(u"the click on [%s] %s", sought.In, sought.What), [&] { return screen.Presses > before; });
+    Await(Format(u"the click on [%s] %s", sought.In, sought.What), [&] { return screen.Clicks > before; });
 }
 
 void TProgramOnScreen::Choose(const TSought& owner, const QString& line) {

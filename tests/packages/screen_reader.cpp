@@ -131,7 +131,7 @@ public:
     }
 
     bool eventFilter(QObject* object, QEvent* e) override {
-        if (object->isWindowType() && e->type() == QEvent::MouseButtonPress) ++presses;
+        if (object->isWindowType() && e->type() == QEvent::MouseButtonRelease) ++clicks;
         return false;
     }
 
@@ -145,7 +145,7 @@ private:
         if (const QWindow* window = menu ? menu->windowHandle() : QGuiApplication::focusWindow())
             screen.KeyboardWindow = window->winId();
         if (const QWindow* window = QGuiApplication::topLevelAt(QCursor::pos())) screen.PointerWindow = window->winId();
-        screen.Presses = presses;
+        screen.Clicks = clicks;
         return screen;
     }
     void Answer() {
@@ -158,7 +158,7 @@ private:
     }
 
     QSocketNotifier input{STDIN_FILENO, QSocketNotifier::Read};
-    int presses = 0;
+    int clicks = 0;
 };
 
 }  // namespace

@@ -17,7 +17,7 @@ struct TSight {
 struct TScreen {
     QList<TSight> Sights;
     quint64 KeyboardWindow = 0, PointerWindow = 0;  // an open menu has the keyboard
-    int Presses = 0;                                // of mouse buttons, since the start
+    int Clicks = 0;                                 // whole ones, since the start
 };
 
 inline QDataStream& operator<<(QDataStream& out, const TSight& s) {
@@ -27,8 +27,8 @@ inline QDataStream& operator>>(QDataStream& in, TSight& s) {
     return in >> s.Window >> s.Name >> s.Text >> s.WindowId >> s.Middle >> s.IsEnabled;
 }
 inline QDataStream& operator<<(QDataStream& out, const TScreen& s) {
-    return out << s.Sights << s.KeyboardWindow << s.PointerWindow << s.Presses;
+    return out << s.Sights << s.KeyboardWindow << s.PointerWindow << s.Clicks;
 }
 inline QDataStream& operator>>(QDataStream& in, TScreen& s) {
-    return in >> s.Sights >> s.KeyboardWindow >> s.PointerWindow >> s.Presses;
+    return in >> s.Sights >> s.KeyboardWindow >> s.PointerWindow >> s.Clicks;
 }
