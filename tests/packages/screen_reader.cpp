@@ -1,6 +1,6 @@
 // The eyes of the end-to-end tests. Qt loads this plug-in into an unchanged program (QT_QPA_GENERIC_PLUGINS), where it
-// answers each byte on the standard input with a line that holds a TScreen. It only looks: clicks and keys come from
-// the X server.
+// answers each byte on the standard input with a line that holds a TScreen. Clicks and keys come from the X server:
+// the plug-in only looks, and gives the databases more time.
 #include <cstdio>
 #include <unistd.h>
 
