@@ -60,7 +60,7 @@ bool IsCalled(const T& control, const QString& name) {
 QWidget* FindWidget(QWidget& window, const QString& name) {
     for (QWidget* w : QWidgetList{&window} + window.findChildren<QWidget*>()) {
         if (!w->isVisible() || !w->isEnabled() || w->window() != &window) continue;
-        if (ClassOf(*w) != name && !w->inherits(qPrintable(name))) continue;
+        if (!IsOfClass(*w, name)) continue;
         const auto* area = qobject_cast<QAbstractScrollArea*>(w);
         return area ? area->viewport() : w;
     }
@@ -219,6 +219,10 @@ QString ClassOf(const QObject& object) {
     const std::unique_ptr<char, void (*)(void*)> name(
         abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, nullptr), std::free);
     return QString::fromLatin1(name.get()).section(u"::"_s, -1);
+}
+
+bool IsOfClass(const QObject& object, const QString& name) {
+    return ClassOf(object) == name || object.inherits(qPrintable(name));
 }
 
 QString Describe(const QWidget& window) {

@@ -28,6 +28,7 @@ bool CloseAllBut(const TWindowList& kept);  // the uppermost first; a question g
 TWindowList ShownWindows();
 QWidget* UppermostBut(const TWindowList& known);
 QString ClassOf(const QObject& object);
+bool IsOfClass(const QObject& object, const QString& name);  // or an heir, if Qt knows that class
 QString Describe(const QWidget& window);  // with all that can be pressed in it
 TDeed LeftClick(QWidget& widget, QPoint at);
 TDeed RightClick(QWidget& widget, QPoint at);

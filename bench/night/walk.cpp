@@ -177,7 +177,7 @@ private:
         const auto hasCome = [&] {
             for (const TWindowPtr& window : ShownWindows()) {
                 const bool fits =
-                    visit.Class == u"*" ? !qobject_cast<QMessageBox*>(window) : ClassOf(*window) == visit.Class;
+                    visit.Class == u"*" ? !qobject_cast<QMessageBox*>(window) : IsOfClass(*window, visit.Class);
                 if (fits && !opened.Before.contains(window)) opened.Window = window;
             }
             return !opened.Window.isNull();

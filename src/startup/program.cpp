@@ -29,9 +29,9 @@ void KeepMemorySmall() {
     // come from the heap, and the holes that they leave never go back to the system.
     constexpr int mappedFromBytes = 256 * 1024;
     mallopt(M_MMAP_THRESHOLD, mappedFromBytes);
-    // The style caches what it draws under keys that die with the dialog, and would fill Qt's 10 MB with that.
-    constexpr int pictureCacheKilobytes = 1024;
-    QPixmapCache::setCacheLimit(pictureCacheKilobytes);
+    // The style caches what it draws under keys that die with the dialog, and Qt 6.4 never forgets a key, not even
+    // when its picture is dropped. Our own pictures are in widgets/picture_cache.h.
+    QPixmapCache::setCacheLimit(0);
 }
 
 }  // namespace

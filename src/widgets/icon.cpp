@@ -5,13 +5,13 @@
 #include <QIconEngine>
 #include <QPainter>
 #include <QPalette>
-#include <QPixmapCache>
 #include <QStyle>
 #include <QStyleOption>
 #include <QSvgRenderer>
 
 #include "base/format.h"
 #include "base/text.h"
+#include "widgets/picture_cache.h"
 
 namespace {
 
@@ -35,12 +35,10 @@ public:
         option.palette = QApplication::palette();
         const QString key =
             Format(u"%s %d %d %d", file, std::min(size.width(), size.height()), int(mode), option.palette.cacheKey());
-        QPixmap picture;
-        if (QPixmapCache::find(key, &picture)) return picture;
-        picture = Render(actualSize(size, mode, state), option.palette.color(QPalette::ButtonText));
-        if (mode != QIcon::Normal) picture = QApplication::style()->generatedIconPixmap(mode, picture, &option);
-        QPixmapCache::insert(key, picture);
-        return picture;
+        return CachedPicture(key, [&] {
+            const QPixmap picture = Render(actualSize(size, mode, state), option.palette.color(QPalette::ButtonText));
+            return mode == QIcon::Normal ? picture : QApplication::style()->generatedIconPixmap(mode, picture, &option);
+        });
     }
 
 private:

@@ -2,26 +2,22 @@
 
 #include <algorithm>
 
-#include <QPixmapCache>
-
 #include "base/arithmetic.h"
+#include "widgets/picture_cache.h"
 
 namespace {
 
 QPixmap WithoutCornerColor(const QPixmap& image) {
     if (image.isNull()) return image;
-    const QString key = u"cell image "_s + QString::number(image.cacheKey());
-    QPixmap keyed;
-    if (QPixmapCache::find(key, &keyed)) return keyed;
-    QImage pixels = image.toImage().convertToFormat(QImage::Format_ARGB32);
-    const QRgb corner = pixels.pixel(0, 0);
-    for (int y = 0; y < pixels.height(); ++y) {
-        auto* line = reinterpret_cast<QRgb*>(pixels.scanLine(y));
-        std::replace(line, line + pixels.width(), corner, qRgba(0, 0, 0, 0));
-    }
-    keyed = QPixmap::fromImage(pixels);
-    QPixmapCache::insert(key, keyed);
-    return keyed;
+    return CachedPicture(u"cell image "_s + QString::number(image.cacheKey()), [&image] {
+        QImage pixels = image.toImage().convertToFormat(QImage::Format_ARGB32);
+        const QRgb corner = pixels.pixel(0, 0);
+        for (int y = 0; y < pixels.height(); ++y) {
+            auto* line = reinterpret_cast<QRgb*>(pixels.scanLine(y));
+            std::replace(line, line + pixels.width(), corner, qRgba(0, 0, 0, 0));
+        }
+        return QPixmap::fromImage(pixels);
+    });
 }
 
 QPoint AlignedIn(const QRect& r, QSize size, TAlignment across, TTextVertAlignment down) {
