@@ -8,12 +8,16 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QDeadlineTimer>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTableView>
 #include <QToolButton>
 
+#include "base/folders.h"
 #include "base/text.h"
 #include "support/mouse.h"
 #include "widgets/chart/chart.h"
@@ -133,6 +137,29 @@ TDeed TypeKey(QWidget& window, const QString& words) {
     QWidget* widget = FindWidget(window, words.section(u' ', 0, 0));
     if (!widget) return {};
     return [widget, key = QKeySequence(words.section(u' ', 1))[0]] { SendKey(*widget, key); };
+}
+
+// "Значение of On": the column by its caption, and the row that begins with this text; alone, the column in the first row.
+TDeed GoToCell(QWidget& window, const QString& words) {
+    const QString caption = words.section(u" of "_s, 0, 0), rowText = words.section(u" of "_s, 1);
+    for (QTableView* grid : window.findChildren<QTableView*>()) {
+        if (!grid->isVisible()) continue;
+        const QAbstractItemModel& cells = *grid->model();
+        const QModelIndexList rows = cells.match(cells.index(0, 0), Qt::DisplayRole, rowText);
+        for (int column = 0; !rows.isEmpty() && column < cells.columnCount(); ++column)
+            if (cells.headerData(column, Qt::Horizontal) == caption)
+                return [grid, cell = rows[0].siblingAtColumn(column)] { grid->setCurrentIndex(cell); };
+    }
+    return {};
+}
+
+TDeed ChooseFile(QWidget& window, const QString& name) {
+    auto* edit = qobject_cast<QFileDialog*>(&window) ? window.findChild<QLineEdit*>(u"fileNameEdit"_s) : nullptr;
+    if (!edit) return {};
+    return [&window, edit, name] {
+        edit->setText(ResolvePath(name));
+        static_cast<QDialog&>(window).accept();
+    };
 }
 
 void Dismiss(QWidget& window) {
@@ -260,6 +287,8 @@ std::map<QString, TStepKind> CommonSteps() {
             {u"page"_s, TurnToPage},
             {u"pages"_s, LeafThrough},
             {u"key"_s, TypeKey},
+            {u"cell"_s, GoToCell},
+            {u"file"_s, ChooseFile},
             {u"click"_s, InMiddleOf(LeftClick)},
             {u"alt-click-legend"_s, AltClickLegend},
             {u"double-click"_s, InMiddleOf(DoubleClick)},

@@ -122,6 +122,20 @@ TDeed EditProperty(QWidget&, const QString& words) {
     };
 }
 
+// The first line that an element adds to the designer's menu.
+TDeed RunVerb(QWidget&, const QString& name) {
+    TComponent* element = Designer::Root() ? FindElement(*Designer::Root(), name) : nullptr;
+    return element ? element->DesignRows().at(0).Action : TDeed();
+}
+
+// Goes down the inspector's rows, one each time that it is asked, to the first that has a list of values.
+TDeed ListValues(QWidget& inspector, const QString&) {
+    const auto& steps = CommonSteps();
+    if (const TDeed drop = steps.at(u"press"_s)(inspector, u"ComboBtn"_s)) return drop;
+    if (const TDeed down = steps.at(u"key"_s)(inspector, u"TPropertySurface Down"_s)) down();
+    return {};
+}
+
 void AddEditorLines(const TQvPropEditorList& rows, const QString& path, QSet<QByteArray>& seen, QStringList& lines) {
     for (const TEditorPtr& row : rows) {
         const TQvPropertyEditor& editor = *row;
@@ -177,6 +191,8 @@ TNightProgram StartDesigner(const TNightWorks& works) {
     designer.Main.reset(main);
     designer.Cache = [main] { return main->Cache(); };
     designer.Steps[u"edit"_s] = EditProperty;
+    designer.Steps[u"verb"_s] = RunVerb;
+    designer.Steps[u"list-values"_s] = ListValues;
     designer.Steps[u"operate"_s] = AtElement(LeftClick);
     designer.Steps[u"frame"_s] = [main, &works](QWidget&, const QString& file) -> TDeed {
         return [main, path = works.Data + u"/Kadrs/"_s + file] { main->Workspace().OpenFrame(path); };

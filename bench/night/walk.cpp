@@ -53,6 +53,12 @@ std::deque<TVisit> ParseVisits(const QStringList& lines) {
     return visits;
 }
 
+// The log tells what really came for each line, which a "*" leaves open.
+void LogWindow(const TVisit& visit, const QWidget& window) {
+    std::fprintf(stderr, "Window: %s \"%s\" by %s\n", qUtf8Printable(ClassOf(window)),
+                 qUtf8Printable(window.windowTitle()), qUtf8Printable(visit.Name()));
+}
+
 class TNightWalk {
 public:
     TNightWalk(const TNightProgram& program, const TNightWorks& works, const TNightOptions& options)
@@ -184,6 +190,12 @@ private:
         };
         if (!WaitUntil(hasCome, 8)) Fail(visit.Class + u" does not come"_s, inFront);
         WaitUntilIdle();
+        bool isShown = false;
+        InWindowThread([&] {
+            isShown = opened.Window && opened.Window->isVisible();
+            if (isShown && logged.insert(&visit).second) LogWindow(visit, *opened.Window);
+        });
+        if (!isShown) Fail(u"the window has gone by itself"_s, inFront);
         open.push_back(opened);
     }
 
@@ -243,7 +255,7 @@ private:
     std::vector<const TVisit*> visits;
     TWindowList standing;     // what the program has from its start and may show by itself
     std::vector<TOpen> open;  // each was opened from the one before
-    std::set<const TVisit*> failed;
+    std::set<const TVisit*> logged, failed;
     std::map<const TVisit*, double> seconds;
     int restarts = 0;
 };

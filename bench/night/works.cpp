@@ -32,7 +32,7 @@ void RunTool(const QString& program, const QStringList& arguments) {
 TNightWorks::TNightWorks() : Data(folder.filePath(u"demo"_s)), Port(FreePlantPort()) {
     RunTool(u"cp"_s, {u"-r"_s, InSource(u"demo"_s), Data});
     WriteProjects();
-    WriteFrames();
+    WriteFramesAndReports();
     RunTool(InSource(u"tools/demo_databases"_s), {folder.path()});
     QStringList history{u"history"_s, ProjectFile(svUsual), Path(u"archive"_s), u"2"_s};
     if (const QString diary = Data + u"/demo.diary"_s; QFile::exists(diary)) history << diary;
@@ -71,10 +71,11 @@ void TNightWorks::WriteProjects() {
     WriteWholeFile(ProjectFile(svChanged), "project Demo\ncontroller Night upper\n" + text());
 }
 
-void TNightWorks::WriteFrames() const {
+void TNightWorks::WriteFramesAndReports() const {
     WriteWholeFile(Data + u"/Kadrs/Palette.dk"_s,
                    ReadWholeFile(InSource(u"tests/served_frames/palette.dk"_s)).replace("K1.", "Night."));
     RunTool(u"cp"_s, {u"-r"_s, InSource(u"bench/night/frames"_s), Data + u"/Kadrs/Night"_s});
+    RunTool(u"cp"_s, {u"-r"_s, InSource(u"bench/night/reports"_s), Data + u"/Reports/Night"_s});
 }
 
 void TNightServer::Start(TServed served) {

@@ -22,7 +22,7 @@ public:
 
 private:
     void WriteProjects();
-    void WriteFrames() const;
+    void WriteFramesAndReports() const;
 
     static inline const QTemporaryDir folder;
 };
