@@ -139,7 +139,8 @@ TDeed TypeKey(QWidget& window, const QString& words) {
     return [widget, key = QKeySequence(words.section(u' ', 1))[0]] { SendKey(*widget, key); };
 }
 
-// "Значение of On": the column by its caption, and the row that begins with this text; alone, the column in the first row.
+// "Значение of On": the column by its caption, and the row that begins with this text; alone, the column in the first
+// row.
 TDeed GoToCell(QWidget& window, const QString& words) {
     const QString caption = words.section(u" of "_s, 0, 0), rowText = words.section(u" of "_s, 1);
     for (QTableView* grid : window.findChildren<QTableView*>()) {

@@ -29,7 +29,7 @@ TWindowList ShownWindows();
 QWidget* UppermostBut(const TWindowList& known);
 QString ClassOf(const QObject& object);
 bool IsOfClass(const QObject& object, const QString& name);  // or an heir, if Qt knows that class
-QString Describe(const QWidget& window);  // with all that can be pressed in it
+QString Describe(const QWidget& window);                     // with all that can be pressed in it
 TDeed LeftClick(QWidget& widget, QPoint at);
 TDeed RightClick(QWidget& widget, QPoint at);
 std::map<QString, TStepKind> CommonSteps();  // runner.txt explains them
