@@ -12,8 +12,24 @@
 
 TColumnMenu::TColumnMenu(QWidget* parent) : QMenu(parent) {
     connect(this, &QMenu::aboutToShow, this, [this] {
-        for (const TColumnEnd& end : ends) Fill(*end.Filler);
+        for (const TColumnEnd& end : ends) Stretch(*end.Filler, 1);
     });
+}
+
+// Qt puts a menu of several columns at the top of the screen, so this one has a single column until it has its place.
+void TColumnMenu::showEvent(QShowEvent* e) {
+    QMenu::showEvent(e);
+    if (ends.empty()) return;
+    for (const TColumnEnd& end : ends) Fill(*end.Filler);
+    resize(sizeHint());
+    const QRect room = screen()->geometry();
+    move(std::max(room.left(), std::min(x(), room.right() + 1 - width())), y());
+}
+
+void TColumnMenu::Stretch(QWidgetAction& filler, int height) {
+    filler.defaultWidget()->setFixedHeight(height);
+    QActionEvent changed(QEvent::ActionChanged, &filler);
+    QApplication::sendEvent(this, &changed);
 }
 
 void TColumnMenu::BeginColumn(bool withBar) {
@@ -30,9 +46,7 @@ void TColumnMenu::BeginColumn(bool withBar) {
 // Qt doesn't tell where it takes the foot to be, so the greatest height that stays in the column is found by halving.
 void TColumnMenu::Fill(QWidgetAction& filler) {
     const auto leftWith = [&](int height) {
-        filler.defaultWidget()->setFixedHeight(height);
-        QActionEvent changed(QEvent::ActionChanged, &filler);
-        QApplication::sendEvent(this, &changed);
+        Stretch(filler, height);
         return actionGeometry(&filler).left();
     };
     const int column = leftWith(1);
@@ -41,7 +55,7 @@ void TColumnMenu::Fill(QWidgetAction& filler) {
         const int height = (fits + tooHigh) / 2;
         (leftWith(height) == column ? fits : tooHigh) = height;
     }
-    leftWith(fits);
+    Stretch(filler, fits);
 }
 
 bool TColumnMenu::IsFiller(const QAction* action) const {

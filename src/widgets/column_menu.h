@@ -20,7 +20,9 @@ private:
         bool WithBar;
     };
 
+    void showEvent(QShowEvent* e) override;
     void paintEvent(QPaintEvent* e) override;
+    void Stretch(QWidgetAction& filler, int height);
     void Fill(QWidgetAction& filler);
     bool IsFiller(const QAction* action) const;
 

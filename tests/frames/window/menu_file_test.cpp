@@ -77,7 +77,8 @@ TEST(MenuFile, ABreakBeginsAColumn) {
     QObject owner;
     QMenu& menu = *file.MakeAction(top, &owner)->menu();
     for (int opening = 0; opening < 2; ++opening) {
-        menu.popup({});
+        menu.popup({20, 50});
+        EXPECT_EQ(menu.pos(), QPoint(20, 50));
         std::vector<QRect> lines;
         for (int i = 0; i < 6; ++i) {
             QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
