@@ -11,6 +11,7 @@
 
 #include "base/ask.h"
 #include "exchange/plant_settings.h"
+#include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "screenwright/editors/bindings_dialog.h"
 #include "screenwright/editors/design_errors.h"
@@ -103,7 +104,9 @@ void TForm_MainGen::StartWork(const QString& projectFile) {
     InitTopLevelSettings();
     link = std::make_unique<TPlantLink>();
     link->Cache.Start();
-    if (!projectFile.isEmpty()) workspace.OpenProject(projectFile);
+    if (projectFile.isEmpty() || !workspace.OpenProject(projectFile)) return;
+    const QString mainFrame = workspace.Project()->AutoCreatedForm();
+    if (!mainFrame.isEmpty() && FrameFileExists(mainFrame)) workspace.OpenFrame(mainFrame);
 }
 
 QStringList TForm_MainGen::LoadPlugins() {

@@ -21,7 +21,7 @@ public:
     TForm_MainGen();
     ~TForm_MainGen() override;
 
-    // Shows the windows, starts the link to the plant, and opens the project if one is named.
+    // Shows the windows, starts the link to the plant, and opens the project, if one is named, with its main frame.
     void StartWork(const QString& projectFile = {});
 
     std::function<void()> OnFinished;  // the window has closed, and all is saved or given up

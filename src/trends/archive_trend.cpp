@@ -29,6 +29,12 @@ struct THistTrend::TReadResult {
     size_t Events = 0;
 };
 
+TDateRange THistTrend::LastHalfDay() {
+    constexpr TDateTime halfADay = 0.5;
+    const TDateTime now = Now();
+    return {now - halfADay, now};
+}
+
 void THistTrend::SetArcPath(const QString& path) {
     ArcPath = path.isEmpty() || path.endsWith(u'\\') || path.endsWith(u'/') ? path : path + u'\\';
 }
@@ -37,6 +43,7 @@ void THistTrend::SetArcPath(const QString& path) {
 void THistTrend::Loaded() {
     TTrend::Loaded();
     if (!AutoCreate || IsDesigning()) return;
+    if (Window.From == 0 && Window.To == 0) Window = LastHalfDay();  // a frame's file cannot name a time
     waitsForProject = !LiveProject();
     if (!waitsForProject) ReadArchive();
 }

@@ -18,6 +18,8 @@ public:
     QString ArcPath;                     // only stored: the archive is always that of GetArchivePath
     std::function<void()> OnChangeTime;  // a read has ended, well or not
 
+    static TDateRange LastHalfDay();  // what is shown until somebody chooses a time
+
     void SetArcPath(const QString& path);
     size_t EventCount() const { return eventCount; }  // of the last read
     bool IsBusy() const { return reading.Busy() || searching.Busy(); }

@@ -1,5 +1,6 @@
 #include "widgets/message_box.h"
 
+#include <QGridLayout>
 #include <QLibraryInfo>
 #include <QMessageBox>
 #include <QPushButton>
@@ -33,6 +34,15 @@ private:
     TKeyRepeats repeats;
 };
 
+// A short question would make the box so narrow that the window manager cuts its title.
+void MakeRoomForTitle(QMessageBox& box) {
+    constexpr int titleButtonsWidth = 150;
+    auto* grid = qobject_cast<QGridLayout*>(box.layout());
+    if (!grid) return;
+    const int width = box.fontMetrics().horizontalAdvance(box.windowTitle()) + titleButtonsWidth;
+    grid->addItem(new QSpacerItem(width, 0, QSizePolicy::Minimum), grid->rowCount(), 0, 1, grid->columnCount());
+}
+
 TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
     static const struct {
         QMessageBox::Icon Icon;
@@ -61,6 +71,7 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
         button->setProperty("answer", int(a.Answer));
         if (a.Answer == CarefulAnswer(buttons)) box.setEscapeButton(button);
     }
+    MakeRoomForTitle(box);
     CenterOnScreen(box);
     THeldKeyGuard guard(box);
     const TShownCursor arrow(Qt::ArrowCursor);

@@ -192,6 +192,17 @@ TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {
     EXPECT_EQ(Read(u"Plant/P.kpr"_s).count("\nKADR"), 2);
 }
 
+TEST_F(NothingLost, AProjectNamedAtTheStartShowsItsMainFrameIfThatExists) {
+    Write(u"A.dk"_s, "object F: TForm_TechKadr end");
+    for (const auto& [frame, shown] : {std::pair("A.dk", true), {"Gone.dk", false}}) {
+        Write(u"P.kpr"_s, QByteArray("[MAIN]\r\nAUTOCREATEDFORM=") + frame + "\r\n[KADRS]\r\nKADR1=A.dk\r\n");
+        End();
+        Main.emplace();
+        Main->StartWork(Path(u"P.kpr"_s));
+        EXPECT_EQ(Work().Current() != nullptr, shown) << frame;
+    }
+}
+
 TEST_F(NothingLost, ANewFrameEntersTheProjectFileWithItsFirstSaveOrLeavesTheProject) {
     Open();
     Write(u"Новый кадр 1.dk"_s, "");

@@ -146,6 +146,14 @@ TEST_F(ArchiveTrend, TheMenuLoadsAWindowAndAClosedFrameDropsItsRead) {
     EXPECT_EQ(Told(), "");
 }
 
+TEST_F(ArchiveTrend, OnAFrameItOpensWithTheLastTwelveHours) {
+    const TDateTime before = Now();
+    const auto& trend = Show<THistTrend>({"K.A.D.Sum"}, "AutoCreate = True");
+    EXPECT_TRUE(trend.IsBusy());
+    EXPECT_NEAR(trend.Window.To, before, 0.05);
+    EXPECT_NEAR(trend.Window.To - trend.Window.From, 0.5, 1e-6);
+}
+
 TEST_F(ArchiveTrend, TheDateDialogKeepsToTheArchiveAndRemembers) {
     QString chosen;
     std::unique_ptr<QDialog> dialog;

@@ -118,7 +118,7 @@ void TFbNameEditDlg::LayOut() {
     middle->addWidget(dgFieldList);
     middle->setChildrenCollapsible(false);
     middle->setStretchFactor(1, 1);
-    middle->setSizes({152, 330});
+    middle->setSizes({200, 680});
 
     auto* buttons = new QDialogButtonBox;
     ok = buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
@@ -135,7 +135,7 @@ void TFbNameEditDlg::LayOut() {
     all->addWidget(buttons);
     sets->hide();
     setMinimumSize(500, 450);
-    resize(minimumSize());
+    resize(900, 520);  // wide enough for the descriptions of the fields
     tvFbTree->setFocus();
 }
 

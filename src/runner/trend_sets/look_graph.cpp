@@ -56,8 +56,7 @@ bool TForm_LookGraph::eventFilter(QObject*, QEvent* e) {
 }
 
 TTrend& TForm_LookGraph::AddArchiveTrend() {
-    constexpr TDateTime halfADay = 0.5;
-    if (shownTime.From == 0 || shownTime.To == 0) shownTime = {Now() - halfADay, Now()};
+    if (shownTime.From == 0 || shownTime.To == 0) shownTime = THistTrend::LastHalfDay();
     auto& past = Add<THistTrend>(*frame);
     past.SetArcPath(PlantSettings.ArcPath);
     past.OnChangeTime = [this] { UpdateCaption(); };
