@@ -1,4 +1,5 @@
 #include "grid/view/data_grid.h"
+#include "grid/view/grid_export.h"
 
 #include <QDialogButtonBox>
 #include <QHeaderView>
@@ -107,7 +108,7 @@ TEST_F(DataGrid, NoTextBecomesMarkupOrAFormula) {
     data.pop_back();
     const auto grid = Open();
     grid->Items.Column(3).SetVisible(false);
-    const TExportTable table = grid->ExportedRows();
+    const TExportTable table = ShownRowsOf(*grid);
     EXPECT_EQ(From1251(Exported(table, efCsv)),
               u"Имя;Уровень;Значение\r\n'=1+1;Авария;-1.5\r\n\"<Ж>{;}\";Норма;20\r\n"_s);
     EXPECT_EQ(From1251(Exported(table, efText)),

@@ -79,10 +79,6 @@ void TQvDBGridEh::ExportToFile(TExportFormat format) {
     ExportShownRows(*this, format, QCoreApplication::applicationDirPath());
 }
 
-TExportTable TQvDBGridEh::ExportedRows() const {
-    return ShownRowsOf(*this);
-}
-
 // ---- Columns
 
 // The last column of a list always scrolls, so the number that was asked for is kept beside the one that holds.

@@ -55,7 +55,6 @@ public:
     void ShowSettingsDialog();
     void SearchMenuClick();
     void ExportToFile(TExportFormat format);  // asks for the name
-    TExportTable ExportedRows() const;        // as they are shown, under the captions; reads the grid when asked
 
 protected:
     void resizeEvent(QResizeEvent* e) override;
