@@ -38,11 +38,11 @@ elseif(SANITIZE)
   message(FATAL_ERROR "SANITIZE is address, thread or empty, not ${SANITIZE}")
 endif()
 
-# The build tree and the installed tree have one shape, and both can be moved.
+# The build tree and the installed tree can both be moved.
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib/cement)
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
-set(CMAKE_INSTALL_RPATH "$ORIGIN/../lib/cement;$ORIGIN")
+set(CMAKE_INSTALL_RPATH "$ORIGIN/../../lib/cement;$ORIGIN")
 
 # moc reads only sources, so a room need not wait for the rooms below it to be linked.
 set(CMAKE_AUTOGEN_ORIGIN_DEPENDS OFF)

@@ -51,11 +51,11 @@ void SetSettingsFolder(const QString& folder) {
     settingsFolder = QDir(folder).absolutePath();
 }
 
-// Installed, the data stand in the prefix's share/cement; in a build tree two levels up, in the sources.
+// Two levels above the programs stands the prefix with its share/cement, or for a build tree the sources.
 QStringList DataFolders() {
     QStringList folders;
     if (!dataFolder.isEmpty()) folders += dataFolder;
-    for (const QString& up : {u"/../share/cement"_s, u"/../../data"_s})
+    for (const QString& up : {u"/../../share/cement"_s, u"/../../data"_s})
         if (const QDir dir(QCoreApplication::applicationDirPath() + up); dir.exists()) {
             folders += dir.absolutePath();
             break;

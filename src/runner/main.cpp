@@ -13,6 +13,7 @@
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
 #include "startup/program.h"
+#include "widgets/icon.h"
 
 namespace {
 
@@ -35,6 +36,7 @@ int main(int argc, char** argv) {
     PrepareFirebirdEnvironment();
     QApplication app(argc, argv);
     app.setApplicationName(name);
+    app.setWindowIcon(NamedIcon("system/mill"));
     PrepareProgram();
 
     const TInstanceLock instance(SettingsFolder());

@@ -6,6 +6,7 @@
 #include "frames/sound_player.h"
 #include "screenwright/main_window.h"
 #include "startup/program.h"
+#include "widgets/icon.h"
 
 int main(int argc, char** argv) {
     const QString name = u"screenwright"_s;
@@ -17,6 +18,7 @@ int main(int argc, char** argv) {
 
     QApplication app(argc, argv);
     app.setApplicationName(name);
+    app.setWindowIcon(NamedIcon("system/frame"));
     PrepareProgram();
 
     TSoundPlayer sounds;
