@@ -21,7 +21,7 @@ constexpr int engineersLevel = smSimulate;  // opens every dialog of a form
 
 char presentVisit[1024];
 
-void TellOfCrash(int signal) {
+[[maybe_unused]] void TellOfCrash(int signal) {
     dprintf(STDOUT_FILENO, "CRASH (signal %d) at: %s\n", signal, presentVisit);
     void* calls[64];
     backtrace_symbols_fd(calls, backtrace(calls, std::size(calls)), STDOUT_FILENO);

@@ -1,5 +1,4 @@
 #include "grid/view/data_grid.h"
-#include "grid/view/grid_export.h"
 
 #include <QDialogButtonBox>
 #include <QHeaderView>
@@ -9,6 +8,7 @@
 
 #include "base/disk_file.h"
 #include "base/folders.h"
+#include "grid/view/grid_export.h"
 #include "support.h"
 
 namespace {

@@ -68,11 +68,15 @@ TEST_F(Machine, KnowsBlocksByTheirIdentity) {
 
 // The store of a set's element reaches the result and, in its own field, whether the timer is wanted.
 TEST_F(Machine, StartsATimerThroughItsResult) {
-    struct TTimer : TFB {
-        TBool Fields[2];
-        TTimer() { Kind = 14, Type = 21, OwnFieldCount = 2; }
-        void* OwnFieldAddr(int n) override { return &Fields[2 - n]; }  // apart from each other and the wrong way round
+    struct TTimer : TFBType<TTimer, TFB> {
+        TBool Active, XT;  // the wrong way round, so that the second byte is not simply the next one
+        static TTypeDesc Describe() {
+            return {kyControlTimer,
+                    fbNoFlags,
+                    {F<&TTimer::XT>(u"XT"_s, {}, dtComputed), F<&TTimer::Active>(u"Active"_s, {}, dtValueDirective)}};
+        }
     } timer;
+    timer.Construct(nullptr, {}, TTimer::StaticInfo());
     TFieldInfo info;
     info.Number = 1;
     TBool on = true;
@@ -81,10 +85,10 @@ TEST_F(Machine, StartsATimerThroughItsResult) {
                               {.Value = &on, .Storage = fdtBool}};
     const TMachineCode made = GenerateCode32(ICodeOf("icLoadBool 2; icStoreSetBit 1; icDropBool; icEnd"), stFB, false);
     const auto code = TLinkedCode::Link(made.Code, made.Links, false);
-    const auto state = [&] { return std::pair(bool(timer.Fields[1]), bool(timer.Fields[0])); };
+    const auto state = [&] { return std::pair(bool(timer.XT), bool(timer.Active)); };
     RunProgram(*code, params);
     EXPECT_EQ(state(), std::pair(false, true));
-    timer.Fields[1] = true;  // its time has come
+    timer.XT = true;  // its time has come
     RunProgram(*code, params);
     EXPECT_EQ(state(), std::pair(true, true));
     on = false;
