@@ -52,7 +52,9 @@ endfunction()
 file(WRITE ${CMAKE_BINARY_DIR}/tests.txt "")
 function(add_check name target)
   add_test(NAME ${name} COMMAND ${ARGN} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  # The leak check guesses the size of a plug-in's thread-local block from its address, and crashes on a rare one.
   set(environment QT_QPA_PLATFORM=offscreen UBSAN_OPTIONS=print_stacktrace=1 TSAN_OPTIONS=halt_on_error=1
+      ASAN_OPTIONS=intercept_tls_get_addr=0
       "LSAN_OPTIONS=print_suppressions=0:suppressions='${CMAKE_SOURCE_DIR}/tests/support/foreign_leaks.txt'")
   set_tests_properties(${name} PROPERTIES TIMEOUT 900 ENVIRONMENT "${environment}")
   file(APPEND ${CMAKE_BINARY_DIR}/tests.txt "${name} ${target}\n")
