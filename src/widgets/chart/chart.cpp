@@ -36,9 +36,14 @@ private:
     QSize minimumSizeHint() const override { return {}; }
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }  // it scrolls what the chart stands in
 
+    // A live chart is new each time that it is painted. Drawn straight into the window, it saves the clearing and the
+    // blending of the library's buffer, which is then only filled for the mouse.
     void paintEvent(QPaintEvent* event) override {
-        Freshen();
-        QCustomPlot::paintEvent(event);
+        if (!Stale) return QCustomPlot::paintEvent(event);
+        Take(chart.Content, size());
+        QCPPainter painter(this);
+        painter.fillRect(event->rect(), mBackgroundBrush);
+        draw(&painter);
     }
     void resizeEvent(QResizeEvent*) override {
         setViewport(rect());
