@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <random>
 
+#include "bench_application.h"
 #include "widgets/chart/chart_plot.h"
 
 namespace {
@@ -56,8 +57,6 @@ BENCHMARK_CAPTURE(LibraryGraph, walk, cvWalk)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LibraryGraph, noise, cvNoise)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -7,6 +7,7 @@
 
 #include "base/folders.h"
 #include "base/format.h"
+#include "bench_application.h"
 #include "reports/database/data_clients.h"
 #include "reports/database/firebird.h"
 #include "runner/paperwork/employee_select.h"
@@ -65,10 +66,8 @@ void TrendSets() {
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
     PrepareFirebirdEnvironment();
-    benchmark::Initialize(&argc, argv);
-    QApplication app(argc, argv);
+    QApplication app = BenchApplication(argc, argv);
     app.setQuitOnLastWindowClosed(false);
     TDialogCloser closer;
     app.installEventFilter(&closer);

@@ -1,12 +1,12 @@
 // How soon a form and the picker of references stand on the screen in a project of 60,000 blocks, what an open form
-// costs, and how long the check of that project takes. Runs on any platform of Qt: QT_QPA_PLATFORM=offscreen
-// build/bin/forms_bench
+// costs, and how long the check of that project takes.
 #include <ctime>
 
 #include <QApplication>
 #include <QTabWidget>
 
 #include "base/format.h"
+#include "bench_application.h"
 #include "blocks/register.h"
 #include "forms/check/project_check.h"
 #include "forms/detail.h"
@@ -69,7 +69,7 @@ void MeasureForm(const TPlantAccessPtr& access, const QString& path) {
 }  // namespace
 
 int main(int argc, char** argv) {
-    QApplication app(argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     RegisterBlocks();
     const auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "bench_application.h"
 #include "frames/elements/cell_table.h"
 #include "frames/kernel/forms.h"
 #include "frames/kernel/streaming.h"
@@ -84,8 +85,6 @@ BENCHMARK_CAPTURE(AllChanged, cells, Cells)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication app(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

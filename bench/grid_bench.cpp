@@ -8,6 +8,7 @@
 #include <QSortFilterProxyModel>
 #include <QTemporaryDir>
 
+#include "bench_application.h"
 #include "grid/model/filter.h"
 #include "grid/view/tab_list_grid.h"
 #include "grid_rows.h"
@@ -237,8 +238,6 @@ BENCHMARK(LoadMarksOverThemselves)->Apply(Once);
 BENCHMARK(PaintLastMarkedPage)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QTimer>
 
+#include "bench_application.h"
 #include "frames/dialogs/fb_name_dialog.h"
 #include "frames/plant_source.h"
 #include "plant/plant_text.h"
@@ -82,12 +83,10 @@ BENCHMARK_CAPTURE(OpenPicker, Node, Node)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication app(argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     RegisterStandardClasses();
     const auto session = LargePlant();
     TPlantSource source(session);
     const TDataSourceScope scope(&source);
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include "bench_application.h"
 #include "reports/report.h"
 #include "reports/windows/pages_view.h"
 #include "support/sqlite_reports.h"
@@ -74,9 +75,7 @@ BENCHMARK(ReportToPdf)->Arg(10'000)->Arg(100'000)->Iterations(1)->UseRealTime()-
 BENCHMARK(PreviewScreenful)->Arg(10'000)->Iterations(50)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     const TReportQueryScope queries(SqliteReportService(u":memory:"_s));
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -7,6 +7,7 @@
 
 #include "base/disk_file.h"
 #include "base/folders.h"
+#include "bench_application.h"
 #include "labels_plant.h"
 #include "screenwright/main_window.h"
 #include "support/mouse.h"
@@ -73,8 +74,6 @@ BENCHMARK(DragAStep)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication app(argc, argv);
-    benchmark::Initialize(&argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -6,6 +6,7 @@
 #include <QApplication>
 
 #include "base/format.h"
+#include "bench_application.h"
 #include "blocks/register.h"
 #include "frames/plant_source.h"
 #include "plant/plant_text.h"
@@ -58,9 +59,7 @@ void LiveTrendSecond(benchmark::State& state) {
 BENCHMARK(LiveTrendSecond)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 int main(int argc, char** argv) {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     RegisterBlocks();
-    benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

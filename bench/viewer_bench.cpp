@@ -7,6 +7,7 @@
 #include <QApplication>
 
 #include "base/folders.h"
+#include "bench_application.h"
 #include "blocks/register.h"
 #include "exchange/plant_settings.h"
 #include "plant/plant_text.h"
@@ -78,9 +79,7 @@ BENCHMARK(Sort)->DenseRange(0, 6)->Iterations(2)->Unit(benchmark::kMillisecond);
 }  // namespace
 
 int main(int argc, char** argv) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    benchmark::Initialize(&argc, argv);
-    const QApplication app(argc, argv);
+    const QApplication app = BenchApplication(argc, argv);
     RegisterBlocks();
     const TMadeArchive archive;
     archive.Put(BusyHour());

@@ -123,7 +123,19 @@ class Program:
         assert not any('ERROR: AddressSanitizer' in line or 'runtime error' in line for line in self.lines), self.lines
 
 
-class Workstation:
+class Side:
+    """One side of the exchange, which is a program on a port. A failure shows what the program said."""
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, failure, *_):
+        if failure:
+            print(time.monotonic(), self.port, '\n'.join(self.program.lines))
+        self.program.close()
+
+
+class Workstation(Side):
     """`plant watch` and the master server that it finds."""
 
     def __init__(self, **settings):
@@ -136,14 +148,6 @@ class Workstation:
         with open(self.folder.name + '/machine.conf', 'w') as conf:
             conf.write('[SOFTWARE\\Velkor\\QMV\\Demo]\n' + ''.join(f'{k}={v}\n' for k, v in values.items()))
         self.program = Program('watch', '--settings', self.folder.name)
-
-    def __enter__(self):
-        return self
-
-    def __exit__(self, failure, *_):
-        if failure:
-            print(time.monotonic(), self.port, '\n'.join(self.program.lines))
-        self.program.close()
 
     def found(self):
         """Answers the search and takes the connection."""
@@ -278,7 +282,7 @@ def a_silent_server_is_given_up_after_ten_seconds():
         w.program.says('Истек тайм-аут ожидания пинга от MASTER-сервера')
 
 
-class Server:
+class Server(Side):
     """`plant serve` with one controller, and workstations that come to it."""
 
     def __init__(self, *args, latches=0, blocks=''):
@@ -289,14 +293,6 @@ class Server:
             plant.writelines(f'    L{n} : PSetD\n' for n in range(latches))
         self.program = Program('serve', self.folder.name + '/Demo.plant', '--port', str(self.port), *args)
         self.program.says('is served on port')
-
-    def __enter__(self):
-        return self
-
-    def __exit__(self, failure, *_):
-        if failure:
-            print(time.monotonic(), self.port, '\n'.join(self.program.lines))
-        self.program.close()
 
     def open(self):
         return Stream(socket.create_connection(('127.0.0.1', self.port)))

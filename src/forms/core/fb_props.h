@@ -77,7 +77,6 @@ protected:
     void AddCommandPage();  // the lists of commands on the page "Управление"
 
     TPlantAccess& Access() const { return *access; }
-    const TPlantAccessPtr& AccessPtr() const { return access; }
     [[nodiscard]] TProjectDataLock Lock() const { return access->Lock(); }
     int Level() const { return access->Level(); }
     TFBDraft& Draft() const { return *draft; }
