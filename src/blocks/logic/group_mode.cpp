@@ -33,7 +33,8 @@ void TGroupMode::InitRefs() {
     units.clear();
     for (int n = 1; n <= RefCount(); ++n) {
         Assert(RefAt(n).Field == 0, u"Ссылка на поле вместо ФБ в "_s + DescribeFB(this));
-        units.push_back(RefTarget(n).FB);
+        TFB* fb = RefTarget(n).FB;
+        units.push_back({fb != nullptr, dynamic_cast<TUlu*>(fb), dynamic_cast<TGroupMode*>(fb)});
     }
 }
 
@@ -43,7 +44,7 @@ bool TGroupMode::IsInPlace(const TUlu& unit, size_t i) const {
 
 void TGroupMode::StartNext() {
     for (size_t i = 0; i < units.size(); ++i) {
-        auto* unit = dynamic_cast<TUlu*>(units[i]);
+        TUlu* unit = units[i].Unit;
         if (!unit || IsInPlace(*unit, i)) continue;
         if (unit->Mode == umAuto) unit->ADir = true;
         return;  // the next one waits until this one stands where it should
@@ -62,8 +63,8 @@ void TGroupMode::Serve() {
     TSum notReady, local, start, alarm, interlock, manual, automatic, on;
     for (size_t i = 0; i < units.size(); ++i) {
         const quint32 bit = BitOf(i);
-        if (!units[i]) continue;
-        if (const auto* group = dynamic_cast<const TGroupMode*>(units[i])) {
+        if (!units[i].IsBound) continue;
+        if (const TGroupMode* group = units[i].Group) {
             notReady.Add(group->NRstate, bit);
             local.Add(group->LocState, bit);
             start.Add(group->Mode == umStart, bit);
@@ -74,7 +75,7 @@ void TGroupMode::Serve() {
             on.Add(group->OnState, bit);
             continue;
         }
-        const auto* unit = dynamic_cast<const TUlu*>(units[i]);
+        const TUlu* unit = units[i].Unit;
         Assert(unit && unit->Mode <= umAuto, u"Не УЛУ в группе "_s + DescribeFB(this));
         const bool isOn = IsInPlace(*unit, i);
         notReady.Add(unit->Mode == umNotReady, bit);

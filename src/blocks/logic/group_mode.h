@@ -21,7 +21,14 @@ public:
     QString ValueName(int n, const void* value) const override;
 
 private:
+    // What a reference names, found out once and not in every cycle. A block of another kind is neither.
+    struct TMember {
+        bool IsBound = false;
+        TUlu* Unit = nullptr;
+        const TGroupMode* Group = nullptr;
+    };
+
     bool IsInPlace(const TUlu& unit, size_t i) const;
 
-    std::vector<TFB*> units;
+    std::vector<TMember> units;
 };
