@@ -5,7 +5,8 @@
 
 int TFieldsDataBuff::Add(const TFieldItem& item) {
     const qsizetype at = HeadSize + qsizetype(count) * ItemSize;
-    data.resize(at + ItemSize);  // also drops the text of an earlier Pack
+    // Room is made for many items at once. Pack cuts off what is left, and with it the text of an earlier Pack.
+    if (data.size() < at + ItemSize) data.resize(2 * at + ItemSize);
     char* p = data.data() + at;
     std::memcpy(p, &item.Addr.FB, 2);
     std::memcpy(p + 2, &item.Addr.Field, 1);

@@ -261,13 +261,12 @@ bool TColumnData::FilterItem(int item) const {
     if (OnFilterItem) return OnFilterItem(item);
     if (!OnGetCellData) return true;
     // A cell that cannot be read, or holds another kind of value than the column's, cannot be judged, so it stays.
-    TCellData cell;
     try {
-        cell = GetCellData(item);
+        const TCellData cell = GetCellData(item);
+        return (!cell.IsNull() && KindOf(cell.DataType) != KindOf(DataType)) || filter->Test(cell);
     } catch (const EError&) {
         return true;
     }
-    return (!cell.IsNull() && KindOf(cell.DataType) != KindOf(DataType)) || filter->Test(cell);
 }
 
 TSearchStatus& TColumnData::SearchStatus() {
