@@ -261,12 +261,13 @@ bool TColumnData::FilterItem(int item) const {
     if (OnFilterItem) return OnFilterItem(item);
     if (!OnGetCellData) return true;
     // A cell that cannot be read, or holds another kind of value than the column's, cannot be judged, so it stays.
+    TCellData cell;
     try {
-        const TCellData cell = GetCellData(item);
-        return (!cell.IsNull() && KindOf(cell.DataType) != KindOf(DataType)) || filter->Test(cell);
+        cell = GetCellData(item);
     } catch (const EError&) {
         return true;
     }
+    return (!cell.IsNull() && KindOf(cell.DataType) != KindOf(DataType)) || filter->Test(cell);
 }
 
 TSearchStatus& TColumnData::SearchStatus() {

@@ -6,7 +6,7 @@
 #include <QFontDialog>
 #include <QMetaEnum>
 
-#include "base/format.h"
+#include "base/color_names.h"
 #include "frames/elements/library/shape.h"
 #include "screenwright/editors/registration.h"
 #include "screenwright/editors/value_editors.h"
@@ -26,7 +26,7 @@ public:
         const QString text = TIntegerProperty::GetValue();
         bool isNumber = false;
         const qint32 number = text.toInt(&isNumber);
-        return isNumber ? Format(u"$%.8x", quint32(number)) : text;
+        return isNumber ? ColorToString(quint32(number)) : text;
     }
     void Edit() override {
         const QColor before = ColorNamed(GetValue());
