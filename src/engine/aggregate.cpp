@@ -42,7 +42,10 @@ void TAgr::Serve() {
     constexpr QStringView where = u"TFb.Serve";  // or its length is counted anew for every member
     const bool profiled = ProfilingOn;
     const bool simulated = SimulateOnSU();
+    constexpr ptrdiff_t ahead = 16;  // a large plant is beyond the processor's caches, so a block is asked for in time
+    const TFBPtr* const last = members.data() + members.size() - 1;
     for (const TFBPtr& fb : members) {
+        if (last - &fb >= ahead) __builtin_prefetch((&fb)[ahead].get());
         if (!fb) continue;
         const int flags = fb->Flags;
         if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || simulated))) continue;

@@ -507,12 +507,14 @@ quint32 FaultOf(QStringView where) {
 
 void ForgetFault(QStringView where, TFB& fb) {
     std::erase(fb.Faults, FaultOf(where));
+    fb.Failing = !fb.Faults.empty();
 }
 
 void FBExceptionReport(QStringView where, TFB* fb) {
     if (fb) {
         if (std::ranges::count(fb->Faults, FaultOf(where))) return;
         fb->Faults.push_front(FaultOf(where));
+        fb->Failing = true;
     }
     QString message;
     bool silent = false;

@@ -86,15 +86,17 @@ public:
     void InitFields();             // takes a GlobalId and gives the fields their states
 
     // ── Place and identity
-    quint16 Kind = 0, Type = 0, Version = 0;
     quint16 Flags = 0;
+    bool Failing = false;  // Faults has an entry. The cycle asks every block for this and for Flags: they come first,
+                           // so that it reads one cache line of a block that has nothing to do.
+    TBool Ok;              // served at least once and ready
+    quint16 Kind = 0, Type = 0, Version = 0;
     quint16 Index = 0;
     quint8 AgrNo = 0;
     quint8 Group = 0;  // display group inside the aggregate
-    TBool Ok;          // served at least once and ready
-    // The operations whose fault has been told; each is silent until it goes well again. One pointer, since the cycle
-    // looks at it for every block and should find it in the same cache line as Flags.
-    std::forward_list<quint32> Faults;
+    quint16 MenuMask = 65535, MenuMaskTabl = 0, SureMenuMask = 0;
+    int OwnFieldCount = 0;
+    std::forward_list<quint32> Faults;  // the operations whose fault has been told; silent until they go well again
     quint16 GlobalId() const { return globalId; }
     quint16 DevNo() const { return devNo; }
     void SetGlobalId(quint16 id);
@@ -110,7 +112,6 @@ public:
     void SetName(const QString& s);
     const QString& DisplayName() const { return Comment.isEmpty() ? name : Comment; }
     QString Comment;
-    quint16 MenuMask = 65535, MenuMaskTabl = 0, SureMenuMask = 0;
     quint16* StatusWordAddr(int i);
     static const TFieldInfo& StatusWordInfo(int i);
     const TTypeInfo& TypeInfo() const { return *type; }
@@ -132,7 +133,6 @@ public:
 
     // ── Fields, numbered from 1: the type's own, then the grafted ones. A module's channels count down from 255.
     int FieldCount() const { return OwnFieldCount + int(ext.size()); }
-    int OwnFieldCount = 0;
     virtual int FieldLimit() const { return 255; }  // the highest number that own and grafted fields may take
     const TFieldInfo* FldInfoByIndex(int n) const;  // nil for a channel
     void* FieldAddr(int n);
@@ -343,7 +343,7 @@ template <class Fn>
 bool Guarded(QStringView where, TFB* fb, Fn&& fn) {
     try {
         fn();
-        if (fb && !fb->Faults.empty()) [[unlikely]]
+        if (fb && fb->Failing) [[unlikely]]
             ForgetFault(where, *fb);
         return true;
     } catch (...) {
