@@ -52,9 +52,11 @@ int CompareFloats(double a, double b) {
 
 }  // namespace
 
-const QString& TCellData::Text() const {
-    static const QString none;
-    return IsNull() ? none : Get<QString>();
+const QString TCellData::noText;
+
+void TCellData::ThrowOtherKind() const {
+    if (IsNull()) throw EGridError(u"ячейка не может быть пустой"_s);
+    throw EAssert(u"the value of a cell is of another kind than its type"_s);
 }
 
 int CompareCells(const TCellData& a, const TCellData& b) {

@@ -55,7 +55,7 @@ struct TCellData {
     }
 
     bool IsNull() const { return Value.index() == 0; }
-    const QString& Text() const;  // of an empty cell: an empty text
+    const QString& Text() const { return IsNull() ? noText : Get<QString>(); }
     // These three refuse an empty cell in words for the user, so a setter that needs a value just reads it.
     qint64 Int() const { return Get<qint64>(); }
     double Float() const { return Get<double>(); }
@@ -63,13 +63,14 @@ struct TCellData {
     bool operator==(const TCellData&) const = default;
 
 private:
+    static const QString noText;
+
     template <class T>
     const T& Get() const {
-        const T* v = std::get_if<T>(&Value);
-        if (!v && IsNull()) throw EGridError(u"ячейка не может быть пустой"_s);
-        Assert(v, u"the value of a cell is of another kind than its type"_s);
-        return *v;
+        if (const T* v = std::get_if<T>(&Value)) return *v;
+        ThrowOtherKind();
     }
+    [[noreturn]] void ThrowOtherKind() const;
 };
 
 // What a cell held and showed at one moment. The text alone could not bring the value back: it may be rounded.

@@ -26,10 +26,7 @@ struct TWeights {
     }
 };
 
-const std::array<quint8, 0x10000>& Weights() {
-    static const TWeights weights;
-    return weights.Of;
-}
+const TWeights weights;
 
 void AppendForeignKey(QStringView text, std::vector<quint64>& words) {
     quint64 word = 0;
@@ -40,7 +37,7 @@ void AppendForeignKey(QStringView text, std::vector<quint64>& words) {
         if (room == 0) words.push_back(std::exchange(word, 0)), room = 64;
     };
     for (QChar c : text) {
-        const quint8 w = Weights()[c.unicode()];
+        const quint8 w = weights.Of[c.unicode()];
         put(w);
         if (w != foreign) continue;
         const char16_t number = c.toCaseFolded().unicode();
@@ -54,11 +51,10 @@ void AppendForeignKey(QStringView text, std::vector<quint64>& words) {
 }  // namespace
 
 int CompareTexts(QStringView a, QStringView b) {
-    const auto& weight = Weights();
     const qsizetype common = std::min(a.size(), b.size());
     for (qsizetype i = 0; i < common; ++i) {
         if (a[i] == b[i]) continue;
-        const int wa = weight[a[i].unicode()], wb = weight[b[i].unicode()];
+        const int wa = weights.Of[a[i].unicode()], wb = weights.Of[b[i].unicode()];
         if (wa != wb) return wa - wb;
         if (wa == foreign)
             if (const int d = a[i].toCaseFolded().unicode() - b[i].toCaseFolded().unicode()) return d;
@@ -67,7 +63,6 @@ int CompareTexts(QStringView a, QStringView b) {
 }
 
 void AppendTextKey(QStringView text, std::vector<quint64>& words) {
-    const quint8* weight = Weights().data();
     const size_t start = words.size();
     const qsizetype size = text.size();
     const char16_t* letters = text.utf16();
@@ -75,7 +70,7 @@ void AppendTextKey(QStringView text, std::vector<quint64>& words) {
         quint64 word = 0;
         const int here = int(std::min<qsizetype>(8, size - i));
         for (int k = 0; k < here; ++k) {
-            const quint8 w = weight[letters[i + k]];
+            const quint8 w = weights.Of[letters[i + k]];
             if (w == foreign) [[unlikely]] {
                 words.resize(start);
                 return AppendForeignKey(text, words);

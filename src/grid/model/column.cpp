@@ -37,7 +37,7 @@ TCellData TColumnData::GetCellData(int item) const {
     switch (cell.DataType) {
         case cdtString:
         case cdtLongString:
-            if (!cell.IsNull() && cell.Text().isEmpty()) cell.Value = {};
+            if (const auto* text = std::get_if<QString>(&cell.Value); text && text->isEmpty()) cell.Value = {};
             break;
         case cdtEnum:
         case cdtLongEnum:
@@ -261,12 +261,13 @@ bool TColumnData::FilterItem(int item) const {
     if (OnFilterItem) return OnFilterItem(item);
     if (!OnGetCellData) return true;
     // A cell that cannot be read, or holds another kind of value than the column's, cannot be judged, so it stays.
-    TCellData cell;
-    try {
-        cell = GetCellData(item);
-    } catch (const EError&) {
-        return true;
-    }
+    const TCellData cell = [&] {
+        try {
+            return GetCellData(item);
+        } catch (const EError&) {
+            return TCellData(0, cdtOwner);
+        }
+    }();
     return (!cell.IsNull() && KindOf(cell.DataType) != KindOf(DataType)) || filter->Test(cell);
 }
 

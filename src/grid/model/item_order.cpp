@@ -359,7 +359,8 @@ void TItemOrder::Refilter() {
     if (OnFilterRecord || !activeFilters.empty()) Narrow([&](int item) { return ItemPassesFilters(item); });
 }
 
-void TItemOrder::Narrow(const std::function<bool(int)>& keep) {
+template <class TKeep>
+void TItemOrder::Narrow(const TKeep& keep) {
     std::vector<int> kept;
     kept.reserve(shown.size());
     for (int item : shown)

@@ -141,7 +141,8 @@ private:
     void TakeItems(int n, const std::vector<int>& deleted);
     bool IsInSortOrder(const TColumnData& column, int item) const;
     void Refilter();
-    void Narrow(const std::function<bool(int item)>& keep);
+    template <class TKeep>
+    void Narrow(const TKeep& keep);
     void SortShown(bool force);
     void SortAll(bool force);
     bool MaySort(const TColumnData& column);

@@ -43,18 +43,21 @@ TKeyed MakeKey(const TCellData& cell, int item, std::vector<quint64>& words, siz
     return {0, item, 0};
 }
 
-// A radix sort, byte by byte from the lowest: it makes no comparison at all.
+// A radix sort, some bits at a time from the lowest: it makes no comparison at all.
 void SortByKey(std::span<TKeyed> keys, TKeys& spare) {
-    std::array<std::array<quint32, 256>, 8> counts{};
-    for (const TKeyed& k : keys)
-        for (int byte = 0; byte < 8; ++byte) ++counts[byte][quint8(k.Key >> byte * 8)];
+    quint64 differing = 0;
+    for (const TKeyed& k : keys) differing |= k.Key ^ keys.front().Key;
+    const int bits = keys.size() < 5000 ? 8 : 11;  // more would cost a small list more than they save
+    const quint64 mask = (1 << bits) - 1;
+    std::vector<quint32> start;
     std::span<TKeyed> from = keys, to(spare.data(), keys.size());
-    for (int byte = 0; byte < 8; ++byte) {
-        auto& start = counts[byte];
-        if (start[quint8(keys.front().Key >> byte * 8)] == keys.size()) continue;  // the same everywhere
+    for (int shift = 0; shift < 64; shift += bits) {
+        if (!(differing >> shift & mask)) continue;
+        start.assign(mask + 1, 0);
+        for (const TKeyed& k : from) ++start[k.Key >> shift & mask];
         quint32 sum = 0;
         for (quint32& n : start) sum += std::exchange(n, sum);
-        for (const TKeyed& k : from) to[start[quint8(k.Key >> byte * 8)]++] = k;
+        for (const TKeyed& k : from) to[start[k.Key >> shift & mask]++] = k;
         std::swap(from, to);
     }
     if (from.data() != keys.data()) std::copy(from.begin(), from.end(), keys.begin());
