@@ -17,7 +17,7 @@ QByteArray ToOem(QStringView text);
 
 // Names are compared without case, Latin and Cyrillic alike, whatever the locale of the process.
 inline bool SameText(QStringView a, QStringView b) {
-    return a.compare(b, Qt::CaseInsensitive) == 0;
+    return a.size() == b.size() && a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
 // a + CR LF + b; without the line end when either is empty.

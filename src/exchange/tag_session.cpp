@@ -190,14 +190,6 @@ TFieldValue TTagSession::Value(int tag) const {
     return TFieldValue::Of(texts[raw]);
 }
 
-bool TTagSession::Differs(int tag) const {
-    const TTagInfo& info = infos[size_t(tag)];
-    if (!info.Address) return false;
-    const quint32 raw = values[size_t(tag)].Raw.load(std::memory_order_relaxed);
-    if (info.Kind == fdtStr) return *static_cast<const QString*>(info.Address) != texts[raw];
-    return ReadRaw(info.Kind, info.Address) != raw;
-}
-
 void TTagSession::Store(int tag, TDateTime time, quint32 version) {
     const TTagInfo& info = infos[size_t(tag)];
     TValue& value = values[size_t(tag)];
@@ -209,6 +201,26 @@ void TTagSession::Store(int tag, TDateTime time, quint32 version) {
     }
     value.Time.store(time, std::memory_order_relaxed);
     value.Version.store(version, std::memory_order_release);
+}
+
+const std::vector<int>& TTagSession::StoreChanges(TDateTime time) {
+    const quint32 next = newest + 1;
+    const auto store = [&](int tag) {
+        Store(tag, time, newest = next);
+        changes.push_back(tag);
+    };
+    changes.clear();
+    for (int tag = 0; tag < Count(); ++tag) {
+        const TTagInfo& info = Info(tag);
+        if (!info.Address) continue;
+        const quint32 raw = values[size_t(tag)].Raw.load(std::memory_order_relaxed);
+        const bool same = info.Kind == fdtStr ? *static_cast<const QString*>(info.Address) == texts[raw]
+                                              : ReadRaw(info.Kind, info.Address) == raw;
+        if (!same) store(tag);
+    }
+    for (const int tag : std::exchange(touched, {}))
+        if (Version(tag) != next && Info(tag).Address) store(tag);
+    return changes;
 }
 
 void TTagSession::Touch(const TFB& fb, int field) {

@@ -75,17 +75,7 @@ public:
     // number tells what a workstation has seen.
     template <class Fn>
     void Refresh(TDateTime time, Fn&& changed) {
-        const quint32 next = newest + 1;
-        for (int tag = 0; tag < Count(); ++tag)
-            if (Differs(tag)) {
-                Store(tag, time, newest = next);
-                changed(tag);
-            }
-        for (const int tag : std::exchange(touched, {}))
-            if (Version(tag) != next && Info(tag).Address) {
-                Store(tag, time, newest = next);
-                changed(tag);
-            }
+        for (const int tag : StoreChanges(time)) changed(tag);
     }
     void Touch(const TFB& fb, int field);  // the next Refresh notes this value, changed or not
     quint32 Newest() const { return newest; }
@@ -106,7 +96,7 @@ private:
     void AddSystemTags();
     void AddFields(TFB& fb);
     void AddStatusWords(TFB& fb);
-    bool Differs(int tag) const;
+    const std::vector<int>& StoreChanges(TDateTime time);
     void Store(int tag, TDateTime time, quint32 version);
     QString Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const;
     const TTagInfo& CheckedInfo(const TFieldItem& item) const;
@@ -118,7 +108,7 @@ private:
     mutable std::mutex textLock;
     std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId
     QStringList grafts;                         // vector and name of every grafted field
-    std::vector<int> touched;
+    std::vector<int> touched, changes;
     quint32 newest = 1;
 };
 

@@ -47,8 +47,8 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         auto polled = wait.begin() + 4;
         for (TPeer& peer : peers)
             if (((polled++)->revents || peer.Link.FrameDue()) && !peer.Lost) {
+                if (&peer != &peers.front()) CycleIfDue();  // however many ask at once
                 Work(peer);
-                CycleIfDue();  // however many ask at once
             }
         if (wait[1].revents) noDescriptors = !Accept();
         if (wait[2].revents) search.Work();
