@@ -64,7 +64,7 @@ void TFBDisp7188::Start() {
     current.reset();
     initBudget = waitSum = readySum = 0;
     scanPos = 0;
-    polling = false;
+    polling = lineInDoubt = false;
 }
 
 void TFBDisp7188::PresServe() {
@@ -84,7 +84,10 @@ void TFBDisp7188::PresServe() {
     }
 
     if (Port && Port->EnsureConnected()) return ServeLine();
-    if (current && Overdue()) GiveUp();
+    if (current) {
+        current->Received.clear();
+        if (Overdue()) GiveUp();
+    }
     UpdateModules();
     if (!Port) Ok = true;
 }

@@ -5,6 +5,19 @@
 
 #include "blocks/modules/dcon_bus.h"
 
+namespace {
+
+QByteArray FromAnswerOn(const QByteArray& bytes) {
+    const auto begins = [](char c) { return c == '!' || c == '>' || c == '?'; };
+    return bytes.mid(std::find_if(bytes.cbegin(), bytes.cend(), begins) - bytes.cbegin());
+}
+
+bool IsWholeAnswer(const QByteArray& received) {
+    return received.contains('\r') || received.size() >= MaxDconLine;
+}
+
+}  // namespace
+
 void TFBDisp7188::ServeLine() {
     if (!current) return Send();
     if (Receive()) {
@@ -16,7 +29,7 @@ void TFBDisp7188::ServeLine() {
         Send();
     } else if (Overdue()) {
         GiveUp();
-        Send();
+        if (!current) Send();
     } else if (!next) {
         Prepare();
     }
@@ -98,12 +111,14 @@ void TFBDisp7188::Transmit(const QByteArray& text) {
     Port->DiscardInput();
     Port->Write(DconLine(text, UseCheckSum));
     sendTimer.Start();
+    lineTimer.Start();
 }
 
 // The engineer's command breaks in. The module that was asked is asked again, since nobody could tell the answers
 // apart.
 void TFBDisp7188::SendDebugNow(const QString& text) {
     Assert(Port, u"У диспетчера нет порта"_s);
+    lineInDoubt |= current.has_value();
     if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
     Transmit(To1251(text));
     current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
@@ -119,27 +134,43 @@ void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
 
 // ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// True when the answer is complete, or too long to be one.
+// True when the answer is complete, or too long to be one. While the line is in doubt, each answer that follows shows
+// that the one before it was late.
 bool TFBDisp7188::Receive() {
     QByteArray& received = current->Received;
     for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
         const QByteArray bytes = Port->Read(MaxDconLine - int(received.size()));
         if (bytes.isEmpty()) break;
-        received += bytes;
-        const auto begins = [](char c) { return c == '!' || c == '>' || c == '?'; };
-        received.remove(0, std::find_if(received.cbegin(), received.cend(), begins) - received.cbegin());
-        if (received.contains('\r') || received.size() >= MaxDconLine) return true;
+        lineTimer.Start();
+        received = FromAnswerOn(received + bytes);
+        if (!lineInDoubt && IsWholeAnswer(received)) return true;
+        for (qsizetype end; (end = received.indexOf('\r')) >= 0;) {
+            const QByteArray later = FromAnswerOn(received.mid(end));
+            if (later.isEmpty()) break;
+            received = later;
+        }
     }
-    return false;
+    if (!IsWholeAnswer(received) || qint64(lineTimer.Elapsed()) < current->Timeout) return false;
+    lineInDoubt = false;
+    return true;
 }
 
 bool TFBDisp7188::Overdue() const {
+    constexpr qint64 mostRests = 20;  // another master may never let the line fall quiet
+    if (IsWholeAnswer(current->Received)) return sendTimer.Elapsed() > mostRests * current->Timeout;
     if (current->Module) return current->Module->TimeoutElapsed();
-    return qint64(sendTimer.Elapsed()) >= current->Timeout;
+    return qint64(lineTimer.Elapsed()) >= current->Timeout;
 }
 
+// The answer may still come, and would pass as that of the next module, whose own would then pass as another's, without
+// end. So the line rests as long again, and the next answer counts only when nothing has followed it.
 void TFBDisp7188::GiveUp() {
     const TExchange exchange = *std::exchange(current, {});
+    if (ModuleCount() > 1) {
+        lineInDoubt = true;
+        if (exchange.Wanted) current = TExchange{exchange.Kind, nullptr, exchange.Timeout, false};
+        lineTimer.Start();
+    }
     if (!exchange.Module) return;
     exchange.Module->SetTimeout(true);
     Fail(*exchange.Module, exchange.Kind);
