@@ -67,6 +67,17 @@ void TFBIOBool::PackWord() {
         if (Values[size_t(bit)]) Word |= quint16(1 << bit);
 }
 
+bool TFBIOBool::SettleWord() {
+    if (ValuesDiffer()) {
+        PackWord();
+        return true;
+    }
+    Word &= ChannelMask();
+    if (Word == SentWord) return false;
+    UnpackWord(Word);
+    return true;
+}
+
 void TFBIOBool::Unpack(quint16 word, std::span<TBool> channels) const {
     for (int bit = 0; bit < WordChannels(); ++bit) channels[size_t(bit)] = (word >> bit & 1) != 0;
 }
@@ -123,19 +134,6 @@ const TFieldInfo* TFBIOBoolOut::OwnFieldInfo(int n) const {
 void TFBIOBoolOut::Start() {
     TOutputGate::Start();
     PackWord();
-}
-
-// When both have changed, the channels win over the word.
-bool TFBIOBoolOut::OutputsChanged(bool justEnabled) {
-    if (ValuesDiffer()) {
-        PackWord();
-        return true;
-    }
-    if (justEnabled) return true;
-    Word &= ChannelMask();
-    if (Word == SentWord) return false;
-    UnpackWord(Word);
-    return true;
 }
 
 void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {

@@ -72,6 +72,9 @@ public:
     quint16 ChannelMask() const { return quint16((1u << WordChannels()) - 1); }
     void PackWord();
     void UnpackWord(quint16 word) { Unpack(word, Values); }
+    // Makes the channels and their word agree; when both have changed, the channels win. True when there is something
+    // to hand on.
+    bool SettleWord();
 
 protected:
     int WordChannels() const { return std::min(ChannelCount(), 16); }
@@ -90,7 +93,7 @@ public:
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
-    bool OutputsChanged(bool justEnabled) override;
+    bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 };
 
 class TFBIOBoolInp final : public TFBType<TFBIOBoolInp, TFBIOBool> {

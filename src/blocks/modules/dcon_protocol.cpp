@@ -76,7 +76,7 @@ std::optional<TDconCommand> AnalogInputCommand(const TFBIO& module, const QByteA
 }
 
 std::optional<TDconCommand> DiscreteOutputCommand(TFBIOBool& module, const QByteArray& address) {
-    module.PackWord();
+    module.SettleWord();  // it may have been written since the output became due
     const int word = module.Word ^ module.Inverse;
     switch (DconProperty(module.Prop1)) {
         case dcSideOutputs: return {{dkAddressedOutput, '@' + address + '0' + DconHex(word, 1) + "DI"}};
