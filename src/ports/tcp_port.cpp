@@ -1,5 +1,6 @@
 #include "ports/tcp_port.h"
 
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 
 #include "base/format.h"
@@ -9,6 +10,18 @@ namespace {
 constexpr quint32 dialLimit = 2000;  // the system's own is minutes, and its retries grow ever rarer
 constexpr int gatewayPort = 10000;   // takes the commands; the serial lines follow it
 constexpr quint32 gatewayPause = 5, gatewayLimit = 100;
+
+// The system would wait a quarter of an hour for a peer that has vanished, and for ever when nothing is sent. A line
+// that came back meanwhile would deliver all the old orders at once.
+void EndWithVanishedPeer(const TSocket& socket) {
+    const auto set = [&](int level, int option, int value) {
+        setsockopt(socket.Fd(), level, option, &value, sizeof value);
+    };
+    set(IPPROTO_TCP, TCP_USER_TIMEOUT, 5000);  // ms for what has been sent
+    set(IPPROTO_TCP, TCP_KEEPIDLE, 30);        // seconds of silence before the peer is asked
+    set(IPPROTO_TCP, TCP_KEEPINTVL, 10);
+    set(SOL_SOCKET, SO_KEEPALIVE, 1);
+}
 
 // Both close a socket whose peer has gone.
 QByteArray ReceiveFromStream(TSocket& socket, int max, int flags = 0) {
@@ -44,11 +57,14 @@ void TTCPClientPort::Dial(int portNumber) {
 
 void TTCPClientPort::Continue() {
     if (Connected != psConnecting) return;
-    if (dialling.Running() && !ConnectFinished(stream)) {
-        if (dialling.Elapsed() >= dialLimit) Fail();
-        return;
+    if (dialling.Running()) {
+        if (!ConnectFinished(stream)) {
+            if (dialling.Elapsed() >= dialLimit) Fail();
+            return;
+        }
+        EndWithVanishedPeer(stream);
+        dialling.Reset();
     }
-    dialling.Reset();
     LineIsUp();
 }
 
@@ -150,6 +166,7 @@ void TTCPServerPort::AcceptPeers() {
     for (int i = 0; listener && i < MaxReadsInCycle; ++i) {
         auto accepted = AcceptTcp(listener);
         if (!accepted) return;
+        EndWithVanishedPeer(accepted->first);
         peers.push_back(std::move(accepted->first));
     }
 }

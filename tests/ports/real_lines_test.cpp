@@ -200,6 +200,16 @@ TEST_F(RealLines, TcpClientEchoesAndNoticesThatItsPeerHasEnded) {
     EXPECT_TRUE(plant.Until([&] { return plant.Block<TFBPort>(u"Port"_s).Connected == psClosed; }));
 }
 
+TEST_F(RealLines, TcpClientGivesUpAPeerThatTakesNothingAnyMore) {
+    const TSocket listener = ListenTcp({LoopbackIp});
+    TLinePlant plant(
+        Format(u"\n    Port : PTCPPort\n      .IPAddr = \"127.0.0.1\"\n      .COMPort = %d", LocalPort(listener)));
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
+    const TSocket stuck = Accepted(plant, listener, 0);
+    EXPECT_TRUE(plant.Until([&] { return port.Write(QByteArray(65536, 'x')) == 0 && port.Connected == psClosed; }));
+}
+
 TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
     const TSocket listener = ListenTcp({LoopbackIp});
     TLinePlant plant(
