@@ -50,8 +50,9 @@ void TFBWLink::CloseLink() {
     Port->Close();
 }
 
+// A controller with another project, or none at all, would fill the log with every attempt.
 bool TFBWLink::Disconnect(const QString& why) {
-    ShowEngineMessage(why);
+    if (std::exchange(toldReason, why) != why) ShowEngineMessage(why);
     CloseLink();
     return false;
 }
@@ -203,7 +204,10 @@ bool TFBWLink::ReceiveRecord(TByteReader& in, qsizetype start, int length) {
     if (const qint32 checksum = in.I32(); checksum != Device()->QxcCrc32)
         return Disconnect(Format(u"WLink QxCrc32 NOT Equal. Disconnect. Received Crc32=%d Our Side FDevice^.QxCrc32=%d",
                                  checksum, Device()->QxcCrc32));
-    if (code == lcKeepAlive || code == lcKeepAlive2) Connected = psConnected;
+    if (code == lcKeepAlive || code == lcKeepAlive2) {
+        Connected = psConnected;
+        toldReason.clear();
+    }
     return true;
 }
 

@@ -43,4 +43,5 @@ private:
     int onlineLimit = 0;
     TWalkPlace resumeAt;
     bool firstPass = false, toldOfHighMember = false;
+    QString toldReason;  // why the last connection ended; empty while one works
 };
