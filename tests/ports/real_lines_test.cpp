@@ -200,16 +200,6 @@ TEST_F(RealLines, TcpClientEchoesAndNoticesThatItsPeerHasEnded) {
     EXPECT_TRUE(plant.Until([&] { return plant.Block<TFBPort>(u"Port"_s).Connected == psClosed; }));
 }
 
-TEST_F(RealLines, TcpClientGivesUpAPeerThatTakesNothingAnyMore) {
-    const TSocket listener = ListenTcp({LoopbackIp});
-    TLinePlant plant(
-        Format(u"\n    Port : PTCPPort\n      .IPAddr = \"127.0.0.1\"\n      .COMPort = %d", LocalPort(listener)));
-    auto& port = plant.Block<TFBPort>(u"Port"_s);
-    ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
-    const TSocket stuck = Accepted(plant, listener, 0);
-    EXPECT_TRUE(plant.Until([&] { return port.Write(QByteArray(65536, 'x')) == 0 && port.Connected == psClosed; }));
-}
-
 TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
     const TSocket listener = ListenTcp({LoopbackIp});
     TLinePlant plant(
@@ -223,6 +213,11 @@ TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
         port.EnsureConnected();
         EXPECT_EQ(port.Connected, state);
     }
+
+    // The next peer takes nothing, as one does whose cable was pulled.
+    ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
+    const TSocket stuck = Accepted(plant, listener, 0);
+    EXPECT_TRUE(plant.Until([&] { return port.Write(QByteArray(65536, 'x')) == 0 && port.Connected == psClosed; }));
 }
 
 TEST_F(RealLines, SpectrometerStandsAFloodAndDropsTheReportOfALostLink) {
