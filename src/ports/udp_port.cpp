@@ -78,12 +78,22 @@ TUDPPort::TUDPPort() {
 }
 
 QString TUDPPort::AddressPair() {
+    onlyLoopback = false;
     if (!IPAddr.isEmpty() && IPAddr != automaticAddress) return IPAddr;
     const bool useLargest =
         (Project() && Project()->IsUnderscoreFile()) || (Device() && Device()->Name().startsWith(u'_'));
     if (const QString found = FindAutoAddress(LocalIps(), useLargest); !found.isEmpty()) return found;
     ShowEngineMessage(u"Автоматический адрес не найден, настройте IP-сеть для внешней имитации вручную"_s);
+    onlyLoopback = true;
+    sinceLook.Start();
     return u"127.0.0.1"_s;
+}
+
+// After a power cut the machine may be up before its network is.
+bool TUDPPort::NetworkHasCome() {
+    if (!onlyLoopback || sinceLook.Elapsed() < ConPause) return false;
+    sinceLook.Start();
+    return !FindAutoAddress(LocalIps(), false).isEmpty();
 }
 
 void TUDPPort::Begin(quint32 partnerIp, quint32 ownIp) {
@@ -106,6 +116,7 @@ void TUDPPort::Close() {
 }
 
 int TUDPPort::Write(QByteArrayView bytes) {
+    if (NetworkHasCome()) Close();
     if (!direct) return 0;
     const sockaddr_in to = partner.Raw();
     const ssize_t count =

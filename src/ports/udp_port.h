@@ -18,7 +18,10 @@ public:
 private:
     QString AddressPair() override;
     void Begin(quint32 partnerIp, quint32 ownIp) override;
+    bool NetworkHasCome();
 
     TSocket direct, broadcasts;  // a socket that is bound to its own address hears no broadcast
     TNetAddress partner, own;
+    bool onlyLoopback = false;  // there was no network to choose an address in
+    TTickTimer sinceLook;
 };
