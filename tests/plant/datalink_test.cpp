@@ -127,6 +127,30 @@ TEST_F(DataLink, AShortPacketWritesNothingAndADeadPortIsNoLink) {
     EXPECT_EQ(Reader().State, dlNoLink);
 }
 
+TEST_F(DataLink, AWriterThatReturnsWithAnotherTagIsAskedWhenItsDescriptionWasLost) {
+    for (const auto& [kind, texts] : {std::pair(fdtWord, u""_s), {fdtLong, u", Note Str"_s}}) {
+        SCOPED_TRACE(texts);
+        Build(Link(u"Out"_s, true, u"Speed Word"_s + texts) + Link(u"In"_s, false, u"Speed Word"_s));
+        Value<quint16>(u"Out", 1) = 7;
+        Run(6);
+        auto& writer = plant->Block<TFBDataLinkWrite>(u"Out"_s);
+        writer.SetNFields(writer.FieldCount() + 1);
+        writer.InsertField(1);
+        writer.DefineField(1, u"Load"_s, {}, dtSetPoint, kind);
+        writer.InitRefs();
+        Value<quint16>(u"Out", 1) = 1000;
+        Value<quint16>(u"Out", 2) = 7;
+        if (!texts.isEmpty()) Value<QString>(u"Out", 3) = u"клинкер"_s;
+        int descriptions = 0;
+        Run(12, [&](QByteArray& packet) {
+            EXPECT_EQ(Value<quint16>(u"In", 1), 7);
+            if (ParseDPacket(packet)->Kind == dkDescription && ++descriptions == 1) packet.chop(1);
+        });
+        EXPECT_GE(descriptions, 2);
+        EXPECT_EQ(Reader().State, dlOk);
+    }
+}
+
 // The checksum is put right afterwards, or no changed packet would get past it.
 TEST_F(DataLink, OutlivesMutatedPackets) {
     const QString fields = twoPages + u", Note Str, Runs Bool, Count Long"_s;

@@ -91,6 +91,8 @@ void TDLinkRead::ClearOffsets() {
     tagSlots.assign(tags.size(), Unknown);
     pageChecksums = {};
     writer = {};
+    slotsEnd = 0;
+    textSlots.clear();
 }
 
 QString TDLinkRead::TagState(size_t i) const {
@@ -127,6 +129,12 @@ bool TDLinkRead::Contradicts(const TDPage& page) const {
 
 void TDLinkRead::Match(const TDPage& page) {
     ForEachOwnEntry(page, [this](size_t i, int slot) { tagSlots[i] = slot; });
+    int slot = page.FirstSlot;
+    for (const TDTagEntry& entry : page.Entries) {
+        if (entry.Kind == fdtStr) textSlots.push_back(slot);
+        slot += DSlotWidth(entry.Kind, page.Real48);
+    }
+    slotsEnd = std::max(slotsEnd, slot);
     writer = page;
     writer.Entries.clear();
 }
@@ -151,9 +159,17 @@ TDLinkState TDLinkRead::CheckConfig(const TDPage& page, quint32 checksum) {
     return changed && state == dlConfiguring ? dlRequesting : state;
 }
 
+// A writer that came back with other tags may have described them in a packet that was lost. Then the slots end
+// elsewhere.
 bool TDLinkRead::Fits(QByteArrayView packet) const {
     try {
         TByteReader in(packet);
+        int textsBegin = int(packet.size());
+        for (const int slot : textSlots) {
+            in.Seek(slot);
+            if (const int text = in.U16()) textsBegin = std::min(textsBegin, text);
+        }
+        if (textsBegin != slotsEnd) return false;
         for (size_t i = 0; i < tags.size(); ++i) {
             if (tagSlots[i] < DLinkHeaderSize) continue;
             in.Seek(tagSlots[i]);

@@ -91,6 +91,8 @@ private:
     std::vector<int> tagSlots;
     std::array<std::optional<quint32>, MaxDLinkPages> pageChecksums;  // of the pages that have come
     TDPage writer;                                                    // as the last of them told, without entries
+    int slotsEnd = 0;                                                 // where the texts of a data packet begin
+    std::vector<int> textSlots;                                       // of all its strings
 };
 
 // Writers of one name on one port form a chain, which is one link on the wire. Its first part speaks for all.
