@@ -78,7 +78,7 @@ void TSavePort::Start() {
     rxRing.SetSize(BufSize);
     assembly.clear();
     sendPos = recvPos = 0;
-    scanCount = unacked = capacity = 0;
+    scanCount = unacked = unknownAcks = capacity = 0;
     window = BufSize / 2;
     forceSend = restarting = true;
     resendRequest = restartAck = false;
@@ -238,7 +238,13 @@ void TSavePort::TakeRestartFlags(quint8 flags) {
 }
 
 void TSavePort::TakeAcknowledgement(const TTransportPacket& packet) {
-    const int taken = std::clamp(PositionsAhead(packet.SeqAck, quint16(sendPos - unacked)), 0, unacked);
+    const int ahead = PositionsAhead(packet.SeqAck, quint16(sendPos - unacked));
+    // A few such packets may have been overtaken by others. But a peer that goes on so has begun anew after an old
+    // packet of our start, and waits for bytes that are gone.
+    constexpr int mostOvertaken = 50;
+    unknownAcks = ahead < 0 ? unknownAcks + 1 : 0;
+    if (unknownAcks > mostOvertaken) return Start();
+    const int taken = std::clamp(ahead, 0, unacked);
     txRing.Skip(taken);
     unacked -= taken;
     if (!(packet.Flags & tpResend)) return;

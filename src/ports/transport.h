@@ -49,7 +49,8 @@ private:
     QByteArray assembly;  // the beginning of a packet
     int unacked = 0;      // sent bytes at the front of txRing
     quint16 sendPos = 0, recvPos = 0;
-    int scanCount = 0;  // cycles since the last packet left
+    int scanCount = 0;    // cycles since the last packet left
+    int unknownAcks = 0;  // packets in a row that acknowledge less than has been acknowledged
     TTickTimer sendTimer, rxActivityTimer, dataTimer;
     bool forceSend = false, resendRequest = false, restarting = false, restartAck = false;
 };

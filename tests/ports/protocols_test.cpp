@@ -32,7 +32,7 @@ TEST(Transport, CarriesEveryByteOverABadLineAndPastTheWrap) {
     }
 }
 
-TEST(Transport, KeepsItsQueueWhenThePeerRepeatsItsStart) {
+TEST(Transport, FollowsThePeerThroughItsStarts) {
     TLinePlant plant(
         uR"(
     Line : PCrossPort
@@ -51,7 +51,20 @@ TEST(Transport, KeepsItsQueueWhenThePeerRepeatsItsStart) {
         plant.Step();
         EXPECT_EQ(peer.Sent.back(), Hex("00 00 00 00 04 41 42"));
     }
-    EXPECT_EQ(channel.Write(QByteArray(8000, 'x')), 7333);
+
+    // It has got both bytes, and then asks for them again and again: it has begun anew without our knowing.
+    peer.Incoming.push_back(Hex("00 00 02 00 00"));
+    plant.Step();
+    for (int i = 0; i < 50; ++i) {
+        peer.Incoming.push_back(Hex("00 00 00 00 01"));
+        plant.Step();
+        EXPECT_EQ(peer.Sent.back(), Hex("02 00 00 00 00"));
+    }
+    peer.Incoming.push_back(Hex("00 00 00 00 01"));
+    plant.Step();
+    EXPECT_EQ(peer.Sent.back(), Hex("00 00 00 00 02"));
+
+    EXPECT_EQ(channel.Write(QByteArray(8000, 'x')), 7335);
     EXPECT_EQ(channel.NOverFlows, 1);
     EXPECT_TRUE(channel.CheckConfig().endsWith(u") нужно установить Timeout больше, чем четыре IdleTime (300) или 0"));
     EXPECT_FALSE(channel.CheckConfig().contains(u'\n'));
