@@ -64,7 +64,8 @@ void TFBDisp7188::Start() {
     current.reset();
     initBudget = waitSum = readySum = 0;
     scanPos = 0;
-    polling = lineInDoubt = false;
+    doubtfulAnswers = 0;
+    polling = false;
 }
 
 void TFBDisp7188::PresServe() {

@@ -89,8 +89,8 @@ private:
 
     std::optional<TTurn> next;  // none: still to be chosen
     std::optional<TExchange> current;
-    bool lineInDoubt = false;  // an answer that was given up may still come
-    TTickTimer lineTimer;      // since anything was sent or heard
+    int doubtfulAnswers = 0;  // as long as one that was given up may still come
+    TTickTimer lineTimer;     // since anything was sent or heard
     TTickTimer sendTimer, passTimer, initTimer;
     qint64 initBudget = 0, waitSum = 0, readySum = 0;
     size_t scanPos = 0;

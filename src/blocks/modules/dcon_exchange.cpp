@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr int answersToTrust = 3;  // without a late one among them
+
 QByteArray FromAnswerOn(const QByteArray& bytes) {
     const auto begins = [](char c) { return c == '!' || c == '>' || c == '?'; };
     return bytes.mid(std::find_if(bytes.cbegin(), bytes.cend(), begins) - bytes.cbegin());
@@ -118,7 +120,7 @@ void TFBDisp7188::Transmit(const QByteArray& text) {
 // apart.
 void TFBDisp7188::SendDebugNow(const QString& text) {
     Assert(Port, u"У диспетчера нет порта"_s);
-    lineInDoubt |= current.has_value();
+    if (current) doubtfulAnswers = answersToTrust;
     if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
     Transmit(To1251(text));
     current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
@@ -134,8 +136,8 @@ void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
 
 // ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// True when the answer is complete, or too long to be one. While the line is in doubt, each answer that follows shows
-// that the one before it was late.
+// True when the answer is complete, or too long to be one. In doubt, each answer that follows shows that the one before
+// it was late.
 bool TFBDisp7188::Receive() {
     QByteArray& received = current->Received;
     for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
@@ -143,15 +145,16 @@ bool TFBDisp7188::Receive() {
         if (bytes.isEmpty()) break;
         lineTimer.Start();
         received = FromAnswerOn(received + bytes);
-        if (!lineInDoubt && IsWholeAnswer(received)) return true;
+        if (doubtfulAnswers == 0 && IsWholeAnswer(received)) return true;
         for (qsizetype end; (end = received.indexOf('\r')) >= 0;) {
             const QByteArray later = FromAnswerOn(received.mid(end));
             if (later.isEmpty()) break;
             received = later;
+            doubtfulAnswers = answersToTrust;
         }
     }
     if (!IsWholeAnswer(received) || qint64(lineTimer.Elapsed()) < current->Timeout) return false;
-    lineInDoubt = false;
+    --doubtfulAnswers;
     return true;
 }
 
@@ -163,11 +166,11 @@ bool TFBDisp7188::Overdue() const {
 }
 
 // The answer may still come, and would pass as that of the next module, whose own would then pass as another's, without
-// end. So the line rests as long again, and the next answer counts only when nothing has followed it.
+// end. So the line rests as long again, and each of the next answers counts only when nothing has followed it.
 void TFBDisp7188::GiveUp() {
     const TExchange exchange = *std::exchange(current, {});
     if (ModuleCount() > 1) {
-        lineInDoubt = true;
+        doubtfulAnswers = answersToTrust;
         if (exchange.Wanted) current = TExchange{exchange.Kind, nullptr, exchange.Timeout, false};
         lineTimer.Start();
     }
