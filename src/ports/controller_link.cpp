@@ -38,6 +38,7 @@ void TFBWLink::Start() {
     CloseLink();
     Ok = true;
     streamMask = Device()->GetStreamMask(forOnlineLink);
+    sinceLinked.Start();
 }
 
 void TFBWLink::CloseLink() {
@@ -64,10 +65,25 @@ void TFBWLink::PresServe() {
     } else {
         bool finished = true;
         if (!Guarded(u"TFBWLink.PreServe Exception", this, [&] { finished = Exchange(); })) CloseLink();
+        if (Connected == psConnected)
+            sinceLinked.Start();
+        else if (sinceLinked.Elapsed() >= MaxNoRecv)
+            DropOrders();
         if (!finished) return;
     }
     Ok = Connected != psClosed;
     IsConnected = Connected == psConnected;
+}
+
+// Kept until the controller is back, an order would start a drive hours after it was given.
+void TFBWLink::DropOrders() {
+    Device()->ForEachFB([this](TFB& fb) {
+        auto* unit = dynamic_cast<TFBObj*>(&fb);
+        if (!unit || unit == Device() || !fb.HasFlag(fbCommandsChanged) || unit->Command == 0) return;
+        fb.Flags &= ~fbCommandsChanged;
+        unit->Command = 0;
+        LogMessageFmt(llWarning, u"%s: нет связи с НУ, команда отброшена", Project()->GetFullFBName(&fb));
+    });
 }
 
 bool TFBWLink::Exchange() {

@@ -25,6 +25,7 @@ private:
     };
 
     bool Exchange();  // false: the cycle ended at once
+    void DropOrders();
     void FollowOnlineLimit();
     void BeginConnection();
     void Send();
@@ -38,7 +39,7 @@ private:
 
     TByteWriter unsent;
     QByteArray unparsed;
-    TTickTimer periodTimer, noSendTimer, noRecvTimer;
+    TTickTimer periodTimer, noSendTimer, noRecvTimer, sinceLinked;
     quint32 streamMask = 0;
     int onlineLimit = 0;
     TWalkPlace resumeAt;
