@@ -82,6 +82,7 @@ void TNolBus::Send() {
         return;
     }
     const QByteArray frame = WithModBusCrc(Request());
+    asked = quint8(frame[0]);
     Port->DiscardInput();
     Port->Write(frame);
     answer.clear();
@@ -127,12 +128,19 @@ void TNolBus::Receive() {
     } else {
         const bool right = IsModBusFrame(answer);
         if (!right && silence.Elapsed() < ModBusSilence) return;
+        if (right && IsLateAnswer()) return answer.clear();
         answer.chop(ModBusCrcSize);
         N = quint8(std::min<qsizetype>(answer.size(), mostAnswerBytes));
         Message = right ? bmReceived : bmCrcError;
         if (right) TakeAnswer();
     }
     waiting = false;
+}
+
+// A slave answers under its own address, unless it was called by one that is for any.
+bool TNolBus::IsLateAnswer() const {
+    constexpr quint8 lastSlave = 247;
+    return asked >= 1 && asked <= lastSlave && quint8(answer[0]) != asked;
 }
 
 void TNolBus::TakeAnswer() {
