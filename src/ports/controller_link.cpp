@@ -78,8 +78,9 @@ void TFBWLink::PresServe() {
 // Kept until the controller is back, an order would start a drive hours after it was given.
 void TFBWLink::DropOrders() {
     Device()->ForEachFB([this](TFB& fb) {
+        if (!fb.HasFlag(fbCommandsChanged) || !fb.RunsElsewhere()) return;
         auto* unit = dynamic_cast<TFBObj*>(&fb);
-        if (!unit || unit == Device() || !fb.HasFlag(fbCommandsChanged) || unit->Command == 0) return;
+        if (!unit || unit->Command == 0) return;
         fb.Flags &= ~fbCommandsChanged;
         unit->Command = 0;
         LogMessageFmt(llWarning, u"%s: нет связи с НУ, команда отброшена", Project()->GetFullFBName(&fb));
