@@ -7,6 +7,7 @@
 #include "forms/fields/ref_picker.h"
 #include "forms/fields/value_table.h"
 #include "forms/support.h"
+#include "grid/model/search.h"
 #include "widgets/tree_view.h"
 
 namespace {
@@ -117,6 +118,8 @@ TEST(FieldGrid, GraftsFieldsAndSetsFlags) {
     form.Grid->GotoItem(3);
     MenuItem(menu, u"Удалить расширение"_s)->trigger();
     EXPECT_EQ(form.Grid->ItemCount(), 3);
+
+    EXPECT_EQ(SearchColumn(*form.Grid->FindColumn(u"Value"), u"0"_s, false, true, 0, {}), 2);
 
     TColumnData& archive = *form.Grid->FindColumn(u"Archive");
     archive.SetEditText(0, u"Нет"_s, {});

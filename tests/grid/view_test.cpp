@@ -15,6 +15,7 @@
 
 #include "base/disk_file.h"
 #include "grid/dialogs/dialogs.h"
+#include "grid/model/search.h"
 #include "grid/view/tab_list_grid.h"
 #include "list_view.h"
 #include "widgets/dialog_frame.h"
@@ -43,6 +44,26 @@ TEST_F(ListView, NextMarkGoesOnWhereverTheMarkedColumnStands) {
         Press(Qt::Key_F6);
         EXPECT_EQ(grid.CurrentRow(), row);
     }
+}
+
+TEST_F(ListView, LeavesF3AndF6ToTheMenuUntilItHasSomewhereToGo) {
+    Show(20);
+    const auto taken = [&] {
+        QString keys;
+        for (int number : {3, 5, 6}) {
+            QKeyEvent key(QEvent::ShortcutOverride, Qt::Key_F1 + number - 1, Qt::NoModifier);
+            key.ignore();
+            QApplication::sendEvent(&grid, &key);
+            if (key.isAccepted()) keys += Format(u"F%d ", number);
+        }
+        return keys;
+    };
+    EXPECT_EQ(taken(), QString());
+    grid.SetRowMark(7, true);
+    EXPECT_EQ(taken(), u"F6 ");
+    grid.GotoCell(0, 0);
+    EXPECT_EQ(SearchColumn(grid.Items.Column(0), u"М005"_s, false, true, 0, {}), 5);
+    EXPECT_EQ(taken(), u"F3 F6 ");
 }
 
 TEST_F(ListView, PlaceIsKept) {

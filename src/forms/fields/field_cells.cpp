@@ -237,7 +237,7 @@ void SetValueTexts(TColumnData& column) {
 
 TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFieldOfItem& fieldOf) {
     TColumnData& column = grid.AddColumn(cdtOwner, u"Value"_s, u"Значение"_s, 150);
-    column.Options |= coEditEnable | coDisableSort;
+    column.Options |= coEditEnable | coDisableSort | coTextSearch;
     column.EditStyle = cesByValue;
     SetValueTexts(column);
     column.OnGetCellData = [fieldOf](int item) { return FieldValueToCell(fieldOf(item)); };

@@ -72,6 +72,7 @@ signals:
     void Modified();  // the grid changed the owner's data
 
 protected:
+    bool event(QEvent* e) override;
     void updateGeometries() override;
     void updateEditorGeometries() override;
     void scrollContentsBy(int dx, int dy) override;

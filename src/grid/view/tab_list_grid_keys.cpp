@@ -20,6 +20,21 @@ void TTabListGrid::currentChanged(const QModelIndex& current, const QModelIndex&
     if (!rangeMarking) anchor = current.row();
 }
 
+// F3 and F6 also call up screens from the main menu. Searching and marking come first where there is something to go
+// to.
+bool TTabListGrid::event(QEvent* e) {
+    if (e->type() == QEvent::ShortcutOverride && !editor) {
+        const auto& key = static_cast<QKeyEvent&>(*e);
+        const TColumnData* column = CurrentColumn();
+        if (key.modifiers() == Qt::NoModifier && ((key.key() == Qt::Key_F3 && column && column->HasSearchText()) ||
+                                                  (key.key() == Qt::Key_F6 && Items.Marks.Count() > 0))) {
+            e->accept();
+            return true;
+        }
+    }
+    return TListGrid::event(e);
+}
+
 void TTabListGrid::keyPressEvent(QKeyEvent* e) {
     // Keys that the editor has no use for arrive here; only those that move on end the edit.
     if (e->key() == Qt::Key_PageUp || e->key() == Qt::Key_PageDown) CloseEditor(true);
