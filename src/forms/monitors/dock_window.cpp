@@ -170,7 +170,8 @@ void TDockWindow::Save() {
 
 void TDockWindow::Restore() {
     const TSettings own = AllSettings().Sub(Name);
-    RestorePlacement(*this, own);
+    // Left to the window manager it would open over the menu and the clock.
+    if (!RestorePlacement(*this, own)) move(screen()->availableGeometry().center() - rect().center());
     wantedHost = own.GetStr(u"HostDockSite");
     storedPages = own.GetStrings(u"PageList");
     storedActivePage = own.GetStr(u"ActivePage");
