@@ -74,6 +74,15 @@ TEST(Codec, TakesOnlyWhatTheFieldCanHold) {
     }
 }
 
+TEST(Codec, NamesOnlyALimitThatThereIs) {
+    try {
+        TCodec().Range(-INFINITY, 100).FromText(u"170"_s, fdtFloat);
+        ADD_FAILURE();
+    } catch (const ERangeError& e) {
+        EXPECT_EQ(e.Message, u"Значение 170 больше допустимого (100)");
+    }
+}
+
 TEST(EditRules, EachRefusalHasItsReason) {
     TFormStand stand(nrServer, mill);
     TFB& motor = stand.Block(m1);

@@ -33,6 +33,7 @@ private:
 [[noreturn]] void ThrowOutside(double number, double min, double max) {
     const auto text = [](double v) { return FormatGeneral(v, 15, ScreenLocale); };
     if (std::isinf(max)) throw ERangeError(Format(u"Значение %s меньше допустимого (%s)", text(number), text(min)));
+    if (std::isinf(min)) throw ERangeError(Format(u"Значение %s больше допустимого (%s)", text(number), text(max)));
     throw ERangeError(Format(u"Значение %s вне допустимых границ (от %s до %s)", text(number), text(min), text(max)));
 }
 
