@@ -204,6 +204,16 @@ TEST(MonitorLog, HoldsTheLinesAndAFullDiskIsToldOnce) {
     EXPECT_TRUE(stand.Comes([&] { return lines.Memo->blockCount() == 2; }));
 }
 
+TEST(MonitorLines, StayAtTheNewestInASmallerWindow) {
+    TMonitorStand stand(nrRunner);
+    auto& lines = stand.Show<TListMonitorForm>(u"Lines"_s);
+    for (int i = 0; i < 100; ++i) lines.Memo->appendPlainText(u"Speed=1"_s);
+    lines.resize(lines.size() / 2);
+    QApplication::processEvents();
+    const QScrollBar& bar = *lines.Memo->verticalScrollBar();
+    EXPECT_TRUE(bar.maximum() > 50 && bar.value() == bar.maximum());
+}
+
 TEST(MonitorDocking, ComesBackInWhateverOrderTheWindowsOpen) {
     TMonitorStand stand(nrServer);
     const auto show = [&](const QString& name) -> TMonitorForm& {
