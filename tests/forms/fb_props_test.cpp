@@ -262,6 +262,21 @@ TEST(FbProps, AnApplyThatIsNotAnsweredInTimeIsToldAndKeepsTheForm) {
     EXPECT_EQ(stand.Form->result(), QDialog::Accepted);
 }
 
+TEST(FbProps, AnApplyGivesNoCommandAndKeepsTheLocksThatOthersSet) {
+    TFormStand stand(nrServer, mill);
+    TMotor& motor = stand.Block<TMotor>(m1);
+    TFBDraft draft(*stand.Access, motor);
+    const int command = motor.CommandFieldInfo()->Number, time = FieldNo<&TUlu::CTm>();
+    draft.Store(command, TFieldValue::Of(motor.FieldStorageKind(command), ucStart));
+    draft.Store(time, TFieldValue::Of(fdtLong, 700));
+    draft.SetRefLocked(1, true);
+    motor.RefLockMask = 2;
+    draft.WriteChanges();
+    EXPECT_EQ(LiveValue(motor, command).Number(), 0);
+    EXPECT_EQ(motor.CTm, 700);
+    EXPECT_EQ(motor.RefLockMask, 3);
+}
+
 TEST(FbProps, ALostLinkClosesTheFormAndWhatStandsAboveIt) {
     TFormStand stand(nrClient, mill);
     int boxResult = -1;

@@ -242,6 +242,9 @@ TEST(Marks, FollowTheirItems) {
     EXPECT_EQ(list.Marks.First().Object, 3u);  // what commands get
     list.SetItemCount(2);
     EXPECT_EQ(list.Marks.Items(), (std::vector<int>{0}));
+    list.ShowMarked(true);
+    list.AddItems(1);
+    EXPECT_EQ(list.VisibleItems(), (std::vector<int>{0}));  // a new item has no mark
 }
 
 TEST(Marks, FileNamesItemsByTheirKeys) {
