@@ -368,6 +368,15 @@ TEST(FbProps, TheSimulatorMayOverrideARefusal) {
     }
 }
 
+TEST(FbProps, AWorkstationMayNotOverrideOne) {
+    TFormStand stand(nrClient, mill);
+    stand.SetLevel(smSimulate);
+    stand.Open(relay);
+    stand.Agrees = anOk;
+    stand.TypeCell(u"Состояние"_s, u"Seen"_s, u"Value", u"t"_s);
+    EXPECT_TRUE(stand.TakeTold().endsWith(u"не редактируются вообще."));
+}
+
 TEST(FbProps, ThePidIsOfferedTheCommandsThatItsMaskMeans) {
     TFormStand stand(nrServer, mill);
     TFB& pid = stand.Block(u"K1.Mill.Pid"_s);

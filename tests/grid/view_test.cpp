@@ -214,6 +214,23 @@ TEST_F(ListView, GoesToASpreadsheetAndBack) {
     EXPECT_EQ(script.Said, QStringList());
 }
 
+TEST_F(ListView, AllVisibleValuesChangeTogetherAndComeBackOneByOne) {
+    Show(4);
+    static_cast<TGridEnumFilter&>(*grid.Items.Column(1).GetFilter()).Apply({0}, false, false);
+    QTimer::singleShot(0, [] {
+        QWidget* dialog = QApplication::activeModalWidget();
+        dialog->findChild<QComboBox*>()->setEditText(u"9"_s);
+        dialog->findChild<QDialogButtonBox*>()->buttons()[0]->click();
+    });
+    grid.ChangeAllVisible(grid.Items.Column(2));
+    const auto values = [&] { return std::vector{data[0].Value, data[1].Value, data[3].Value}; };
+    EXPECT_EQ(values(), (std::vector{9.0, 3.5, 9.0}));
+    grid.Undo();
+    EXPECT_EQ(values(), (std::vector{9.0, 3.5, 1.5}));
+    grid.Undo();
+    EXPECT_EQ(values(), (std::vector{0.5, 3.5, 1.5}));
+}
+
 TEST_F(ListView, FixedColumnsStayAndSettingsReturn) {
     Show(100);
     for (int i = 0; i < 4; ++i) grid.Items.Column(i).SetWidth(150 + i);
