@@ -85,7 +85,9 @@ private:
     };
     struct TFlat {
         QStringView Text;
-        std::unordered_map<TPart, TResult, TPartHash> Known;
+        std::unordered_map<TPart, TResult, TPartHash> Known = {};
+        int Attempts = 0;
+        struct EGaveUp {};  // after so many that only a refusal can follow
     };
 
     // What a text designates. An element's index is already compiled.

@@ -27,6 +27,8 @@ namespace {
 
 // No result is remembered during the first attempts: the order in which names are met gives them their numbers.
 constexpr int literalAttempts = 100000;
+// Of one expression. None that a calculator can store needs half as many.
+constexpr int mostAttempts = 500000;
 constexpr int maxNesting = 1200;
 
 const TSTGrammar& GrammarOf(TSTType type) {
@@ -115,9 +117,13 @@ bool TSTParser::Value(TSTType type, QStringView text, bool compress) {
 
     const QString compressed = compress ? CompressSTText(text) : QString();
     const QStringView read = compress ? compressed : text;
-    TFlat outer = std::exchange(flat, {read, {}});
+    TFlat outer = std::exchange(flat, {read});
     const auto back = qScopeGuard([&] { flat = std::move(outer); });
-    return Expression(type, read);
+    try {
+        return Expression(type, read);
+    } catch (const TFlat::EGaveUp&) {
+        return false;  // with the best message so far
+    }
 }
 
 const TSTParser::TResult* TSTParser::Remembered(TPart part) {
@@ -130,6 +136,7 @@ const TSTParser::TResult* TSTParser::Remembered(TPart part) {
 }
 
 bool TSTParser::Expression(TSTType type, QStringView text) {
+    if (++flat.Attempts > mostAttempts) throw TFlat::EGaveUp();
     TPart part{type, text.data(), text.size()};
     const bool remember = ++attempts > literalAttempts;
     if (const TResult* r = remember ? Remembered(part) : nullptr) {

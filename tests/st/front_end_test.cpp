@@ -149,10 +149,10 @@ TEST(Language, AMisspeltNameInALongSumIsReportedAtOnce) {
 
 TEST(Language, AMisspeltNameAmongNamedValuesIsReportedAtOnce) {
     TProgram program;
-    const QString terms = u" AND Mode = !Auto AND n <> !Hand"_s.repeated(15);
+    const QString terms = u" AND Mode = !Auto AND n <> !Hand"_s.repeated(100);
     const std::clock_t start = std::clock();
     EXPECT_EQ(program.Run((u"q := bad"_s + terms).toUtf8()), "Имя параметра (bad) не найдено в списке параметров.");
-    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);  // it was hours
+    EXPECT_LT(std::clock() - start, 20 * CLOCKS_PER_SEC);  // else it is hours
 }
 
 TEST(Language, AFloatExpressionMustFitTheEightRegisters) {
