@@ -141,6 +141,20 @@ TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
     EXPECT_EQ(plant.Row(1).UseMode, umNotUsed);
 }
 
+// A filtered level goes on rising after a dose has ended.
+TEST_F(BasinComplex, KeepsAnAnalysisUntilSlurryComesAfterIt) {
+    TBasinPlant plant;
+    const auto fixedAt = [&](float emptiness) {
+        *const_cast<float*>(plant.Row(6).HI.Get()) = emptiness;
+        plant.Run(150);
+        return bool(plant.Row(6).Ready & rdFixed);
+    };
+    fixedAt(3.94f);
+    plant.Row(6).MarkAnalysesComplete();
+    EXPECT_TRUE(fixedAt(3.88f));
+    EXPECT_FALSE(fixedAt(3.80f));
+}
+
 TEST_F(BasinComplex, FillsNextTheOperatorsCandidate) {
     TBasinPlant plant;
     plant.Run(40);

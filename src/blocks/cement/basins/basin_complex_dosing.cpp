@@ -156,7 +156,9 @@ void TBasComplex::BookLateAnalysis(TRawSilo& vertical) {
         dose->Selected = false;
         vertical.FieldChangeHook(smAdvanceBooked);
         vertical.Ready = 0;  // that analysis was of slurry that has left
-        if (!DosingInProgress && !receiver->Mix.AwaitsAnalyses()) receiver->TakeMixture();
+        if (DosingInProgress || receiver->Mix.AwaitsAnalyses()) return;
+        receiver->TakeMixture();
+        receiver->MarkAnalysesComplete();
         return;
     }
 }

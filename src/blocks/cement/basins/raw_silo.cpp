@@ -235,6 +235,7 @@ QStringList TRawSilo::AwaitedBasins() const {
 void TRawSilo::MarkAnalysesComplete() {
     Ready |= rdAllAnalyses;
     AdvSinkState = advNone;
+    settledLevel = LCur;  // what was here already must not count as new slurry
 }
 
 void TRawSilo::TakeMixture() {
