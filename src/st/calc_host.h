@@ -23,6 +23,8 @@ public:
     // programs name follow them.
     virtual std::vector<TFBAddr> OwnParams() = 0;
     virtual void Recompiled() {}  // before the references are bound anew
+
+    std::vector<TSTType> BoundTypes;  // of what the references led to when they were last bound
 };
 
 inline bool IsSFCStep(const TFB& fb) {

@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "base/format.h"
+#include "base/log.h"
 #include "base/scoped.h"
 #include "engine/data_container.h"
 #include "engine/device.h"
@@ -332,6 +333,7 @@ void TProjectCompiler::WriteRefs() {
     for (int n = 1; n <= count; ++n) fb.Refs[size_t(n - 1)] = params[n].Addr;
     host.Programs().front().Calc->ParamKinds = written;
     host.Recompiled();
+    host.BoundTypes.clear();
     fb.InitRefs();
 }
 
@@ -361,6 +363,21 @@ TCompileResult Run(TFB& fb, const std::vector<TStProgram>& programs, bool checkO
 
 TCompileResult CompileFB(TFB& fb) {
     return Run(fb, HostOf(fb).Programs(), false);
+}
+
+bool RecompiledForNewTypes(TFB& fb) {
+    if (!fb.Device()) return false;
+    std::vector<TSTType> types;
+    for (const TFBAddr a : fb.Refs) types.push_back(TypeOf(*fb.Device(), a));
+    const std::vector<TSTType> before = std::exchange(HostOf(fb).BoundTypes, types);
+    const auto sameOrNew = [](TSTType was, TSTType is) { return was == is || was == stNone || is == stNone; };
+    if (!fb.NodeRunsPlant() || before.size() != types.size() || std::ranges::equal(before, types, sameOrNew))
+        return false;
+    fb.Device()->SUChanged = true;
+    if (!FBOnlyOnMiddleLevel(&fb)) fb.Device()->NUChanged = true;
+    const QString errors = CompileFB(fb).Errors;
+    if (!errors.isEmpty()) ShowEngineMessage(Format(StMsg::CheckFailedIn, DescribeFB(&fb), errors));
+    return true;
 }
 
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind) {

@@ -13,6 +13,9 @@ struct TCompileResult {
 
 // The block's references follow its programs even when they have errors. An exception is reported and swallowed.
 TCompileResult CompileFB(TFB& fb);
+// For a block that binds its references. In a running plant they may lead to values of other types than before, which
+// the code would misread: then the block is compiled and bound anew, and the answer is true.
+bool RecompiledForNewTypes(TFB& fb);
 // Compiles one text as a program of the block, for the editor. Changes nothing.
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);
 // The same for all programs of an edited copy of the block, as CompileFB would judge them on the block itself.

@@ -242,6 +242,51 @@ TEST_F(ServedProject, LinkedFieldsChangeTheirKind) {
     EXPECT_NO_THROW(served->Project().Save());
 }
 
+TEST_F(ServedProject, AProgramFollowsItsReferencesToOtherTypes) {
+    Serve(
+        uR"(  Sensor : PFBData upper
+   @field Raw Int Наладка
+   @field Big Long Наладка
+   @field Exact Float Наладка
+   @field Title Str Наладка
+   @field Seen Float Вычисляемое
+   .Raw = 40
+   .Big = 70000
+   .Exact = 41.5
+  P : PFBDataCalc upper
+   @field Input Int Вычисляемое
+   @field Output Float Вычисляемое
+   >Input = A.Sensor.Raw
+   @program
+     Output := Input * 2
+  Above : PFBDataCalc upper
+   @field Output Float Вычисляемое
+   @program
+     Output := P.Input + 1
+  Sequence : PFBSFCBlk upper
+   >StartStep = A.Watch
+  Watch : PFBSFC upper
+   @condition Watch "Откат"
+   @program
+     Sensor.Seen := P.Input
+   .ContExe = True)"_s);
+    const auto expect = [this](QStringView field, float value) {
+        Point(u"P", 1, field);
+        Step(), Step();
+        for (const auto& [block, n, wanted] :
+             {std::tuple{u"P", 2, value * 2}, {u"Above", 1, value + 1}, {u"Sensor", 5, value}})
+            EXPECT_EQ(NumberValue(Block(block).FieldAddr(n), fdtFloat), wanted) << field.toUtf8().constData();
+        EXPECT_TRUE(ImageFitsTags());
+    };
+    expect(u"A.Sensor.Big", 70000);
+    expect(u"A.Sensor.Exact", 41.5f);
+    EXPECT_EQ(messages.Texts, QStringList());
+    expect(u"A.Sensor.Title", 41.5f);  // no number: the first two programs and the step's are off
+    EXPECT_EQ(messages.Texts.size(), 3);
+    expect(u"A.Sensor.Raw", 40);
+    EXPECT_EQ(messages.Texts.size(), 3);
+}
+
 TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     Serve(
         uR"(  P : PDPoint

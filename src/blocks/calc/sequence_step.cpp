@@ -212,10 +212,8 @@ void TFBSfc::InitRefs() {
 
     std::vector<TTarget> params{{this, nullptr, &result, fdtBool}};
     for (int n = 1; n <= RefCount(); ++n) params.push_back(RefAt(n) ? RefTarget(n) : TTarget());
-    ForEachCalc([&](TCalc& calc) {
-        calc.Params = params;
-        calc.Link();
-    });
+    ForEachCalc([&](TCalc& calc) { calc.Params = params; });
+    if (!RecompiledForNewTypes(*this)) ForEachCalc([](TCalc& calc) { calc.Link(); });
 }
 
 std::vector<TStProgram> TFBSfc::Programs() {
