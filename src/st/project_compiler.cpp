@@ -369,7 +369,7 @@ bool RecompiledForNewTypes(TFB& fb) {
     if (!fb.Device()) return false;
     std::vector<TSTType> types;
     for (const TFBAddr a : fb.Refs) types.push_back(TypeOf(*fb.Device(), a));
-    const std::vector<TSTType> before = std::exchange(HostOf(fb).BoundTypes, types);
+    const std::vector<TSTType> before = std::exchange(dynamic_cast<TCalcHost&>(fb).BoundTypes, types);
     const auto sameOrNew = [](TSTType was, TSTType is) { return was == is || was == stNone || is == stNone; };
     if (!fb.NodeRunsPlant() || before.size() != types.size() || std::ranges::equal(before, types, sameOrNew))
         return false;
