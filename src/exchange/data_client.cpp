@@ -72,11 +72,18 @@ bool TClientDataCache::Connect() {
         return done;
     };
     const QByteArray kind(1, char(options.Kind));
-    lastSlice = Moment();
+    const bool polls = options.Kind == pkPolls;
+    const auto takeSlice = [&] {
+        lastSlice = Moment();
+        return needed(Call(cmSlice, {}, sliceLimit * (live->Count() / 1000 + 1)),
+                      u"Не удалось получить срез данных с MASTER-сервера.");
+    };
+    // The image holds no present values, so there is nothing to show before the first slice. A workstation that polls
+    // is known to the server before it asks for one.
     if (!needed(Call(cmProject, kind, projectLimit) && live, u"Не удалось загрузить проект с MASTER-сервера.") ||
-        !needed(options.Kind != pkFollows || Call(cmSlice, {}, sliceLimit * (live->Count() / 1000 + 1)),
-                u"Не удалось получить срез данных с MASTER-сервера.") ||
-        !needed(Call(cmReady, kind, answerLimit), u"Не удалось известить MASTER-сервер о готовности клиента."))
+        (!polls && !takeSlice()) ||
+        !needed(Call(cmReady, kind, answerLimit), u"Не удалось известить MASTER-сервер о готовности клиента.") ||
+        (polls && !takeSlice()))
         return false;
 
     ready = true;

@@ -160,15 +160,13 @@ class Workstation(Side):
         self.listener.settimeout(20)
         return Stream(self.listener.accept()[0])
 
-    def connected(self, kind=b'\x02'):
+    def connected(self, kind=b'\x02', values=EMPTY):
         link = self.found()
         link.expect(PROJECT, kind)
         link.send(PROJECT, IMAGE)
-        if kind == b'\x02':
-            link.expect(SLICE, b'')
-            link.send(SLICE, EMPTY)
-        link.expect(READY, kind)
-        link.send(READY)
+        for command in (SLICE, READY) if kind == b'\x02' else (READY, SLICE):
+            link.expect(command, kind if command == READY else b'')
+            link.send(command, values if command == SLICE else b'')
         return link
 
 
@@ -264,15 +262,17 @@ def an_idle_workstation_pings_three_times_in_ten_seconds():
         assert seen == [PING] * 3, seen
 
 
-def a_polling_workstation_asks_each_interval():
+def a_polling_workstation_begins_with_the_plants_values_and_asks_each_interval():
     with Workstation(EnableCurrData=0, RefreshInterval=2) as w:
-        link = w.connected(b'\x03')
+        link = w.connected(b'\x03', package(item(1, 11, 14, bytes(4))))
         end, seen = time.monotonic() + 7, []
         while select.select([link.sock], [], [], max(0, end - time.monotonic()))[0]:
             seen.append(link.read()[0])
-            link.send(SLICE, package(item(1, 11, 14, bytes(4))))
+            link.send(SLICE, package(item(1, 11, 14, b'\x01\0\0\0')))
         assert seen == [SLICE] * 3, seen
-        w.program.says('Dev1.NotLink = False')
+        w.program.says('Dev1.NotLink = True')
+        told = [line for line in w.program.lines if 'NotLink' in line]
+        assert len(told) == 1, told     # the first slice was there before anybody looked
 
 
 def a_silent_server_is_given_up_after_ten_seconds():
