@@ -122,13 +122,20 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
     if (!file || stop.stop_requested()) return {};
     THourPart part{hour, file->Header};
     part.Data.InitSection = file->InitSection().toByteArray();
+    std::vector<TArcStretch>& stretches = part.Data.Stretches;
+    stretches.push_back({.From = part.Header.FirstTime});
     TArcRecords records(file->Records());
     for (TArcRecord r; records.Next(r, end);) {
+        if (r.IsBreak()) {
+            stretches.back().To = TByteReader(r.Value).Get<double>();
+            stretches.push_back({.From = r.Time, .FirstEvent = part.Data.Events.size(), .SameHour = true});
+        }
         if (r.EventType == HiddenEventType || (filter && !filter->Accept(r.GlobalId, r.FieldIndex, r.EventType)))
             continue;
         if (part.Data.Events.size() == MaxEvents) throw std::bad_alloc();
         part.Data.AddEvent(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
     }
+    stretches.back().To = part.Header.LastTime;
     part.LastMark = records.Time();
     return part;
 }
@@ -154,11 +161,13 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
         }
         const bool goesOn = lastHour != 0 && HourEnd(lastHour) == part->Hour &&
                             part->Header.FirstTime - part->Hour <= TArcStretch::Slack;
-        if (!goesOn)
-            data.Stretches.push_back({.From = part->Header.FirstTime,
-                                      .FirstEvent = data.Events.size(),
-                                      .Slice = NamedSliceItems(part->Data.InitSection, filter)});
-        data.Stretches.back().To = part->Header.LastTime;
+        std::vector<TArcStretch>& stretches = part->Data.Stretches;
+        for (TArcStretch& stretch : stretches) stretch.FirstEvent += data.Events.size();
+        if (goesOn)
+            data.Stretches.back().To = stretches.front().To;
+        else
+            stretches.front().Slice = NamedSliceItems(part->Data.InitSection, filter);
+        data.Stretches.insert(data.Stretches.end(), stretches.begin() + goesOn, stretches.end());
 
         for (TArcEvent& event : part->Data.Events) {
             if (event.Time != 0) break;

@@ -46,6 +46,9 @@ struct TArcRecord {
     quint16 GlobalId = 0;
     quint8 FieldIndex = 0, EventType = 0;
     QByteArrayView Value;
+
+    // No event of a field: nobody followed the plant between the time in its value and its own.
+    bool IsBreak() const { return EventType == HiddenEventType && GlobalId == 0 && Value.size() == sizeof(TDateTime); }
 };
 
 // Walks the records behind the init section.

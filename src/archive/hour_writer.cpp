@@ -67,6 +67,12 @@ void THourWriter::Add(TDateTime time, quint16 globalId, quint8 fieldIndex, quint
     body.Bytes(value);
 }
 
+void THourWriter::AddBreak(TDateTime since, TDateTime time) {
+    TByteWriter value;
+    value.Put<double>(since);
+    Add(time, 0, 0, HiddenEventType, value.Data());
+}
+
 void THourWriter::Restart(QByteArrayView init) {
     current->Body = {};
     current->Body.Bytes(init);

@@ -18,9 +18,11 @@ public:
     bool OpenHour(TDateTime time);
     bool InHour(TDateTime time) const { return current && (time == lastMark || HourStart(time) == current->Start); }
     void Add(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);
+    void AddBreak(TDateTime since, TDateTime time);  // nobody followed the plant between the two
 
     // ── The current hour
     qsizetype Size() const { return current ? current->Body.Pos() : 0; }
+    TDateTime LastTime() const { return current->Header.LastTime; }
     QByteArray InitSection() const { return current->Body.Data().first(current->Header.InitLength); }
     QByteArray Records() const { return current->Body.Data().sliced(current->Header.InitLength); }
     void Restart(QByteArrayView init);        // begins it anew with another init section and no records

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "archive/arc_data.h"
 #include "archive/archive_project.h"
 #include "base/log.h"
 #include "base/pattern.h"
@@ -51,7 +52,7 @@ public:
         try {
             TArcRecords records(stream);
             for (TArcRecord r; records.Next(r);)
-                if (TagOf(r) < 0) return true;
+                if (!r.IsBreak() && TagOf(r) < 0) return true;
             return false;
         } catch (const EError&) {
             return true;
@@ -82,7 +83,11 @@ QByteArray TPlantArchive::InitSection(TFieldsDataBuff& slice) const {
 }
 
 void TPlantArchive::Enter(TDateTime time) {
-    if (writer.InHour(time)) return;
+    const TDateTime before = std::exchange(followed, time);
+    if (writer.InHour(time)) {
+        if (time - before > TArcStretch::Slack) writer.AddBreak(before, time);  // this server hung
+        return;
+    }
     served.Image();  // may renumber the tags and thereby enter the hour; from here on they stand
     // The tags were made before the first cycle, and hold zeros that the plant never had.
     if (!std::exchange(hasBegun, true)) served.Tags().Refresh(time, [](int) {});
@@ -113,13 +118,18 @@ void TPlantArchive::FitHour(TDateTime time, bool mayBeRenamed) {
     writer.Restart(InitSection(slice));
     try {
         TArcRecords records(stream);
-        for (TArcRecord r; records.Next(r);)
-            if (const int tag = earlier.TagOf(r); tag >= 0 && writer.InHour(r.Time)) {
+        for (TArcRecord r; records.Next(r);) {
+            if (!writer.InHour(r.Time)) continue;
+            if (r.IsBreak()) {
+                writer.Add(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
+            } else if (const int tag = earlier.TagOf(r); tag >= 0) {
                 writer.Add(r.Time, tags.Info(tag).FB, tags.Info(tag).Field, r.EventType, r.Value);
                 last[size_t(tag)] = r.Value.toByteArray();
             }
+        }
     } catch (const EInOutError&) {  // a record that is cut short ends the stream
     }
+    if (mayBeRenamed && time - writer.LastTime() > TArcStretch::Slack) writer.AddBreak(writer.LastTime(), time);
     for (int tag = 0; tag < tags.Count(); ++tag)
         if (last[size_t(tag)] != tags.Value(tag).ToBytes()) Note(tag, time);
 }

@@ -29,6 +29,7 @@ private:
 
     TServedProject& served;
     THourWriter writer;
+    TDateTime followed = 0;  // when values were noted last
     TDateTime lastAside = 0;
     bool hasBegun = false, failed = false;
 };

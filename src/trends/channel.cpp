@@ -109,20 +109,20 @@ void TGraphDataList::DropBefore(TDateTime time) {
 }
 
 void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window) {
+    std::optional<double> value;  // the last one known
     for (size_t n = 0; n < data.Stretches.size(); ++n) {
         const TArcStretch& stretch = data.Stretches[n];
         const bool isLast = n + 1 == data.Stretches.size();
         const TDateTime from = std::max(window.From, stretch.From),
                         to = stretch.To + (isLast ? TArcStretch::Slack : 0) >= window.To ? window.To : stretch.To;
-        if (from > to) continue;
 
         // What was known before the line begins is its first value.
-        std::optional<double> value;
+        if (!stretch.SameHour) value.reset();
         for (const TFieldItem& item : stretch.Slice)
             if (item.Addr.FB == FBNumber && item.Addr.Field == FieldNumber) value = NumberOf(item.Value);
         bool begun = false;
         const auto begin = [&] {
-            if (std::exchange(begun, true)) return;
+            if (from > to || std::exchange(begun, true)) return;
             if (Points->Count() > 0) Append(Points->LastTime(), SeriesGap);
             if (value) Append(from, *value);
         };
@@ -131,12 +131,12 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
             const TArcEvent& event = data.Events[i];
             if (event.GlobalId != FBNumber || event.FieldIndex != FieldNumber || event.Size < StorageSize[Storage])
                 continue;
-            if (event.Time >= from) begin();
+            if (event.Time > from) begin();
             value = NumberOf(TFieldValue::FromBytes(Storage, data.Value(event)).Raw);
             if (begun) Append(event.Time, *value);
         }
         begin();
-        if (value) Append(to, *value);
+        if (begun && value) Append(to, *value);
     }
 }
 

@@ -64,6 +64,36 @@ TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
     EXPECT_TRUE(Titles(*trend.Charts()[0]).startsWith("Узел(Sum)|15 "));
 }
 
+TEST_F(ArchiveTrend, AServerThatWasAwayOrHungLeavesAGapInItsHour) {
+    std::optional<TServedProject> served;
+    std::optional<TPlantArchive> history;
+    const auto start = [&] {
+        history.reset();
+        served.emplace(NewProject(), ArcTime(10));
+        history.emplace(archive.Root(), *served);
+    };
+    const auto run = [&](int firstMinute, int lastMinute, double value) {
+        TFieldValue::Of(fdtFloat, value).Write(served->Tags().Info(served->Tags().Find(u"K.A.D.Sum")).Address);
+        for (int second = firstMinute * 60; second <= lastMinute * 60; second += 30) {
+            const TDateTime now = ArcTime(10, second / 60, second % 60);
+            history->Enter(now);
+            served->Tags().Refresh(now, [&](int tag) { history->Note(tag, now); });
+        }
+        ASSERT_TRUE(history->Save(ArcTime(10, lastMinute)));
+    };
+    start();
+    run(5, 10, 5);
+    start();
+    run(20, 21, 5);
+    run(40, 41, 8);
+    start();
+    run(50, 55, 8);
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
+              "10:05 5, 10:10 5, 10:10 -, 10:20 -, 10:20 5, 10:21 5, 10:21 -, 10:40 -, 10:40 8, 10:41 8, 10:41 -, "
+              "10:50 -, 10:50 8, 10:55 8");
+    EXPECT_EQ(Curve({ArcTime(10, 52), ArcTime(10, 54)}), "10:52 8, 10:54 8");
+}
+
 TEST_F(ArchiveTrend, ShowsWhatTheServerWroteAcrossTheEndOfAYear) {
     const TDateTime start = JoinDateTime({2007, 12, 31, 22, 30}), step = 10.0 / 86400;
     constexpr int steps = 1000;
