@@ -250,10 +250,12 @@ void TProto_RunTime::AskForEmployee() {
     const TShiftList shifts = LiveShifts();
     if (shifts.Count() == 0) return bar->ShowEmployee({});
     // A shift is known by its day too, so that a plant with one shift is asked again every day.
-    const TDateRange shift = ShiftAround(shifts, Now());
-    if (std::exchange(askedShift, shift.From) != shift.From) {
+    const auto presentShift = [&shifts] { return ShiftAround(shifts, Now()); };
+    const TDateTime begin = presentShift().From;
+    if (std::exchange(askedShift, begin) != begin) {
         bar->ShowEmployee({});
-        SelectShiftEmployee(employee, shift, this);
+        SelectShiftEmployee(employee, presentShift, this);
+        askedShift = presentShift().From;
     }
     bar->ShowEmployee(employee);
 }

@@ -87,9 +87,10 @@ TEST_F(Paperwork, TheShiftIsTheOneThatHoldsTheMoment) {
 
 TEST_F(Paperwork, TheEmployeeIsRecordedOnceForHisShift) {
     QString name;
-    const TDateRange shift{May(2, 20), May(3, 8)};
+    TDateRange shift{May(2, 20), May(3, 8)};
+    const auto present = [&shift] { return shift; };
     Sql(u"INSERT INTO EMPLOYEE VALUES (5, 'Уволен', 0)"_s);
-    EXPECT_FALSE(SelectShiftEmployee(name, shift)) << "nobody to choose, no dialog";
+    EXPECT_FALSE(SelectShiftEmployee(name, present)) << "nobody to choose, no dialog";
     Sql(u"INSERT INTO EMPLOYEE VALUES (7, 'Иванов', 1)"_s);
     Sql(u"INSERT INTO EMPLOYEE VALUES (9, 'Петрова', 1)"_s);
     for (const int place : {0, 1}) {
@@ -97,14 +98,20 @@ TEST_F(Paperwork, TheEmployeeIsRecordedOnceForHisShift) {
             dialog.findChild<QComboBox*>()->setCurrentIndex(place);
             Press(dialog, "btnOK");
         });
-        EXPECT_TRUE(SelectShiftEmployee(name, shift));
+        EXPECT_TRUE(SelectShiftEmployee(name, present));
     }
     EXPECT_EQ(name, u"Петрова"_s);
-    EXPECT_EQ(Column(u"SELECT EMPLOYEEID || ' ' || STARTDATE FROM EMPLOYEE_ARCH"_s),
-              QStringList{u"9 2024-05-02 20:00:00.0000"_s});
+    // The question for the next shift is answered when that is over, too.
+    InDialog<QDialog>([&shift](QDialog& dialog) {
+        shift = {May(3, 20), May(4, 8)};
+        Press(dialog, "btnOK");
+    });
+    EXPECT_TRUE(SelectShiftEmployee(name, present));
+    EXPECT_EQ(Column(u"SELECT EMPLOYEEID || ' ' || STARTDATE FROM EMPLOYEE_ARCH ORDER BY STARTDATE"_s),
+              (QStringList{u"9 2024-05-02 20:00:00.0000"_s, u"7 2024-05-03 20:00:00.0000"_s}));
 
     InDialog<QDialog>([this](QDialog& dialog) { TakeDbAway(), Press(dialog, "btnOK"); });
-    EXPECT_TRUE(SelectShiftEmployee(name, shift)) << "the choice stands";
+    EXPECT_TRUE(SelectShiftEmployee(name, present)) << "the choice stands";
     EXPECT_TRUE(asked.size() == 1 && asked[0].startsWith(u"Ошибка добавления сотрудника в архив"));
 }
 

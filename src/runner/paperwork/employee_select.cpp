@@ -58,7 +58,7 @@ TDateRange ShiftAround(const TShiftList& shifts, TDateTime moment) {
     return alone.CurrentInterval();
 }
 
-bool SelectShiftEmployee(QString& name, TDateRange shift, QWidget* parent) {
+bool SelectShiftEmployee(QString& name, const std::function<TDateRange()>& presentShift, QWidget* parent) {
     name.clear();
     if (!SystemDataClient.Connect()) return false;
     std::vector<TNamedRow> employees;
@@ -70,6 +70,6 @@ bool SelectShiftEmployee(QString& name, TDateRange shift, QWidget* parent) {
     if (dialog.exec() != QDialog::Accepted) return false;
     name = dialog.Chosen().Name;
     TryDb({u"Ошибка добавления сотрудника в архив '%s'.", u"TEmployeeSelect.InsertEmployeeToArch"},
-          [&] { DbRecordShift(dialog.Chosen().Id, shift); });
+          [&] { DbRecordShift(dialog.Chosen().Id, presentShift()); });
     return true;
 }
