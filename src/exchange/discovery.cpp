@@ -13,6 +13,7 @@ namespace {
 
 constexpr quint8 searchCommand = 1;
 constexpr int recordSize = 55, maxHost = 15, maxProject = 32;
+constexpr int maxRequests = 64;  // answered at once
 
 void PutFixed(TByteWriter& w, const QString& text, int limit) {
     const QByteArray bytes = To1251(text).left(limit);
@@ -132,9 +133,11 @@ TSearchAnswer::TSearchAnswer(qint32 basePort, const QString& project, const QStr
     : Own{basePort, host, 0, 0, From1251(To1251(project).left(maxProject))},
       socket(OpenUdp({INADDR_ANY, quint16(basePort + 1)})) {}
 
+// A network whose cables form a ring repeats a request without end, and the plant's cycle must go on all the same.
 void TSearchAnswer::Work() {
     TNetAddress from;
-    for (QByteArray request; !(request = Receive(socket, from)).isEmpty();) {
+    QByteArray request;
+    for (int n = 0; n < maxRequests && !(request = Receive(socket, from)).isEmpty(); ++n) {
         const auto asked = UnpackSearch(request);
         if (asked && asked->SamePlant(Own)) SendDatagram(socket, from, PackSearch(Own));
     }

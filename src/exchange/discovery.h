@@ -45,7 +45,7 @@ public:
     TSearchAnswer(qint32 basePort, const QString& project, const QString& host = OwnHostName());
 
     int Fd() const { return socket.Fd(); }
-    void Work();  // answers every request that waits
+    void Work();  // answers the requests that wait, but not all of a flood
 
     const TMasterRecord Own;
 

@@ -166,4 +166,11 @@ TEST(Search, TheRightAnswerAmongOthers) {
     stranger.SendTo = client.SendTo;
     EXPECT_FALSE(stranger.FindMaster(TMsec(50), waker));
     EXPECT_EQ(stranger.Master.BasePort, -1);
+
+    // A flood of requests does not hold the server.
+    const TSocket flood = OpenUdp({});
+    for (int i = 0; i < 100; ++i) network(flood, {LoopbackIp, quint16(port + 1)}, PackSearch(client.Own));
+    server.Work();
+    pollfd more{server.Fd(), POLLIN, 0};
+    EXPECT_EQ(poll(&more, 1, 0), 1);
 }
