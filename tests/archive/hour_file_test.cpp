@@ -75,6 +75,11 @@ TEST(HourFile, AFullDiskAndAClockPutBackLoseNothing) {
     }
     obstacle.remove();
     writer.Save(at(63));
+    // The hour ends while it is being written.
+    writer.BeginSave(at(64));
+    for (const int minute : {65, 121}) writer.Add(at(minute), 1, 11, 0, Hex("01"));
+    while (!writer.SaveEnded()) std::this_thread::yield();
+    writer.Save(at(122));
 
     std::vector<TDateTime> times;
     for (const int minute : {0, 60}) {
@@ -83,7 +88,7 @@ TEST(HourFile, AFullDiskAndAClockPutBackLoseNothing) {
         TArcRecords records(file->Records());
         for (TArcRecord r; records.Next(r);) times.push_back(r.Time);
     }
-    EXPECT_EQ(times, (std::vector{at(59), at(2), at(3), at(61), at(62)}));
+    EXPECT_EQ(times, (std::vector{at(59), at(2), at(3), at(61), at(62), at(65)}));
 }
 
 TEST(HourFile, DamageIsNoticed) {
