@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 #include "base/crc32.h"
 #include "exchange/discovery.h"
@@ -86,6 +87,20 @@ TEST(Frame, DamageEndsTheLink) {
             EXPECT_EQ(e.Message, QString::fromUtf16(message));
         }
     }
+}
+
+// A wrong length would swallow all that the peer says later, so its bytes do not prolong the wait.
+TEST(Frame, OneThatDoesNotEndIsNoSignOfLife) {
+    int ends[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, ends), 0);
+    const TSocket peer(ends[0]);
+    TNetLink link(TSocket(ends[1]), u"peer"_s);
+    link.SilenceLimit = TNetLink::FrameLimit * 2;
+    const TMoment given = link.SilenceEnds();
+    const auto header = FrameHeader(cmChanges, 100, noon);
+    ASSERT_EQ(send(peer.Fd(), header.data(), header.size(), 0), FrameHeaderSize);
+    link.Work([](const TNetFrame&) { ADD_FAILURE(); });
+    EXPECT_EQ(link.SilenceEnds(), given);
 }
 
 TEST(Package, ToTheByteAndBack) {
