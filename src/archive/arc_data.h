@@ -23,8 +23,10 @@ struct TArcStretch {
 
     TDateTime From = 0, To = 0;
     size_t FirstEvent = 0;
-    bool SameHour = false;          // as the one before: what was known there holds until an event says otherwise
-    std::vector<TFieldItem> Slice;  // else the values at its beginning, of those fields that the read's filter names
+    // In the same hour as the stretch before, what was known there holds until an event says otherwise.
+    bool SameHour = false;
+    // Else the values at its beginning, of those fields that the read's filter names.
+    std::vector<TFieldItem> Slice = {};
 };
 
 // Archives hold hundreds of thousands of events, nearly all with a value of a few bytes, so none has memory of its own.
