@@ -82,6 +82,7 @@ private:
     void Watch(float deviation, const TWatch& w);
     bool IncrementalLaw();
     void PositionalLaw();
+    bool StaysAtLimit();
     float OutputBase() const;
     void FinishOutput();
     void CountMoves();
@@ -93,6 +94,7 @@ private:
 
     float rawPV = 0, previousPV = 0, previousSP = 0, previousOP = 0, previousFF = 0;
     float dPV = 0, d2PV = 0, dSP = 0, dE = 0, dFF = 0, dOP = 0, previousDOP = 0;
+    float samplePV = 0, sampleDPV = 0;       // at the last sample step, and the change since the one before
     float baseOP = 0, baseSP = 0;            // where the positional law starts from
     float knownEdVal = 0, knownEdValOP = 0;  // of the last cycle; a difference means that an operator has written
     float averagePeriod = 0;

@@ -38,6 +38,7 @@ void TPid::Serve() {
 
     if (!EnbTrack) SP_Track = false;
     previousSP = SP;
+    sampleDPV = PV - std::exchange(samplePV, PV);
     if (RS || LS) return;
     if (Automatic()) {
         bool goesOn = true;
@@ -154,9 +155,6 @@ bool TPid::Regulate() {
     if (!AbsNol) Watch(ER, {HDV, LDV, HystV, TDV, HighDV, LowDV, deviationTimer});
     if (feedbackIn) Watch(ERZ, {HDZ, LDZ, HystZ, TDZ, HighDZ, LowDZ, responseTimer});
 
-    // At a limit the positional law takes a new start, so that it leaves the limit as soon as the value turns.
-    if (!DisSPBal && AbsNol && ((FHiLimOP && dPV < 0) || (FLoLimOP && dPV >= 0)))
-        baseSP = Narrow<float>(FDiv(double(KFF) * FF + baseOP - OP, Action() * KP) + FDiv(TD, TS) * dPV + PV);
     dE = dPV - dSP;
     if (std::abs(ER) < Sigin / 2) dE = d2PV = ER = 0;
     previousOP = OP;
@@ -278,9 +276,20 @@ float TPid::OutputBase() const {
 }
 
 void TPid::PositionalLaw() {
-    if (freezeTimer.Running()) return;
+    if ((!DisSPBal && StaysAtLimit()) || freezeTimer.Running()) return;
     const double law = FDiv(TD, TS) * dPV + (double(PV) - baseSP) * KPP;
     OP = Narrow<float>(double(KFF) * FF + Action() * KP * law + TrimOut + baseOP);
+}
+
+// While the value presses the output against a limit, the positional law takes a new start there, so that the output
+// leaves the limit as soon as the value turns. The value may change in any cycle, so dPV, that of one cycle, does not
+// tell.
+bool TPid::StaysAtLimit() {
+    const double press = Action() * double(sampleDPV);
+    if (KPP == 0 || !((FHiLimOP && press > 0) || (FLoLimOP && press <= 0))) return false;
+    const double law = FDiv(double(OP) - double(KFF) * FF - TrimOut - baseOP, Action() * KP);
+    baseSP = Narrow<float>(PV - FDiv(law - FDiv(TD, TS) * dPV, KPP));
+    return true;
 }
 
 // ── The output ──────────────────────────────────────────────────────────────────────────────────────────────────────
