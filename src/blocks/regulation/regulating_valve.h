@@ -143,6 +143,7 @@ private:
     void CheckArrival();
     void AdvancePosition(int low, int high);
     quint16 MoveTime() const;  // for TLS
+    quint16 TimeAtStop() const;
     void ServeTorque();
     void TorqueEvent(bool active, quint8 code);
     quint8 MotionNow() const;

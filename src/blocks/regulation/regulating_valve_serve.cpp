@@ -334,7 +334,7 @@ void TIVC::CheckArrival() {
     }
     if (!stop) return;
     if (!fresh) AdvancePosition(0, lastCode);
-    TLS = MoveTime();
+    TLS = TimeAtStop();
     motionReference = FB;
     StopSwitching();
     stopRequested = false;
@@ -350,6 +350,11 @@ void TIVC::AdvancePosition(int low, int high) {
 
 quint16 TIVC::MoveTime() const {
     return quint16(std::min<quint32>(Tmr.Elapsed(), tlCoasts - 1));
+}
+
+// A move that is given up before it has begun leaves the valve coasting from the one before.
+quint16 TIVC::TimeAtStop() const {
+    return Tmr.Elapsed() != 0 ? MoveTime() : quint16(tlCoasts);
 }
 
 // ── Moves ───────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -470,7 +475,7 @@ void TIVC::StopHere(bool alarmed) {
         // The valve coasts on by SW, so the target lies that far ahead.
         const int ahead = lastDirective == drSet1 ? FB + SW : SW < 0 || SW >= FB ? 0 : FB - SW;
         SPFB = quint16(std::min(ahead, lastCode));
-        TLS = MoveTime();
+        TLS = TimeAtStop();
         motionReference = FB;
     } else {
         SPFB = FB;
