@@ -22,7 +22,14 @@ void TNumberInput<T>::Start() {
     const Wide spare = std::abs((Wide(XBH) - XBL) / 10);
     if (XBL < XBmin) XBmin = Narrow<T>(XBL - spare);
     if (XBmax < XBH) XBmax = Narrow<T>(XBH + spare);
-    EdVal = std::max(XBL, std::min(EdVal, XBH));
+    KeepInBounds();
+}
+
+// The settings file has brought back what was last entered, perhaps under wider bounds.
+template <class T>
+void TNumberInput<T>::Serve() {
+    if (!Ok) KeepInBounds();
+    TValueInput::Serve();
 }
 
 template <class T>

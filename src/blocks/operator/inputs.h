@@ -11,6 +11,7 @@ public:
     TBool XAL, XAH;
 
     void Start() override;
+    void Serve() override;
     void InitFieldState(int n) override;
     void LoadExtra(TByteReader& block, quint32 flags) override;
 
@@ -18,6 +19,7 @@ protected:
     static std::vector<TFieldRow> Rows();
 
 private:
+    void KeepInBounds() { EdVal = std::max(XBL, std::min(EdVal, XBH)); }
     bool IsRangeField(int n) const;
 };
 

@@ -38,7 +38,8 @@ void TFBLCnt::Start() {
 }
 
 void TFBLCnt::Serve() {
-    Ok = true;
+    if (!std::exchange(Ok, true))  // the settings file has brought back the count
+        ForEach([](TRunning& e) { e.Acc = Round<qint32>(double(e.Value)); });
     if (Project()->TEPInterval <= 0) return;
     ForEach([](TRunning& e) {
         if (*e.Source == (e.Acc > 0)) return;
