@@ -186,7 +186,8 @@ void TIAPoint::FirstServe() {
 }
 
 void TIAPoint::Serve() {
-    if (!Ok) FirstServe();
+    const bool first = !Ok;
+    if (first) FirstServe();
     if ((SimPrj() || !AIACP) && Sim) {
         const quint16 code = scale.Code(double(ClampToRange(double(XSim))));
         if (code != SimACP) {
@@ -197,6 +198,11 @@ void TIAPoint::Serve() {
     }
     if (!RunsElsewhere()) {
         if (!ReadInput()) return;
+        if (first) {  // a start is no change of the value
+            ACPf2 = ACP;
+            ResetFilter();
+            XI = Narrow<float>(scale.Value(ACP));
+        }
         transfer.Take(ACP);
         average.Take(ACP);
         const bool sendNow = transfer.Timer.Elapsed() > quint32(TimH) || transfer.Full();
@@ -314,7 +320,7 @@ void TIAPoint::ClearAlarms() {
 void TIAPoint::ResetFilter() {
     samples.assign(MidPts, 0);
     position = filled = 0;
-    filterSum = 0;
+    filterSum = quint32(ACPf2) * MidPts;
 }
 
 void TIAPoint::Filter() {

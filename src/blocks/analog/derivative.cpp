@@ -48,17 +48,17 @@ void TDerAP::TakeRate(quint32 ticks) {
 }
 
 void TDerAP::Serve() {
-    if (!Ok) {
+    const bool first = !std::exchange(Ok, true);
+    if (first) {
         valid = false;
-        prevArg = 0;
         rateTimer.Start();
         sineTimer.Start();
-        Ok = true;
     }
     if (Sim)
         GenerateSine();
     else
         Arg = Narrow<float>(PArg.Or(0));
+    if (first) prevArg = Arg;  // a start is no change of the value
 
     if (const quint32 ticks = rateTimer.Elapsed(); ticks > 0 && qint64(ticks) >= Treg)
         Guarded(u"TDerAP.Serve", this, [&] { TakeRate(ticks); });

@@ -84,7 +84,8 @@ void TPid::UpdateInputs() {
     if (valueIn) rawPV = *valueIn;
     previousPV = PV;
     TF_PID = std::max(TF_PID, TS);
-    PV = Narrow<float>(previousPV + FDiv(TS, TF_PID) * (double(rawPV) - previousPV));
+    const double pace = Ok && !starting ? FDiv(TS, TF_PID) : 1;  // the filter begins with the value, not with 0
+    PV = Narrow<float>(previousPV + pace * (double(rawPV) - previousPV));
     const auto take = [](const TIn<float>& input, float& field) { field = Narrow<float>(input.Or(field)); };
     take(feedbackIn, FB_PID);
     take(forwardIn, FF);
