@@ -106,6 +106,9 @@ private:
     bool MeansClosed(int code) const { return code <= FB0 + wNoReg; }
     bool MeansOpen(int code) const { return code >= FB100 - wNoReg; }
     bool AtEnd(bool open) const { return open ? S1 && PartOf(FB) == paOpen : S0 && PartOf(FB) == paClosed; }
+    // The drive leaves that end, whose switch may still be on; it waits for the pause before a reversal.
+    bool Leaves(bool open) const { return lastDirective == (open ? drSet0 : drSet1); }
+    bool Reverses() const { return lastDirective == drClrOuts && Tmr.Running(); }
     qint64 CodesIn(qint64 ticks) const;  // how far the drive goes in a time, and how long it takes for a distance
     qint64 TicksFor(qint64 codes) const;
     int CoastTime() const;  // how long a stopped valve may go on moving

@@ -184,12 +184,13 @@ void TIVC::CheckSensor(int measured) {
         SetAlarmNo(vaSensorHigh);
 }
 
-// S0 and S1 stand for closed and open.
+// S0 and S1 stand for closed and open. Without a switch an end reaches less far once the valve is sent away from it, or
+// a valve that is sent back at once would count as closed where it is.
 void TIVC::ReadEndSwitches() {
     if (S0In && *S0In && !S0) PosTicks = 0;
-    S0 = S0In ? bool(*S0In) : FB <= (S0 ? FB0 + wDOff : FB0);
+    S0 = S0In ? bool(*S0In) : FB <= (S0 ? FB0 + (Leaves(false) ? wDOn : wDOff) : FB0);
     if (S1In && *S1In && !S1) PosTicks = CTm;
-    S1 = S1In ? bool(*S1In) : FB >= (S1 ? FB100 - wDOff : FB100);
+    S1 = S1In ? bool(*S1In) : FB >= (S1 ? FB100 - (Leaves(true) ? wDOn : wDOff) : FB100);
 }
 
 void TIVC::UpdateZone() {
@@ -307,7 +308,7 @@ void TIVC::ServeEnds() {
         if (lastDirective == drClrOuts && Tmr.Running()) Tmr.Start();
     } else if (Dir != SSF) {
         const bool open = Dir;
-        if (AtEnd(open)) {
+        if (AtEnd(open) && !Leaves(open)) {
             GoTo(open ? mvOpen : mvClose);
         } else {
             SetState(!open, true);
@@ -443,12 +444,13 @@ quint8 TIVC::MotionNow() const {
     const bool early = !MovedFor(wTOff);
     if (GS) {
         if (qint64(Tmr.Elapsed()) >= budget) return SSF ? mnClosingLong : mnOpeningLong;
-        if (springReturns || (early && PartOf(FB) == (SSF ? paOpen : paClosed))) return mnTooEarly;
+        if (springReturns || Reverses() || (early && PartOf(FB) == (SSF ? paOpen : paClosed))) return mnTooEarly;
         return SSF ? mnClosing : mnOpening;
     }
     if (!SSF) return mnClosed;
     if (!regulating) return mnOpen;
-    return early && lastDirective != drClrOuts ? mnTooEarly : mnRegulating;
+    const bool moves = lastDirective != drClrOuts || Reverses();
+    return (moves ? early : TLS != tlStands) ? mnTooEarly : mnRegulating;
 }
 
 void TIVC::JudgeMotion() {
@@ -470,6 +472,8 @@ void TIVC::JudgeMotion() {
 
 void TIVC::StopHere(bool alarmed) {
     stopRequested = planRequested = false;
+    const TPart part = PartOf(FB);
+    const bool beside = part != paMiddle && (Leaves(part == paOpen) || !AtEnd(part == paOpen));
     if (Switching()) {
         if (!fresh && !alarmed) AdvancePosition(std::max(FB0 - wDOn, 0), std::min(FB100 + wDOn, lastCode));
         // The valve coasts on by SW, so the target lies that far ahead.
@@ -487,7 +491,8 @@ void TIVC::StopHere(bool alarmed) {
     TargetFB = SPFB;
     const TMotion likely = regulating ? mnRegulating : SSF ? mnClosing : mnOpening;
     const quint8 seenAs = motion != mnTooEarly ? motion : quint8(likely);
-    const quint8 move = zone == znUnknown ? quint8(mvNone) : zoneMoves[zone][seenAs];
+    quint8 move = zone == znUnknown ? quint8(mvNone) : zoneMoves[zone][seenAs];
+    if (move != mvNone && beside && !alarmed) move = mvRegulate;  // it would soon have left an end without an order
     StopSwitching();
     GoTo(move);
 }
