@@ -145,6 +145,7 @@ void TUlu::StopSwitching() {
 }
 
 void TUlu::StartMove() {
+    turned = DrivenAgainst();
     SetState(SSF, true);
     SetDirective(SSF ? drSet0 : drSet1);
     Tmr.Start();

@@ -96,6 +96,10 @@ protected:
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove();                           // orders a move to the state opposite to SSF
+    // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
+    // tell that there is nothing to do.
+    bool DrivenAgainst() const { return lastDirective == (SSF ? drSet1 : drSet0); }
+    bool TurnsBack() const { return turned && OutputsBusy(); }  // nor do they tell that such a move is over
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;
@@ -126,4 +130,5 @@ private:
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
 
     bool cycleFailed = false;
+    bool turned = false;  // the present move took back another
 };

@@ -45,7 +45,8 @@ public:
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
     bool Simulated() const { return Sim != 0 && SimPrj(); }
-    void SwitchOutputsOff();  // at once, whatever the kind of control
+    void SwitchOutputsOff();                                   // at once, whatever the kind of control
+    bool OutputsBusy() const { return pulseTimer.Running(); }  // with a pulse, or the pause before a reversal
 
     quint8 lastDirective = drClrOuts;
 

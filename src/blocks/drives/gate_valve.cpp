@@ -197,7 +197,7 @@ void TVLV2::Supervise() {
 void TVLV2::SuperviseRest() {
     const bool open = SSF, here = open ? S1 : S0, there = open ? S0 : S1;
     if (Dir != SSF) {
-        if (there && !here) {
+        if (there && !here && !DrivenAgainst()) {
             SetState(!open, false);
         } else {
             TKB = 0;
@@ -220,7 +220,7 @@ void TVLV2::SuperviseRest() {
 }
 
 void TVLV2::SuperviseMove() {
-    const bool closing = SSF, left = closing ? S1 : S0, target = closing ? S0 : S1;
+    const bool closing = SSF, left = closing ? S1 : S0, target = (closing ? S0 : S1) && !TurnsBack();
     qint64 moved = Tmr.Elapsed();
     if (fastMove) {
         if (!target && moved < TMB) {
@@ -234,7 +234,8 @@ void TVLV2::SuperviseMove() {
         if (!TorqueAlarm()) ClearAlarm();
         TKB = Narrow<quint16>(moved);
     }
-    if (closing && EnaRclk0 > 0 && !fastMove && (torque.Closing || lastDirective != drSet0)) RollBack(moved);
+    const bool resists = torque.Closing || lastDirective != drSet0;
+    if (closing && EnaRclk0 > 0 && !fastMove && resists && !TurnsBack()) RollBack(moved);
 
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {

@@ -38,7 +38,7 @@ void TMotor::Supervise() {
         SetState(Mode == umLocal && runs, false);
         if ((OutTyp == otSolenoid || OutTyp == otBernard) && !AutoBaseSt) SetDirectiveOnOff(BaseSt);
     } else if (GS) {
-        if (arrived) {
+        if (arrived && !TurnsBack()) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {
@@ -48,7 +48,7 @@ void TMotor::Supervise() {
             SetAlarmNo(alarm);
         }
     } else if (ordered) {
-        if (arrived)
+        if (arrived && !DrivenAgainst())
             SetState(runs, false);
         else
             StartMove();

@@ -101,10 +101,17 @@ void TStarterMotor::Supervise() {
     }
 }
 
+// A starter that has not answered is no longer told to start, or the motor would start when somebody repairs it.
+void TStarterMotor::HoldOutputs() {
+    if (OutTyp != otSolenoid || Mode != umAlarm || SSF) return;
+    SetDirective(drSupport0);
+    lastDirective = drClrOuts;
+}
+
 void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
     const bool left = contact != SSF && inMode != SSF;  // both say that the unit is in the other state
     if (Dir != SSF) {
-        if (left) {
+        if (left && !DrivenAgainst()) {
             SetState(!SSF, false);
         } else {
             TKB = 0;
@@ -127,6 +134,7 @@ void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
+    if (TurnsBack()) return;
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {

@@ -18,6 +18,7 @@ protected:
     static TTypeDesc DescribeMotor(TFBKey key, std::vector<TFieldRow> fields, std::vector<TRefRow> refs);
     void EstimateState() override;
     void Supervise() override;
+    void HoldOutputs() override;
     virtual bool InMode() const { return S1; }
 
 private:
