@@ -90,10 +90,22 @@ THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, T
     return {std::move(plan), data.Events.size()};
 }
 
+// Without a connection the charts themselves tell what to read: the archive is looked at most when something went
+// wrong.
+TTrendPlan THistTrend::PlanOfCharts() const {
+    TTrendPlan plan{.Charts = {}, .Entries = NamesList.size(), .Problem = {}};
+    for (const auto& chart : Charts())
+        for (TGraphDataList& channel : plan.Charts.emplace_back(*chart).Channels)
+            channel.Points = std::make_shared<TSeriesPoints>();
+    return plan;
+}
+
 void THistTrend::ReadArchive() {
+    TTrendPlan present = LiveProject() || Charts().empty() ? Plan() : PlanOfCharts();
     FreeCharts();
     eventCount = 0;
-    const auto work = [place = TArchivePlace::Present(), plan = Plan(), window = Window](std::stop_token stop) mutable {
+    const auto work = [place = TArchivePlace::Present(), plan = std::move(present),
+                       window = Window](std::stop_token stop) mutable {
         return Read(place.Find(), std::move(plan), window, std::move(stop));
     };
     reading.Start(work, [this](std::future<TReadResult> done) {

@@ -38,6 +38,7 @@ private:
     void InitChart(TTrendChart& chart) override;
     TValueSpan NumericAxis(const TGraphDataList& channel) const override;
     void AddOwnItems(QMenu& menu, TTrendChart* under) override;
+    TTrendPlan PlanOfCharts() const;
     void ShowBusy();
     static TReadResult Read(const QString& root, TTrendPlan plan, TDateRange window, std::stop_token stop);
 

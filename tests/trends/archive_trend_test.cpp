@@ -153,6 +153,13 @@ TEST_F(ArchiveTrend, TheCursorTellsTheValuesAlsoWithoutTheProject) {
     EXPECT_TRUE(Titles(*trend.Charts()[2]).startsWith("Узел(Fault) = Авария" + day + "10:5"));
     trend.MoveCursor(sum, ArcTime(12));
     EXPECT_EQ(Titles(sum), "Узел(Sum)| ");
+
+    trend.Window = {ArcTime(10, 30), ArcTime(10, 50)};  // another time, while the link is still away
+    trend.ReadArchive();
+    ASSERT_TRUE(Until([&] { return !trend.IsBusy(); }));
+    ASSERT_EQ(trend.Charts().size(), 3u);
+    EXPECT_EQ(PointsText(trend.Charts()[0]->Channels[0]), "10:30 3, 10:40 3, 10:40 255, 10:50 255");
+    EXPECT_EQ(Told(), "");
 }
 
 TEST_F(ArchiveTrend, TheMenuLoadsAWindowAndAClosedFrameDropsItsRead) {
