@@ -433,7 +433,10 @@ QString TFB::CommandList(TCommandListKind kind) const {
 
 QString TFB::CommandName(qint32 value, TCommandListKind kind) const {
     if (value == 0) return kind == cmdIdents ? u"NoCmd"_s : u"<Нет команды>"_s;
-    return value > 0 ? CommandList(kind).section(u';', value - 1, value - 1) : QString();
+    // The sign bit stands for a row in a table of blocks; the low byte is then the command.
+    const bool fromTable = value < 0 && kind == cmdCaptions;
+    const int number = fromTable ? value & 0xFF : value;
+    return number > 0 ? CommandList(fromTable ? cmdTable : kind).section(u';', number - 1, number - 1) : QString();
 }
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -147,20 +147,24 @@ struct ArchiveViewer : testing::Test {
 };
 
 TEST_F(ArchiveViewer, ShowsEachEventInTheWordsOfItsOwnProject) {
+    constexpr int idMean = 7;
+    constexpr qint32 secondOfRow = qint32(0x80000002);  // ordered in a table of blocks
+    Load(plantText + u"    Mean : PAIntegr (7)\n"_s);
     TMadeHour hour = Hour(7);
     Note(hour, idMotor, u"Command", 1, evCommand);
     Note(hour, idMotor, u"Command", 0, evCommand);  // in the same group
     Note(hour, idLevel, u"XI", 3, evAnalogStatus);
     hour.Record(idUnknown, 1, "x").Record(idFirstCalc, No(idFirstCalc, u"Zeta"), "x", evSetPoint);
     hour.Record(idFirstCalc, No(idFirstCalc, u"Note"), TFieldValue::Of(u"ёж"_s).ToBytes(), evSetPoint);
+    Note(hour, idMean, u"Command", secondOfRow, evCommand);
     archive.Put(hour);
     const QString start = Block(idMotor).CommandName(1, cmdCaptions);
     Load(QString(plantText).replace(u"Привод"_s, u"Вентилятор"_s));
     const TProjectScope live(project.get());
 
-    EXPECT_EQ(Shown(), start + u"|<Нет команды>||ёж"_s);
+    EXPECT_EQ(Shown(), start + u"|<Нет команды>||ёж|Откат"_s);
     ShowAllTypes();
-    EXPECT_EQ(Shown(u"ColumnFB"), u"Привод|Привод|Level||A|A"_s);
+    EXPECT_EQ(Shown(u"ColumnFB"), u"Привод|Привод|Level||A|A|Mean"_s);
     EXPECT_EQ(Shown(u"ColumnAgr").section(u'|', 2, 3), u"Мельница|"_s);
     EXPECT_EQ(Shown(u"ColumnEventType").section(u'|', 3, 3), u"Пустое событие"_s);
     EXPECT_EQ(ShowArchiveViewer().windowTitle(), u"Технологический архив с 15.03.2008 06:59 по 15.03.2008 07:59 "_s);
