@@ -55,7 +55,8 @@ public:
         QLockFile lock(fileName + u".lock"_s);
         if (!lock.tryLock(5000))
             Fail(lock.error() == QLockFile::LockFailedError ? u"файл занят другой программой"_s
-                                                            : u"папка закрыта для записи"_s);
+                 : lock.error() == QLockFile::PermissionError ? u"папка закрыта для записи"_s
+                                                              : u"на диске нет места"_s);
         text = Read();
         for (const TChange& change : made) change(text);
 

@@ -109,7 +109,7 @@ TEST_F(Databases, AFileThatAnotherProgramHoldsIsWaitedFor) {
     holder.write("SELECT 'holds' FROM RDB$DATABASE;\n");
     ASSERT_TRUE(Until([&] { return holder.readAll().contains("holds"); }));
     EXPECT_FALSE(SystemDataClient.Connect());
-    EXPECT_TRUE(IsFirebirdFileBusy(asked.value(0))) << asked.value(0).toStdString();
+    EXPECT_TRUE(asked.value(0).endsWith(u"файл занят другой программой")) << asked.value(0).toStdString();
     QTimer::singleShot(300, &holder, &QProcess::closeWriteChannel);
     EXPECT_TRUE(SystemDataClient.Connect());
     holder.waitForFinished();

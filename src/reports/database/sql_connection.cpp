@@ -81,7 +81,8 @@ void TSqlConnection::Open(const TSqlTarget& target) {
     // A Firebird file serves one process at a time, and each of ours holds it for one operation only.
     for (const QDeadlineTimer patience(3s); !db.open(target.User, target.Password);) {
         const QString text = SqlErrorText(db.lastError());
-        if (!IsFirebirdFileBusy(text) || patience.hasExpired()) throw EError(text);
+        const bool isHeld = IsFirebirdFileBusy(text);
+        if (!isHeld || patience.hasExpired()) throw EError(isHeld ? u"файл занят другой программой"_s : text);
         std::this_thread::sleep_for(50ms);
     }
     // SQLite looks into its file only at the first statement.
