@@ -92,6 +92,8 @@ TSoundPlayer::TMessPtr TSoundPlayer::NextMessage() {
 }
 
 void TSoundPlayer::PlayTimerHandler() {
+    // A sound keeps to the device that was there when it began, so it begins anew on speakers that have come since.
+    if (effect && Playing() && device != QMediaDevices::defaultAudioOutput()) StopPlaying(false);
     if (effect && Playing()) return;
     StopPlaying(true);
     if (const TMessPtr next = NextMessage())
@@ -107,18 +109,20 @@ void TSoundPlayer::Play(const TMessPtr& message) {
         StopPlaying(true);
     };
     playing = message;
-    effect = new QSoundEffect(this);  // a new one, since it keeps to the device that was there when it was made
+    device = QMediaDevices::defaultAudioOutput();
+    effect = new QSoundEffect(device, this);
     const std::chrono::milliseconds duration = WaveLength(fileName);
     if (duration == 0ms) return fail();
     connect(effect, &QSoundEffect::statusChanged, this, [=, this] {
         if (effect->status() == QSoundEffect::Error) fail();
     });
-    connect(effect, &QSoundEffect::playingChanged, this, [this] {
-        if (!effect->isPlaying()) StopPlaying(true);
+    // One that repeats ends by itself only when the system's sound service has gone, and is tried again until it is
+    // back.
+    connect(effect, &QSoundEffect::playingChanged, this, [this, repeats = message->Loop] {
+        if (!effect->isPlaying()) StopPlaying(!repeats);
     });
     // Without an audio device a sound never reports its end, and would hold back all others.
-    const bool isHeard = !QMediaDevices::defaultAudioOutput().isNull();
-    if (!message->Loop) length.start(duration + (isHeard ? 5s : 0s));
+    if (!message->Loop) length.start(duration + (device.isNull() ? 0s : 5s));
     effect->setLoopCount(message->Loop ? QSoundEffect::Infinite : 1);
     effect->setSource(QUrl::fromLocalFile(fileName));
     if (effect) effect->play();

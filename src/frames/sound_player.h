@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+#include <QAudioDevice>
 #include <QTimer>
 
 #include "exchange/messages.h"
@@ -37,6 +38,7 @@ private:
     std::array<std::vector<std::weak_ptr<const TMessInfo>>, 8> queues;  // by level, the newest last
     std::weak_ptr<const TMessInfo> playing;
     QSoundEffect* effect = nullptr;  // while one plays
+    QAudioDevice device;             // on which it plays; null when there is none
     QTimer playTimer;                // runs while anything waits or plays
     QTimer length;                   // of a single sound
 };

@@ -3,6 +3,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QSoundEffect>
 #include <QTemporaryDir>
 
 #include "base/bytes.h"
@@ -87,6 +88,15 @@ TEST_F(Sound, ASingleSoundEndsAndAMissingFileBlocksNobody) {
     while (player.Playing() != other && clock.elapsed() < 10'000)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     EXPECT_EQ(player.Playing(), other);
+}
+
+// As it happens when the system's sound service is started anew.
+TEST_F(Sound, ARepeatedSoundThatBreaksOffBeginsAgain) {
+    const auto alarm = Message(6, 1);
+    ASSERT_EQ(Playing(), 1);
+    player.findChild<QSoundEffect*>()->stop();
+    EXPECT_EQ(player.Playing(), nullptr);
+    EXPECT_EQ(Playing(), 1);
 }
 
 TEST_F(Sound, AMelodyPlaysWhileItsFieldIsSet) {
