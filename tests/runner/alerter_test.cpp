@@ -149,6 +149,17 @@ TEST_F(Alerter, TheSystemsOwnDataHoldASoundForEachLevel) {
         EXPECT_TRUE(QFileInfo(ResolvePath(grid.MessList[i]->SoundFile)).isFile()) << i;
 }
 
+TEST_F(Alerter, AnAlarmThatANewConnectionTellsAgainGoesOnSounding) {
+    SetDataFolder(SourcePath(u"data"_s));
+    TSoundPlayer player;
+    for (int connection = 1; connection <= 2; ++connection) {
+        Say(1, 6, 1);
+        viewer.Refresh();
+        if (connection == 1) player.PlayTimerHandler();
+        EXPECT_TRUE(player.Playing()) << connection;
+    }
+}
+
 TEST_F(Alerter, SettingsThatCannotBeStoredAreToldAndHoldForThisRun) {
     SetSettingsFolder(u"/dev/null/closed"_s);
     QStringList asked;
