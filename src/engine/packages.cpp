@@ -1,6 +1,7 @@
 #include "engine/packages.h"
 
 #include <dlfcn.h>
+#include <ranges>
 #include <set>
 
 #include <QCoreApplication>
@@ -13,6 +14,9 @@ namespace {
 
 // A package that another one links is in the process before its own turn comes, so being loaded is not being started.
 std::set<void*> startedEntries;
+
+using TUndoSteps = std::vector<std::function<void()>>;
+TUndoSteps* undoSteps = nullptr;  // of the package that is starting
 
 bool IsModuleLoaded(const QByteArray& path) {
     void* module = dlopen(path.constData(), RTLD_LAZY | RTLD_NOLOAD);
@@ -36,11 +40,22 @@ void StartPackage(const QByteArray& path) {
 void LoadPackagesFromFolder(const QString& folder) {
     const QDir dir(folder.isEmpty() ? QCoreApplication::applicationDirPath() : folder);
     for (const QFileInfo& file : dir.entryInfoList({u"*.so"_s}, QDir::Files, QDir::Name)) {
+        TUndoSteps entered;
+        const TScoped starting(undoSteps, &entered);
+        QString fault;
         try {
             StartPackage(QFile::encodeName(file.absoluteFilePath()));
+            continue;
         } catch (const std::exception& e) {
-            ShowEngineMessage(Format(u"Пакет %s не загружен из-за ошибки - %s", file.completeBaseName(),
-                                     QString::fromUtf8(e.what())));
+            fault = QString::fromUtf8(e.what());
+        } catch (...) {  // foreign code may throw anything
+            fault = u"неизвестная ошибка"_s;
         }
+        for (const auto& undo : entered | std::views::reverse) undo();
+        ShowEngineMessage(Format(u"Пакет %s не загружен из-за ошибки - %s", file.completeBaseName(), fault));
     }
+}
+
+void OnPackageFailure(std::function<void()> undo) {
+    if (undoSteps) undoSteps->push_back(std::move(undo));
 }

@@ -3,12 +3,18 @@
 //
 //     extern "C" void InitPackage() { RegisterFBType<TKilnScanner>(); }
 //
-// The entry refuses by throwing. Packages stay loaded until the process ends, since blocks and tables point into them.
+// The entry refuses by throwing; a static object must not, since that would end the program. Packages stay loaded until
+// the process ends, since blocks and tables point into them.
 #pragma once
+
+#include <functional>
 
 #include <QString>
 
 // Starts every "*.so" of the folder in the order of their names; no folder means the program's own. Call it after the
-// standard types are registered and before any other thread runs. A package that fails is told by name and leaves no
-// type behind; the others go on.
+// standard types are registered and before any other thread runs. A package that fails is told by name and leaves
+// nothing behind; the others go on.
 void LoadPackagesFromFolder(const QString& folder = {});
+
+// For a registry that packages write to: undo takes back the entry just made, should the package that starts now fail.
+void OnPackageFailure(std::function<void()> undo);

@@ -4,6 +4,7 @@
 #include "base/log.h"
 #include "base/scoped.h"
 #include "engine/catalogue.h"
+#include "engine/packages.h"
 #include "forms/families.h"
 #include "widgets/placement.h"
 
@@ -24,12 +25,23 @@ struct TDetailEntry {
     TDetailDialogMaker MakeDialog = {};
 };
 
+bool knowsStandardForms = false;
+
 // The standard lists come first, so that a package may put a form of its own in the place of one.
 QHash<QString, TDetailEntry>& DetailEntries() {
     static QHash<QString, TDetailEntry> entries;
     static bool filled = false;
-    if (!std::exchange(filled, true)) RegisterStandardForms();
+    if (!std::exchange(filled, true)) {
+        RegisterStandardForms();
+        knowsStandardForms = true;
+    }
     return entries;
+}
+
+void Enter(const QString& name, TDetailEntry entry) {
+    QHash<QString, TDetailEntry>& entries = DetailEntries();
+    if (knowsStandardForms) OnPackageFailure([&entries, before = entries] { entries = before; });
+    entries[name] = std::move(entry);
 }
 
 const TFB* blockOfOpenForm = nullptr;
@@ -47,15 +59,15 @@ int RunPropertyForm(const TPlantAccessPtr& access, TFB& fb) {
 }  // namespace
 
 void RegisterForm(const QString& name, std::function<TFbProps*()> make) {
-    DetailEntries()[name] = {std::move(make), {}};
+    Enter(name, {std::move(make), {}});
 }
 
 void RegisterDetailDialog(const QString& name, TDetailDialogMaker make) {
-    DetailEntries()[name] = {{}, {}, std::move(make)};
+    Enter(name, {{}, {}, std::move(make)});
 }
 
 void RegisterDetailWindow(const QString& name, std::function<void(const TPlantAccessPtr&, TFB&)> show) {
-    DetailEntries()[name] = {{}, std::move(show)};
+    Enter(name, {{}, std::move(show)});
 }
 
 std::unique_ptr<TFbProps> CreateDetailForm(const TPlantAccessPtr& access, TFB& fb) {

@@ -5,6 +5,7 @@
 #include "base/errors.h"
 #include "base/format.h"
 #include "base/text.h"
+#include "engine/packages.h"
 
 std::function<const TStRow*(QStringView, quint32)> StProcFindHook;
 
@@ -75,6 +76,10 @@ void RegisterSt(std::vector<TStRow> rows) {
         const TStRow* kept = table.Own.emplace_back(std::make_unique<const TStRow>(std::move(row))).get();
         table.Rows.push_back(kept);
         if (!table.Slots[kept->Slot]) table.Slots[kept->Slot] = kept;
+        OnPackageFailure([&table, kept] {
+            std::erase(table.Rows, kept);
+            if (table.Slots[kept->Slot] == kept) table.Slots[kept->Slot] = nullptr;
+        });
     }
 }
 

@@ -6,9 +6,11 @@
 
 #include <QApplication>
 #include <QPixmapCache>
+#include <QTimer>
 
+#include "base/ask.h"
 #include "base/folders.h"
-#include "base/format.h"
+#include "base/log.h"
 #include "blocks/register.h"
 #include "engine/packages.h"
 #include "frames/kernel/float_format.h"
@@ -32,6 +34,18 @@ void KeepMemorySmall() {
     // The style caches what it draws under keys that die with the dialog, and Qt 6.4 never forgets a key, not even
     // when its picture is dropped. Our own pictures are in widgets/picture_cache.h.
     QPixmapCache::setCacheLimit(0);
+}
+
+// What went wrong is told when the windows stand: a workstation must start also while nobody is there to close a box.
+void LoadPackages() {
+    QString problems;
+    {
+        const TMessageScope told([&problems](const QString& text) { AddLine(problems, text); });
+        LoadPackagesFromFolder();
+    }
+    if (problems.isEmpty()) return;
+    LogMessage(problems, llError);
+    QTimer::singleShot(0, qApp, [problems] { Ask(akError, problems); });
 }
 
 }  // namespace
@@ -71,6 +85,6 @@ void PrepareProgram() {
     KeepMemorySmall();
     InstallMessageBoxes();
     RegisterStandardClasses();
-    LoadPackagesFromFolder();
+    LoadPackages();
     ScreenLocale = TLocale::System();
 }

@@ -2,9 +2,11 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 
+#include "base/log.h"
 #include "engine/packages.h"
 #include "screenwright/desk.h"
 #include "screenwright/glyph.h"
+#include "st/procedures.h"
 
 namespace {
 
@@ -74,6 +76,18 @@ TEST_F(Plugins, TheSameFileIsAPackageForTheWorkstationAndCountsOnce) {
     ASSERT_TRUE(FindClass(u"TDataDial"));
     UnregisterClass(*FindClass(u"TDataDial"));
     EXPECT_EQ(Told, QStringList());
+}
+
+TEST_F(Plugins, APackageThatRefusesLeavesNothing) {
+    QDir().mkpath(Path(u"bin"_s));
+    ASSERT_TRUE(QFile::link(ProgramPath(u"tests/refusing_package.so"_s), Path(u"bin/refusing.so"_s)));
+    QStringList told;
+    const TMessageScope messages([&](const QString& text) { told += text; });
+    LoadPackagesFromFolder(Path(u"bin"_s));
+    EXPECT_EQ(told, QStringList{u"Пакет refusing не загружен из-за ошибки - неизвестная ошибка"_s});
+    EXPECT_FALSE(FindClass(u"TRefusedLamp"));
+    EXPECT_FALSE(FindStProc(u"Refused"));
+    EXPECT_FALSE(FindStSlot(91));
 }
 
 }  // namespace

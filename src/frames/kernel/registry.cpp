@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "base/format.h"
+#include "engine/packages.h"
 #include "frames/kernel/component.h"
 
 namespace {
@@ -17,13 +18,15 @@ public:
     const TClasses& Rows() const { return rows; }
     const TClassInfo* Find(const QString& name) const { return byName.value(name.toLower()); }
 
-    void Add(const TClassRow& row) {
+    // False when it is here already.
+    bool Add(const TClassRow& row) {
         const QString name = QString::fromLatin1(row.Info->Name);
         const TClassInfo* known = Find(name);
-        if (known == row.Info) return;
+        if (known == row.Info) return false;
         Assert(!known, Format(u"Класс %s уже есть", name));
         byName.insert(name.toLower(), row.Info);
         rows.push_back(row);
+        return true;
     }
 
     void Remove(const TClassInfo& info) {
@@ -43,7 +46,7 @@ private:
 }  // namespace
 
 void RegisterClass(const TClassRow& row) {
-    TClassRegistry::Instance().Add(row);
+    if (TClassRegistry::Instance().Add(row)) OnPackageFailure([info = row.Info] { UnregisterClass(*info); });
 }
 
 void UnregisterClass(const TClassInfo& info) {
