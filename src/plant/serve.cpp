@@ -50,6 +50,7 @@ int Serve(const QStringList& arguments) {
     TWaker stop;
     stopping = &stop;
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopping->Wake(); });
+    std::signal(SIGPIPE, SIG_IGN);  // the log may go to a program that ends before the plant does
     TMasterServer server(project, options);
     std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);
     std::fflush(stdout);

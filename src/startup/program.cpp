@@ -1,6 +1,7 @@
 #include "startup/program.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <malloc.h>
 
@@ -82,6 +83,7 @@ void RegisterStandardClasses() {
 
 void PrepareProgram() {
     QApplication::setQuitOnLastWindowClosed(false);  // the main window decides when the work is over
+    std::signal(SIGPIPE, SIG_IGN);                   // the log may go to a program that ends before this one
     KeepMemorySmall();
     InstallMessageBoxes();
     RegisterStandardClasses();
