@@ -22,12 +22,12 @@ std::optional<TBlockFacts> BlockFacts(QStringView fbName) {
     return TBlockFacts{fb->Comment, fb->Index};
 }
 
-QString ReferredBlock(QStringView fbName, int reference) {
+QString ReferredBlock(QStringView fbName, QStringView reference) {
     TProject* project = ConnectedProject();
     if (!project) return {};
     const TProjectDataLock locked(*project);
     const TFB* fb = project->FindFBByPath(fbName);
-    const TFBAddr address = fb ? fb->RefAt(reference) : TFBAddr();
+    const TFBAddr address = fb ? fb->RefAt(fb->TypeInfo().RefNamed(reference)) : TFBAddr();
     const TFB* referred = address ? fb->Device()->FBByAddr(address) : nullptr;
     return referred ? project->GetFullFBName(referred) : QString();
 }

@@ -11,7 +11,8 @@ struct TBlockFacts {
 };
 std::optional<TBlockFacts> BlockFacts(QStringView fbName);  // none when the project has no such block
 
-QString ReferredBlock(QStringView fbName, int reference);  // its full name; empty when the reference names none
+// The full name of the block behind a reference, which the block must have; empty when it names none.
+QString ReferredBlock(QStringView fbName, QStringView reference);
 
 // Throws the element's own message, a pattern with a place for the name, when a block is named that the project lacks.
 void RequireBlock(const TFbName& fb, QStringView message);

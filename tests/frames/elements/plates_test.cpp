@@ -18,7 +18,10 @@ struct TPlateBlock final : TFBType<TPlateBlock, TFB> {
     quint16 Next = 9;
 
     static TTypeDesc Describe() {
-        return {{251, 7}, fbMiddleOnly, {F<&TPlateBlock::Next>(u"Cond002.Step"_s, u"Шаг"_s, dtEditor)}};
+        return {{251, 7},
+                fbMiddleOnly,
+                {F<&TPlateBlock::Next>(u"Cond002.Step"_s, u"Шаг"_s, dtEditor)},
+                {Ref(rkFB, u"APdP"_s, u"Датчик"_s, acOptional)}};
     }
 };
 
@@ -239,7 +242,7 @@ TEST_F(Plate, AnAirMeterFindsItsSensorAndItsBounds) {
     EXPECT_EQ(plant.Log.filter(u"нет свойства"_s), QStringList());
     EXPECT_EQ(At(1, 39), clYellow.Q());
 
-    block.Refs = {{}, {}, {1, sensor.Index}};
+    block.Refs = {{1, sensor.Index}};
     Set(u"XAlBounds=4");
     auto& meter = Open<TDataAirMeter>(element);
     EXPECT_EQ(meter.LineText(meter.amFlow), u"  F    =  1.500 м3/ч");
@@ -251,7 +254,6 @@ TEST_F(Plate, AnAirMeterFindsItsSensorAndItsBounds) {
     Choose(meter.MenuRows()[1]);
     EXPECT_EQ(plant.Details, QStringList{u"K.Mill.DP"_s});
     EXPECT_EQ(meter.Get(u"FbDPName").Text(), u"K.Mill.Other");
-    block.Refs.clear();
 }
 
 TEST_F(Plate, ATwinPumpShowsEachSignalInItsPlace) {

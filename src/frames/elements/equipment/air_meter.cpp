@@ -45,12 +45,11 @@ TProp TQvDrawAirMeter::GridRow(const char* name) {
 // A meter names its sensor by a reference; any other block is its own sensor.
 QString TDataAirMeter::SensorOfBlock() const {
     constexpr TFBKey airMeter{fkFlowMeter, 2};
-    constexpr int sensorReference = 3;
     const int number = DataSource()->FbNumber(FbName.Name);
     if (!number) return {};
     const TFBKey type = DataSource()->FbType(number);
     const bool isMeter = type.Kind == airMeter.Kind && type.Type == airMeter.Type;
-    return isMeter ? ReferredBlock(FbName.Name, sensorReference) : FbName.Name;
+    return isMeter ? ReferredBlock(FbName.Name, u"APdP") : FbName.Name;
 }
 
 void TDataAirMeter::ForgetValues() {
