@@ -2,7 +2,7 @@
 
 #include "engine/device.h"
 
-bool UseValueIdents = false;
+thread_local bool UseValueIdents = false;
 
 std::vector<TNamedValue> FillFieldValueNames(const TFB& fb, int n) {
     const auto nameOf = [&](quint32 v) {

@@ -7,7 +7,9 @@
 
 #include "engine/fb.h"
 
-extern bool UseValueIdents;  // lists carry identifiers instead of names
+// Lists carry identifiers instead of names. Each thread has its own: a program may be compiled while a form lists
+// names.
+extern thread_local bool UseValueIdents;
 
 struct TNamedValue {
     QString Name;
