@@ -14,7 +14,8 @@ constexpr int primingRounds = 5;
 // In time-outs of a reader: when the links are first judged, and when a silent peer is given up.
 constexpr quint32 firstJudgement = 2, lastJudgement = 30;
 
-// It knows the controller, whose name decides about the automatic address, but the project does not know it.
+// A port of the companion's own. It is given the controller, whose name decides about the automatic address, but it
+// stands in no aggregate, so the project neither stores nor serves it.
 template <class Port>
 TFBOwner<TFBPort> MakeOwnPort(TDevice& device) {
     TFBOwner<TFBPort> port(new Port);
@@ -111,7 +112,7 @@ void TDDev::TakeTags() {
     layout = device.Project()->LayoutChanges;
 }
 
-// Behind the plant's values each side tells the other how it reads them.
+// The plant's values, and behind them the states of this side's links: so each side knows whether the other hears it.
 std::vector<TDTag> TDDev::TagsOf(TSide& side, TSimDirection direction) {
     std::vector<TDTag> tags = BuildTagList(device, direction, side.Level);
     const bool reads = direction == sdRead;

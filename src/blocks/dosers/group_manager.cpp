@@ -79,7 +79,7 @@ bool TLLDriver::KeepAlive() {
         resend = true;
         received.clear();
     }
-    // A port that tries again at once shows its failure only before that.
+    // Noted here, because EnsureConnected may try again at once and then no longer shows the time-out.
     portFailed |= Port->Connected == psTimeout;
     if (!Port->EnsureConnected()) return false;
     portFailed = false;

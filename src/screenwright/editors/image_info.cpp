@@ -8,7 +8,7 @@
 
 namespace {
 
-// What has no pixel of its own gets the colour that no picture uses.
+// The transparent parts get the colour that no picture uses, by which a list tells them.
 QImage OnMagenta(const QImage& picture) {
     QImage opaque = picture.convertToFormat(QImage::Format_ARGB32);
     for (int y = 0; y < opaque.height(); ++y)

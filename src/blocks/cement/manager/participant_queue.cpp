@@ -36,7 +36,7 @@ TTypeDesc TFBSequence::Describe() {
     return type;
 }
 
-// Whoever may take part needs its order and its report.
+// The references for the order and the report are required for each participant that may take part.
 const TRefInfo* TFBSequence::RefInfo(int n) const {
     static const int firstParticipant = StaticInfo().RefNamed(u"IsMember_1");
     const TRefInfo* info = TFBObj::RefInfo(n);

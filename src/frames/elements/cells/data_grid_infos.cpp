@@ -4,7 +4,8 @@
 
 namespace {
 
-// A field that the project lacks is passed over. Without a link nobody knows, and the order says that there is none.
+// Where the number of the chosen row or column goes: empty for a field that the project lacks. Without a link that
+// cannot be known, so the field stays, and the order tells the operator that there is no link.
 QString IndexPath(const TFieldIdentity& field, int index) {
     const QString& path = field.FieldName.Name;
     const bool isLacking = IsConnected() && DataSource()->Find(path) < 0;
@@ -21,7 +22,8 @@ std::vector<TLink> TVOLQGridInfos::Links() {
     return {TLink(RowIndexField.FieldName.Name), TLink(ColIndexField.FieldName.Name)};
 }
 
-// The project takes a cell's own order for the position that it knows, so that order does not go without the position.
+// The project applies the order of a cell to the position that it was told last. So the position goes first, and when
+// it cannot be sent, the cell gives no order.
 bool TVOLQGridInfos::CanSelectCell(int row, int col) {
     return SendPosition(row, col) && TBound::CanSelectCell(row, col);
 }
