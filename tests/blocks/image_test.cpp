@@ -1,3 +1,5 @@
+#include "engine/image.h"
+
 #include <gtest/gtest.h>
 
 #include <QDateTime>
@@ -91,6 +93,15 @@ TEST_F(Image, EveryDamagedByteIsSurvived) {
         }
 }
 
+TEST(FieldState, NoFileOpensToOperatorsWhatTheTypeKeepsForTheDesigner) {
+    for (const auto& [own, read] : {std::pair(smEditor, smEditor), {smTuning, smOper}}) {
+        TFieldState state{.Level = own};
+        TByteReader file(QByteArrayView("\1\1\0\0", 4));
+        ReadFieldState(file, state, sfStateLevels);
+        EXPECT_EQ(state.Level, read);
+    }
+}
+
 // What operators set survives a restart of the node that serves the plant, for three minutes.
 struct Settings : Image {
     Settings() {
@@ -147,4 +158,12 @@ TEST_F(Settings, OfAnotherLayoutAreRefused) {
     project.LoadSettings();
     EXPECT_FALSE(QFile::exists(File()));
     EXPECT_TRUE(messages.Texts.value(0).startsWith(u"Поля ФБ несоответствуют"));
+}
+
+TEST_F(Settings, OfAnotherProjectOfTheLowerLevelAreRefused) {
+    Saved();
+    project.Dev(1)->QxcCrc32 = 5;
+    project.LoadSettings();
+    EXPECT_FALSE(QFile::exists(File()));
+    EXPECT_TRUE(messages.Texts.value(0).startsWith(u"Настройки контроллеров D1 изменились"));
 }
