@@ -24,9 +24,9 @@ using TLogScope = TInstalled<SetLogSink>;
 // EAbort is not logged: it has been reported already.
 void LogExceptionAndAbort(const QString& context);
 
-// Shows a message to the user. A window program installs a sink that shows a box (posted to the window thread,
-// never waited for), a check installs one that collects; without a sink the text goes to the error output. A message
-// raised inside the sink goes there too.
+// Tells what an operation has met. Whoever runs an operation for somebody (the loading of a project, a check, the start
+// of packages) installs a sink that collects, and shows the texts in its own way; without a sink they go to the error
+// output. A message raised inside the sink goes there too.
 using TMessageSink = std::function<void(const QString&)>;
 void ShowEngineMessage(const QString& text);
 void ShowError(const QString& text, quint8 level = llError);  // logs it too
