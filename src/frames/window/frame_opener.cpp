@@ -57,4 +57,5 @@ void PlaceFormAt(QWidget& form, QPoint at) {
     if (at.x() + form.width() > screen.right() + 1) at.rx() -= form.width();
     if (at.y() + form.height() > screen.bottom() + 1) at.ry() -= form.height();
     form.move(at);
+    MoveOntoScreen(form);  // there may be no room on either side of the mouse
 }

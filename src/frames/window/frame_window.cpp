@@ -16,6 +16,7 @@
 #include "frames/kernel/forms.h"
 #include "frames/kernel/order.h"
 #include "frames/kernel/streaming.h"
+#include "widgets/placement.h"
 #include "widgets/system_pictures.h"
 
 namespace {
@@ -151,6 +152,7 @@ void TForm_TechKadr::PlaceOnScreen() {
         move(screen.center() - QRect(QPoint(), size).center());
     resize(size);
     if (!IsSizeable(*frame)) setFixedSize(size);
+    MoveOntoScreen(*this);  // it may have been drawn on a larger one
     if (frame->WindowState == wsMaximized) setWindowState(Qt::WindowMaximized);
     if (frame->WindowState == wsMinimized) setWindowState(Qt::WindowMinimized);
     horizontalScrollBar()->setSingleStep(frame->HorzScrollBar.Increment);

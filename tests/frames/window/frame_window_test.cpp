@@ -2,13 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QContextMenuEvent>
-#include <QCoreApplication>
 #include <QDialog>
 #include <QEventLoop>
 #include <QFile>
 #include <QMenu>
 #include <QPointer>
+#include <QScreen>
 #include <QScrollBar>
 #include <QTemporaryDir>
 
@@ -151,6 +152,21 @@ TEST_F(FrameWindow, IsShownWhateverItsFileSaysAndComesForwardWithTheKeyboardInNo
     Elem<TWindowElem>(window.Frame(), u"B").Widget()->setFocus();
     window.ToFront();
     EXPECT_EQ(window.focusWidget(), canvas);
+}
+
+TEST_F(FrameWindow, OpensOnTheScreenThoughItWasDrawnOnALargerOne) {
+    constexpr int border = 8;  // no window knows its own before it is shown
+    const QRect screen = QApplication::primaryScreen()->availableGeometry();
+    const auto isOnScreen = [&](const QWidget& w) {
+        return screen.contains(w.pos()) && screen.adjusted(0, 0, border, border).contains(w.frameGeometry());
+    };
+    const QByteArray size = "ClientWidth = 300 ClientHeight = " + QByteArray::number(screen.height() * 2 / 3);
+    const QString file = Write(
+        u"far.dk"_s, "object F: TForm_ProtoTechKadr Left = 5000 Top = 4000 BorderStyle = bsDialog " + size + " end");
+    TForm_TechKadr& window = *LoadTechKadr(file, true);
+    EXPECT_TRUE(isOnScreen(window));
+    PlaceFormAt(window, screen.center());  // with too little room below and above
+    EXPECT_TRUE(isOnScreen(window));
 }
 
 TEST_F(FrameWindow, TheOpenerFindsItsFileAndKeepsOneWindow) {
