@@ -64,10 +64,14 @@ bool TPlantOrder::Send() {
     return !fields.empty() && !IsMute() && IsClear(Transmit());
 }
 
-// Every value is made before the first one is written: one that does not fit its field throws, and nothing has gone.
 QString TPlantOrder::Transmit(std::function<void()> confirmed) {
     const std::vector<TField> wanted = std::exchange(fields, {});
-    if (const QString obstacle = Obstacle(); !obstacle.isEmpty()) return obstacle;
+    const QString obstacle = Obstacle();
+    return obstacle.isEmpty() ? Write(wanted, std::move(confirmed)) : obstacle;
+}
+
+// Every value is made before the first one is written: one that does not fit its field throws, and nothing has gone.
+QString TPlantOrder::Write(const std::vector<TField>& wanted, std::function<void()> confirmed) {
     TDataSource& source = *DataSource();
     std::vector<TTagWrite> values;
     for (const TField& field : wanted) {
@@ -86,15 +90,30 @@ QString TPlantOrder::Transmit(std::function<void()> confirmed) {
 bool THeldField::Press(const QString& path, double value) {
     isHeld = true;
     const bool isSent = TPlantOrder(owner).Set(path, value).Send();
-    presses += isSent;
+    presses.Sent += isSent;
     return isSent;
 }
 
 void THeldField::Release(const QString& path, double value) {
     isHeld = false;
+    presses.Normal = {path, value};
     TPlantOrder order(owner);
     order.began = PresentConnection();
     order.Set(path, value);
-    if (!order.fields.empty() && !order.IsMute())
-        order.Transmit([released = released, press = presses] { *released = press; });
+    if (!order.fields.empty() && !order.IsMute()) order.Transmit(presses.Confirmed());
+}
+
+THeldField::~THeldField() {
+    if (IsReleaseOwed()) ReleaseForTheGone(presses);
+}
+
+// The frame was closed while the link was down, or before the answer came.
+void THeldField::ReleaseForTheGone(const TPresses& presses) {
+    static std::vector<TPresses> owed;
+    static const TTagNotify whenConnected([](bool connected) {
+        std::erase_if(owed, [](const TPresses& p) { return !p.IsReleaseOwed(); });
+        if (!connected) return;
+        for (const TPresses& p : owed) TPlantOrder::Write({p.Normal}, p.Confirmed());
+    });
+    owed.push_back(presses);
 }

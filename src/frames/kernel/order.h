@@ -41,6 +41,7 @@ private:
     bool IsMute() const;
     QString Obstacle() const;  // empty when there is none
     QString Transmit(std::function<void()> confirmed = {});
+    static QString Write(const std::vector<TField>& wanted, std::function<void()> confirmed);
 
     TComponentPtr from;
     TConnectionNo began;
@@ -49,20 +50,33 @@ private:
 };
 
 // A field that has another value for as long as a button is held. That value must never stay in the controller: a
-// release that the server has not confirmed is owed, and the element calls Release again at its next bind.
+// release that the server has not confirmed is owed, and the element calls Release again at its next bind. If the
+// element is gone by then, the release goes out by itself.
 class THeldField {
 public:
     explicit THeldField(TComponent& owner) : owner(owner) {}
+    ~THeldField();
 
     bool Press(const QString& path, double value);    // an order like any other
     void Release(const QString& path, double value);  // also from a locked element, and without a word when it can't go
     bool IsHeld() const { return isHeld; }
-    bool IsReleaseOwed() const { return !isHeld && presses != *released; }
+    bool IsReleaseOwed() const { return !isHeld && presses.IsReleaseOwed(); }
 
 private:
+    // How many presses were sent, and the last of them whose release was confirmed; the answer may outlive the element.
+    struct TPresses {
+        int Sent = 0;
+        std::shared_ptr<int> Released = std::make_shared<int>(0);
+        TPlantOrder::TField Normal = {};  // as it was released last
+
+        bool IsReleaseOwed() const { return Sent != *Released; }
+        std::function<void()> Confirmed() const {
+            return [released = Released, press = Sent] { *released = press; };
+        }
+    };
+    static void ReleaseForTheGone(const TPresses& presses);
+
     TComponent& owner;
     bool isHeld = false;
-    // How many presses were sent, and the last of them whose release was confirmed; the answer may outlive the element.
-    std::shared_ptr<int> released = std::make_shared<int>(0);
-    int presses = 0;
+    TPresses presses;
 };

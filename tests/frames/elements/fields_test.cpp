@@ -101,6 +101,13 @@ TEST_F(FieldControl, AHeldButtonIsReleasedHoweverThePressEnds) {
             EXPECT_EQ(Release(), u"");
             plant.Connect(*frame, true);
         },
+        [&] {
+            plant.Connect(*frame, false);
+            frame.reset();
+            EXPECT_EQ(Said(), u"");
+            plant.Connected = true;
+            NotifyTags(true);
+        },
     };
     for (const QByteArray& button : buttons)
         for (const auto& end : ends) {
