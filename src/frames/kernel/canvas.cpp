@@ -1,8 +1,10 @@
 #include "frames/kernel/canvas.h"
 
+#include <QApplication>
 #include <QHelpEvent>
 #include <QMouseEvent>
 #include <QPaintEvent>
+#include <QPointer>
 #include <QToolTip>
 
 #include "frames/kernel/order.h"
@@ -78,10 +80,13 @@ void TCanvas::mousePressEvent(QMouseEvent* e) {
     pressed = &c;
     button = e->button();
     pressedUnder = PresentConnection();
+    const QPointer<QWidget> alive(this);
     Operate([&] { c.MouseDown(Mouse(c, *e)); });
+    if (alive && QApplication::activePopupWidget()) Release({});  // what has dropped down gets the release of the mouse
 }
 
 void TCanvas::mouseMoveEvent(QMouseEvent* e) {
+    if (pressed && !(e->buttons() & button)) Release({});  // a menu got the release
     TControl& c = pressed ? *pressed.Get() : At(e->pos());
     setCursor((c.Cursor.Number ? c : owner).Cursor.Q());
     Over(&c);

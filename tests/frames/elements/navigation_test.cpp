@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <QScreen>
 #include <QTemporaryDir>
+#include <QThread>
 
 #include "base/folders.h"
 #include "frames/elements/indicators/clock_label.h"
@@ -83,6 +84,14 @@ TEST(QueueButton, DropsItsListAndTheSameClickDoesNotBringItBack) {
     button.Form()->show();
     button.MouseDown(press);  // no room below
     EXPECT_EQ(button.Form()->geometry().bottom() + 1, window.mapToGlobal(QPoint(0, 0)).y());
+
+    button.Form()->hide();
+    button.MouseUp(press);
+    const QImage raised = Picture(button);
+    QThread::msleep(60);
+    Send(window, QEvent::MouseButtonPress, {60, 5});
+    EXPECT_TRUE(button.Form()->isVisible());
+    EXPECT_EQ(Picture(button), raised) << "the list gets the release";
 }
 
 struct TDetailHost : TFrameHost {

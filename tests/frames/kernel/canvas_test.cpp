@@ -30,6 +30,9 @@ TEST(Canvas, EveryPressEnds) {
     EXPECT_EQ(key.Events, (QStringList{u"down 5,10"_s, u"up"_s}));
 
     const std::function<void()> ends[] = {[&] { w.hide(); }, [&] { frame->SetEnabled(false); },
+                                          [&] {
+                                              Send(w, QEvent::MouseMove, {16, 30});
+                                          },  // with no button held
                                           [&] { frame->Close(); }};
     for (const auto& end : ends) {
         key.Events.clear();
