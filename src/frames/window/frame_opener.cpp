@@ -35,7 +35,8 @@ QString TFrameOpener::Load() {
     }
 }
 
-void TFrameOpener::ShowUnasked() {
+void TFrameOpener::ShowUnasked(bool isNew) {
+    if (form && isNew) return ShowWithoutKeyboard(*form);
     if (form || name.trimmed().isEmpty()) return;
     QString problem = Load();
     if (form) return ShowWithoutKeyboard(*form);

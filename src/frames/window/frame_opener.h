@@ -21,9 +21,9 @@ public:
     const QString& FullFormPath() const { return path; }  // empty when there is no such file
 
     void ShowForm();  // a file that can't be opened is told to the log, and tried again the next time
-    // For an event: at its own place, and the keyboard stays where it is. An open window is left alone, and a file that
-    // can't be opened is logged once.
-    void ShowUnasked();
+    // For an event: at its own place, and the keyboard stays where it is. An open window comes forward only for a new
+    // event, and a file that can't be opened is logged once.
+    void ShowUnasked(bool isNew);
     void CloseForm();
     TForm_TechKadr* Form() const { return form; }
 

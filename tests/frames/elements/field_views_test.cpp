@@ -250,6 +250,16 @@ TEST_F(FieldView, ASignalOpensItsFrameAndLeavesTheKeyboardAlone) {
     plant.Connect(*frame, true);
     EXPECT_EQ(open(), 0);
 
+    Open<TComponent>("TDataSignalForms InvokedItems = <item FormName = " + alarm +
+                     "FieldIdentity.FieldName = '@.S' end>");
+    now += 101;
+    Set(u"S", 1);
+    ASSERT_EQ(open(), 1);
+    OpenFrames()[0]->showMinimized();
+    EXPECT_TRUE(open() == 1 && OpenFrames()[0]->isMinimized());
+    Set(u"S", 0), Set(u"S", 1);
+    EXPECT_FALSE(OpenFrames()[0]->isMinimized()) << "the same signal comes again";
+
     Open<TComponent>("TTESTEDFormInvoker InvokedItems = <item FormName = " + alarm +
                      "NormalState = True end item FormName = " + alarm + "end>");
     now += 101;

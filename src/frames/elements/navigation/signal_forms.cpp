@@ -9,10 +9,11 @@ QString TCustomInvokedItem::PlainName(const TClassInfo& itemClass, int index) {
 
 void TCustomInvokedItem::Follow(bool state) {
     if (!Active) return;
-    if (state != NormalState) {
+    const bool wasCalling = std::exchange(isCalling, state != NormalState);
+    if (isCalling) {
         if (!opener) opener = std::make_shared<TFrameOpener>();
         opener->SetFormName(FormName);
-        opener->ShowUnasked();
+        opener->ShowUnasked(!wasCalling);
     } else if (opener && Options.Has(iioAutoSuppress)) {
         opener->CloseForm();
     }

@@ -26,6 +26,7 @@ private:
     void KeepFullFormPath(const QString&) {}  // only shown
 
     std::shared_ptr<TFrameOpener> opener;  // once it has had something to show
+    bool isCalling = false;                // the condition is not normal
 };
 
 struct TTestedInvokedItem : TCustomInvokedItem {
