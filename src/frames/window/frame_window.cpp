@@ -58,12 +58,17 @@ TControl* ChildAt(const TControl& parent, QPoint at) {
     return nullptr;
 }
 
+// The captions are mostly the plant's: no "&" in them marks a key.
+QString LineText(const TMenuRow& row) {
+    return QString(row.Caption).replace(u'&', u"&&"_s);
+}
+
 bool HasCaptions(const QMenu& menu, const TMenuRows& rows) {
-    return std::ranges::equal(menu.actions(), rows, {}, &QAction::text, &TMenuRow::Caption);
+    return std::ranges::equal(menu.actions(), rows, {}, &QAction::text, LineText);
 }
 
 void ShowRow(QAction& action, const TMenuRow& row) {
-    action.setText(row.Caption);
+    action.setText(LineText(row));
     action.setSeparator(row.Caption == u"-");
     action.setEnabled(row.Enabled);
     action.setVisible(row.Visible);
@@ -75,7 +80,7 @@ void ShowRow(QAction& action, const TMenuRow& row) {
 void UpdateRows(const QMenu& menu, const TMenuRows& rows) {
     const QList<QAction*> actions = menu.actions();
     for (qsizetype i = 0; i < std::min(actions.size(), qsizetype(rows.size())); ++i) {
-        if (actions[i]->text() != rows[size_t(i)].Caption) return;
+        if (actions[i]->text() != LineText(rows[size_t(i)])) return;
         ShowRow(*actions[i], rows[size_t(i)]);
         if (actions[i]->menu()) UpdateRows(*actions[i]->menu(), rows[size_t(i)].Rows);
     }

@@ -55,7 +55,7 @@ struct FieldView : testing::Test {
 TEST_F(FieldView, LabelsShowTheirFields) {
     const TScoped comma(ScreenLocale.Decimal, QChar(u','));
     Set(u"R", 12.375, fdtFloat), Set(u"Zero", 0, fdtFloat), Set(u"N", -7, fdtLong), Set(u"Off", 0);
-    plant.Set(u"K.A.B.T"_s, u"ПЦ"_s);
+    plant.Set(u"K.A.B.T"_s, u"П&Ц"_s);
     const QByteArray analog = "TDataAnalogField FieldIdentity.FieldName = ", any = "TDataLabel2 DataLink.FieldName = ";
     const struct {
         QByteArray Element;
@@ -65,7 +65,8 @@ TEST_F(FieldView, LabelsShowTheirFields) {
         {analog + "'@.Zero' ZeroAsEmpty = True", u""},
         {analog + "'@.Gone' Caption = ' 0.00 '", u"---", u"K.A.B.Gone - неверное имя поля."},
         {analog + "'@.N'", u"---", u"Поле K.A.B.N имеет несовместимый тип."},
-        {"TDataStringField FieldName = 'old' FieldIdentity.FieldName = '@.T'", u"ПЦ"},
+        {"TDataStringField FieldName = 'old' FieldIdentity.FieldName = '@.T'", u"П&&Ц"},  // which shows one "&"
+        {any + "'@.T' DataType = fdtStr DataFormat = '%s.'", u"П&&Ц."},
         {any + "'@.R' DataType = fdtFloat DataFormat = 'n. %.1f %% max.'", u"n. 12,4 % max."},
         {any + "'@.R'", u"12,375", u"Не задан тип данных."},
         {any + "'@.N' DataType = fdtLong DataFormat = '%s'", u"Ошибка формата данных", u"Ошибка формата данных."},

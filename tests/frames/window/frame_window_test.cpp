@@ -70,7 +70,7 @@ struct TOffering : TGraphicElem {
     TDetailPath DetailFramePath;
     QStringList Done;
     TMenuRows MenuRows() override {
-        return {{.Caption = u"Пуск"_s, .Action = [this] { Done << u"Пуск"_s; }, .Enabled = Allowed},
+        return {{.Caption = u"Пуск М&К"_s, .Action = [this] { Done << u"Пуск"_s; }, .Enabled = Allowed},
                 DetailFrameRow(*this)};
     }
     QString DetailFrame() const override { return DetailFramePath; }
@@ -90,6 +90,7 @@ TEST_F(FrameWindow, ARightClickOffersWhatTheUppermostElementCanDo) {
     EXPECT_EQ(window.BuildPopupMenu({200, 150}), nullptr);
     const QMenu* menu = window.BuildPopupMenu({80, 80});
     ASSERT_TRUE(menu);
+    EXPECT_EQ(menu->actions()[0]->text(), u"Пуск М&&К");  // which shows one "&"
     menu->actions()[0]->trigger();
     auto& b = Elem<TOffering>(window.Frame(), u"B");
     EXPECT_EQ(b.Done.size(), 1);

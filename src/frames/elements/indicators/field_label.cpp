@@ -143,7 +143,7 @@ QString TDataLabel2::ValueText() const {
         return own.isEmpty() ? TextByPattern(value, {}) : own;
     }
     try {
-        return TextByPattern(value, DataFormat);
+        return TextByPattern(value.Kind == fdtStr ? TFieldValue::Of(Literal(value.Text)) : value, DataFormat);
     } catch (const EError&) {
         return u"Ошибка формата данных"_s;
     }

@@ -57,7 +57,7 @@ public:
     TDataStringField() : TBlockFieldLabel("StringField", fdtStr) {}
 
 protected:
-    QString TextOf(const TFieldValue& v) const override { return v.Text; }
+    QString TextOf(const TFieldValue& v) const override { return Literal(v.Text); }
 
 private:
     QString oldFieldName;  // old frames hold one; it means nothing

@@ -20,6 +20,8 @@ public:
     void SetCaption(const QString& text);
     void FitText();  // with AutoSize: takes the size of its text
     int TextWidth() const;
+    // A text of the plant as a part of the caption: no "&" in it underlines a letter.
+    QString Literal(QString text) const { return ShowAccelChar ? text.replace(u'&', u"&&"_s) : text; }
 
     void Paint(QPainter& p) override;
     void PaintBlank(QPainter& p) override { PaintText(p, NoValueText, Color); }
