@@ -257,9 +257,12 @@ QMenu* TForm_TechKadr::BuildPopupMenu(QPoint at) {
     return menu->isEmpty() ? nullptr : menu.data();
 }
 
+// While no element has the keyboard, the menu key would offer the commands of whatever stands in the frame's middle.
 void TForm_TechKadr::contextMenuEvent(QContextMenuEvent* e) {
+    const bool isNobodys = e->reason() == QContextMenuEvent::Keyboard && frame->Widget()->hasFocus();
+    const QPoint at = isNobodys ? QPoint(-1, -1) : frame->Widget()->mapFromGlobal(e->globalPos());
     Guarded([&] {
-        if (QMenu* built = BuildPopupMenu(frame->Widget()->mapFromGlobal(e->globalPos()))) built->popup(e->globalPos());
+        if (QMenu* built = BuildPopupMenu(at)) built->popup(e->globalPos());
     });
 }
 

@@ -104,6 +104,13 @@ TEST_F(FrameWindow, ARightClickOffersWhatTheUppermostElementCanDo) {
     b.Allowed = false;
     window.RefreshTimer();
     EXPECT_FALSE(open->actions()[0]->isEnabled());
+
+    QApplication::activePopupWidget()->close();
+    window.ToFront();
+    QApplication::processEvents();
+    QContextMenuEvent key(QContextMenuEvent::Keyboard, {80, 80}, canvas->mapToGlobal(QPoint(80, 80)));
+    QCoreApplication::sendEvent(canvas, &key);
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr) << "the operator has chosen no element";
 }
 
 TEST_F(FrameWindow, DetailsOpenOnceForEachElementThatAsks) {
