@@ -88,6 +88,8 @@ TEST_F(OperatorInput, AHeldEnterIsOneOrder) {
     QKeyEvent repeat(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, u"\r"_s, true);
     QApplication::sendEvent(input.Widget(), &repeat);
     EXPECT_TRUE(plant.Writes.isEmpty());
+    Press(*Open("TDataInpFP ReadOnly = True").Widget(), Qt::Key_Return, u"\r"_s);
+    EXPECT_TRUE(plant.Writes.isEmpty()) << "nobody can have typed anything";
 }
 
 TEST_F(OperatorInput, WholeNumbersMayBeHeldNearTheLastOne) {

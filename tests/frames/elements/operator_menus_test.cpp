@@ -55,13 +55,13 @@ TEST_F(OperatorMenu, AClosedListChoosesNothing) {
 
 TEST_F(OperatorMenu, OnlyPermittedLinesAreOffered) {
     plant.Set(u"K1.A.M.Items"_s, u"Стоп;;Пуск;Авто;"_s);
-    plant.Set(u"K1.A.M.Permit"_s, 6, fdtLong);
-    auto& menu = Open("TDataStrMenu");
-    EXPECT_EQ(menu.Items, (QStringList{u""_s, u"Пуск"_s}));
+    plant.Set(u"K1.A.M.Permit"_s, 14, fdtLong);
+    auto& menu = Open("TDataStrMenu Sorted = True");  // which would send the number of another line
+    EXPECT_EQ(menu.Items, (QStringList{u""_s, u"Пуск"_s, u"Авто"_s}));
     EXPECT_EQ(Pick(menu, 1), u"Chs = 3 …; Command = 1");
     plant.Set(u"K1.A.M.Permit"_s, 1, fdtLong);
     RefreshAll(*frame);
-    EXPECT_EQ(menu.Items.size(), 2);  // until the lines come anew
+    EXPECT_EQ(menu.Items.size(), 3);  // until the lines come anew
     plant.Set(u"K1.A.M.Items"_s, u"Да;Нет"_s);
     RefreshAll(*frame);
     EXPECT_EQ(menu.Items, QStringList{u"Да"_s});
@@ -71,7 +71,7 @@ TEST_F(OperatorMenu, LinesOfADynamicMenuEndWithTheirSign) {
     plant.Blocks[5] = {.Name = u"K1.A.M"_s, .Type = {16, 3}};
     plant.Set(u"K1.A.M.Items"_s, u"один/два/три"_s);
     plant.Set(u"K1.A.M.Chs"_s, 2, fdtWord);
-    auto& menu = Open("TDataMenuDin");
+    auto& menu = Open("TDataMenuDin Sorted = True");
     EXPECT_EQ(menu.Items, (QStringList{u"один"_s, u"два"_s}));
     EXPECT_EQ(menu.ItemIndex, 1);
     EXPECT_EQ(Pick(menu, 0), u"Chs = 1 …; Command = 1");

@@ -133,7 +133,7 @@ protected:
     }
 
     void EnterPressed() override {
-        if (FbName.IsEmpty()) return;
+        if (FbName.IsEmpty() || this->ReadOnly) return;
         TPlantOrder order(*this);
         if (!order.Check()) return DropEntry();
         const TScoped judging(isJudging, true);

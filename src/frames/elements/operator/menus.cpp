@@ -46,10 +46,12 @@ const TClassInfo TQvDrawMenuSt::Info = Published<TQvDrawMenuSt>("TQvDrawMenuSt",
 const TClassInfo TQvDrawMenuDin::Info = Published<TQvDrawMenuDin>("TQvDrawMenuDin", TComboBox::Info, {});
 const TClassInfo TDataMenuSt::Info =
     Published<TDataMenuSt>("TDataMenuSt", TQvDrawMenuSt::Info, {P<&TDataMenuSt::FbName>("FbName")});
+// The lines of the block stay in its order: a choice is told by its place there.
 const TClassInfo TDataStrMenu::Info =
-    Published<TDataStrMenu>("TDataStrMenu", TComboBox::Info, {P<&TDataStrMenu::FbName>("FbName")});
+    Published<TDataStrMenu>("TDataStrMenu", TComboBox::Info, {Hide("Sorted"), P<&TDataStrMenu::FbName>("FbName")});
 const TClassInfo TDataMenuDin::Info = Published<TDataMenuDin>("TDataMenuDin", TQvDrawMenuDin::Info,
                                                               {
+                                                                  Hide("Sorted"),
                                                                   P<&TDataMenuDin::Text>("Text").Never(),
                                                                   P<&TDataMenuDin::Items>("Items").Never(),
                                                                   P<&TDataMenuDin::ItemIndex>("ItemIndex").Never(),
