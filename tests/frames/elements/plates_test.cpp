@@ -169,7 +169,8 @@ TEST_F(Plate, ARegulatorGoesToManualModeWithItsSetPoint) {
     EXPECT_FALSE(Line().isVisible());
     EXPECT_EQ(Said(), u"");
 
-    Choose(Open("TDataPID HideEdit = False").MenuRows()[1]);
+    Choose(Open("TDataPID Top = 400 HideEdit = False").MenuRows()[1]);
+    EXPECT_EQ(Line().geometry().bottom(), frame->Widget()->rect().bottom()) << "it can be seen";
     Enter(u"5"_s);
     EXPECT_TRUE(Line().isVisible());
 }

@@ -1,5 +1,7 @@
 #include "frames/elements/equipment/pid_plate.h"
 
+#include <algorithm>
+
 #include "frames/kernel/block_facts.h"
 
 std::vector<int> TPidPlate::Shown() const {
@@ -67,9 +69,12 @@ void TDataPID::OpenEdit() {
     edit->Widget()->setFocus();
 }
 
+// Below the plate, and on it where the panel or the frame ends there: the operator must see what he types.
 void TDataPID::PlaceEdit() {
     constexpr int height = 20;
-    edit->SetBounds({Left, Top + Height, Width, height});
+    const TWindowElem* parent = WindowParent();
+    const int end = parent && parent->Widget() ? parent->Widget()->height() : Top + Height + height;
+    edit->SetBounds({Left, std::min(Top + Height, end - height), Width, height});
     edit->Visible &= Visible;
     edit->HidesWhenDone = HideEdit;
 }
