@@ -1,6 +1,16 @@
 #include "frames/kernel/float_format.h"
 
+#include <cmath>
+
 #include "base/format.h"
+
+// The plant's numbers have 32 bits, which are good for seven digits: more would show 13.2 as 13.1999998092651. Whole
+// numbers too long for that keep all of theirs.
+QString TFloatFormat::operator()(double v) const {
+    constexpr int digitsOfSingle = 7;
+    const bool isShort = isEmpty() && std::abs(v) < 1e7;
+    return isShort ? FormatGeneral(v, digitsOfSingle, ScreenLocale) : FormatFloat(*this, v, ScreenLocale);
+}
 
 void TFloatFormat::Check(double probe, QStringView message) const {
     if (!ParseFloat((*this)(probe), ScreenLocale)) throw EValue(Format(message, QString(*this)));

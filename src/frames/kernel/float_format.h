@@ -10,7 +10,7 @@ struct TFloatFormat : QString {
     using QString::QString, QString::operator=;
     TFloatFormat(const QString& pattern = {}) : QString(pattern) {}
 
-    QString operator()(double v) const { return FormatFloat(*this, v, ScreenLocale); }
+    QString operator()(double v) const;
     // Throws the element's own message, a pattern with a place for the format.
     void Check(double probe, QStringView message) const;
 };

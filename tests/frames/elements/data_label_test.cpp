@@ -98,6 +98,11 @@ TEST(DataLabel, ShowsAFirstValueThatEqualsTheStoredOne) {
     auto frame =
         ReadFrame("object F: TForm_TechKadr object L: TDataLabel Caption = 'DataLabel1' FbName = 'K1.A.P1' end end");
     EXPECT_EQ(Elem<TDataLabel>(*frame, u"L").Caption, u"50");
+    for (const QString& shown : {u"13.2"_s, u"12345678"_s}) {  // by a label without a format
+        plant.Set(u"K1.A.P1.XI"_s, shown.toDouble());
+        RefreshAll(*frame);
+        EXPECT_EQ(Elem<TDataLabel>(*frame, u"L").Caption, shown);
+    }
 }
 
 TEST(DataLabel, ATextThatDoesNotFitStandsInTheHint) {
