@@ -292,6 +292,8 @@ TEST_F(FieldControl, ASliderWritesWhenItIsLetGoAndThenReturnsToThePlant) {
     QApplication::sendEvent(widget, &leaves);
     EXPECT_EQ(s.AValue, 80);
     EXPECT_EQ(Said(), u"");
+    Set(u"V", 13.5, fdtFloat);
+    EXPECT_EQ(s.AValue, 13.5) << "the plant's value keeps to no step";
 }
 
 TEST_F(FieldControl, ASliderKeepsItsLimits) {

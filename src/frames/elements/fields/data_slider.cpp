@@ -31,10 +31,12 @@ void TVolqSlider::ValuesTaken() {
     if (isBehind && !IsPressed() && !echo.IsAwaited()) ShowPlant();
 }
 
+// Only what the operator sets is rounded to the step.
 void TVolqSlider::ShowPlant() {
     isBehind = isKeyed = false;
     echo.End();
-    SetValue(told);
+    AValue = told;
+    Repaint(ClientRect());
 }
 
 void TVolqSlider::Change() {
