@@ -133,6 +133,11 @@ TEST_F(FieldView, AnIntegratorUnfoldsItsHistoryAndOffersItsCommands) {
     EXPECT_TRUE(!menu[0].Visible && !menu[1].Enabled && menu[2].Enabled && !menu[3].Enabled);
     menu[2].Action();
     EXPECT_EQ(plant.Writes, QStringList{u"K.A.B.Command = 2"_s});
+
+    Set(u"VisHist", 1);
+    EXPECT_EQ(view.Height, 100);
+    view.Set(u"FbName", u"K.A.Gone"_s);
+    EXPECT_EQ(view.Height, 20) << "the engineer's";
 }
 
 // ── Clips ───────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -162,6 +167,11 @@ TEST_F(FieldView, AClipOfAnotherProgramPlaysWhileItsFieldIsSet) {
     for (QDeadlineTimer limit(30'000); !hasTurned && !limit.hasExpired(); QApplication::processEvents())
         hasTurned = shot() != first;
     EXPECT_TRUE(hasTurned);
+
+    Set(u"S", 0);
+    EXPECT_FALSE(wheel.Visible);
+    wheel.Set(u"FbName", u"K.A.B.Gone"_s);
+    EXPECT_TRUE(wheel.Visible) << "hidden, it would say that the drive stands";
 }
 
 // Three pixels wide, so that rows are padded.
