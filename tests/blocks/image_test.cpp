@@ -95,7 +95,8 @@ TEST_F(Image, EveryDamagedByteIsSurvived) {
 
 TEST(FieldState, NoFileOpensToOperatorsWhatTheTypeKeepsForTheDesigner) {
     for (const auto& [own, read] : {std::pair(smEditor, smEditor), {smTuning, smOper}}) {
-        TFieldState state{.Level = own};
+        TFieldState state;
+        state.Level = own;
         TByteReader file(QByteArrayView("\1\1\0\0", 4));
         ReadFieldState(file, state, sfStateLevels);
         EXPECT_EQ(state.Level, read);
