@@ -62,7 +62,8 @@ void AddRunnerSteps(std::map<QString, TStepKind>& steps, TProto_RunTime& strip) 
     steps[u"new-shift"_s] = [&strip](QWidget&, const QString&) -> TDeed {
         return [&strip] {
             QString employee;
-            SelectShiftEmployee(employee, ShiftAround(LiveShifts(), Now()), &strip);
+            SelectShiftEmployee(
+                employee, [] { return ShiftAround(LiveShifts(), Now()); }, &strip);
         };
     };
     steps[u"open-alarms"_s] = [](QWidget&, const QString&) {
