@@ -43,9 +43,9 @@ void TAgr::Serve() {
     const bool profiled = ProfilingOn;
     const bool simulated = SimulateOnSU();
     constexpr ptrdiff_t ahead = 16;  // a large plant is beyond the processor's caches, so a block is asked for in time
-    const TFBPtr* const last = members.data() + members.size() - 1;
+    const TFBPtr* const end = members.data() + members.size();
     for (const TFBPtr& fb : members) {
-        if (last - &fb >= ahead) __builtin_prefetch((&fb)[ahead].get());
+        if (end - &fb > ahead) __builtin_prefetch((&fb)[ahead].get());
         if (!fb) continue;
         const int flags = fb->Flags;
         if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || simulated))) continue;
