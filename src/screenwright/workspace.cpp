@@ -127,7 +127,13 @@ TForm_ProtoTechKadr* TWorkspace::OpenFrame(const QString& file) {
 }
 
 bool TWorkspace::SaveFrame(TForm_ProtoTechKadr& window) {
-    return SaveFrameAs(window, window.Document().FileName());
+    const QString file = window.Document().FileName();
+    const QString question = Format(u"Файл %s изменён другой программой.\nЗаменить его?", file);
+    return Guarded([&] {
+               if (window.Document().IsFileOfOthers() && Ask(akWarning, question, anYes | anNo) != anYes)
+                   throw EAbort();
+           }) &&
+           SaveFrameAs(window, file);
 }
 
 bool TWorkspace::SaveFrameAs(TForm_ProtoTechKadr& window, const QString& file) {

@@ -101,6 +101,21 @@ TEST_F(NothingLost, ABackupThatCannotBeMadeStopsTheSave) {
     EXPECT_TRUE(Window().Document().IsModified() && Window().Document().FileName() == Path(u"A.dk"_s));
 }
 
+TEST_F(NothingLost, AFileThatWentOrWasChangedMeanwhileIsAskedAbout) {
+    Open(u"object Mine: TShape end"_s);
+    Write(u"A.dk"_s, "object F: TForm_TechKadr end");
+    Answers = {anNo, anYes};
+    EXPECT_FALSE(Work().SaveFrame(Window()));
+    EXPECT_FALSE(FileHolds(u"A.dk"_s, "Mine"));
+    EXPECT_TRUE(Work().SaveFrame(Window()) && Work().SaveFrame(Window()));
+    EXPECT_TRUE(FileHolds(u"A.dk"_s, "Mine"));
+
+    QFile::remove(Path(u"A.dk"_s));
+    Answers = {anYes};
+    Window().close();
+    EXPECT_TRUE(FileHolds(u"A.dk"_s, "Mine")) << "The window held the only copy";
+}
+
 TEST_F(NothingLost, NoFrameIsSavedOverOneThatIsOpen) {
     Open(u"object Mine: TShape end"_s);
     EXPECT_FALSE(Work().SaveFrameAs(*Work().NewFrame(), Path(u"A.dk"_s)));

@@ -18,8 +18,11 @@ TDesignFrame::TDesignFrame(std::unique_ptr<TFrame> made, QString file)
 
 std::unique_ptr<TDesignFrame> TDesignFrame::Load(const QString& fileName) {
     auto frame = New<TFrame>();
-    ReadTree(*frame, ReadForm(ReadWholeFile(FindFile(fileName))), {true, Designer::ReportError});
-    return std::unique_ptr<TDesignFrame>(new TDesignFrame(std::move(frame), fileName));
+    const QByteArray text = ReadWholeFile(FindFile(fileName));
+    ReadTree(*frame, ReadForm(text), {true, Designer::ReportError});
+    std::unique_ptr<TDesignFrame> loaded(new TDesignFrame(std::move(frame), fileName));
+    loaded->onDisk = text;
+    return loaded;
 }
 
 std::unique_ptr<TDesignFrame> TDesignFrame::Empty(const QString& fileName, const QRect& bounds) {
@@ -53,7 +56,12 @@ void TDesignFrame::Bind() {
 }
 
 bool TDesignFrame::IsModified() const {
-    return StoreGiven(*frame) != snapshot;
+    return StoreGiven(*frame) != snapshot || (onDisk && !QFileInfo::exists(FindFile(fileName)));
+}
+
+bool TDesignFrame::IsFileOfOthers() const {
+    const QString file = FindFile(fileName);
+    return QFileInfo::exists(file) && onDisk != ReadWholeFile(file);
 }
 
 void TDesignFrame::SaveAs(const QString& file) {
@@ -63,8 +71,10 @@ void TDesignFrame::SaveAs(const QString& file) {
     });
     frame->DesignScreenWidth = quint16(screen.width());
     frame->DesignScreenHeight = quint16(screen.height());
+    QByteArray text;
     try {
-        WriteDiskFile(file, WriteTextForm(StoreFile(*frame)), u".bak"_s);
+        text = WriteTextForm(StoreFile(*frame));
+        WriteDiskFile(file, text, u".bak"_s);
     } catch (const EBackup& e) {
         throw EInOutError(Format(u"Невозможно сохранить резервную копию файла %s\n%s", file, e.Message));
     } catch (const EError& e) {
@@ -73,6 +83,7 @@ void TDesignFrame::SaveAs(const QString& file) {
     undo.dismiss();
 
     fileName = file;
+    onDisk = text;
     std::vector<TComponentPtr> sources;
     frame->ForEach([&](TComponent& c) {
         if (As<TShadowData>(&c)) sources.emplace_back(&c);

@@ -16,7 +16,8 @@ public:
     void FollowPlant();  // binds the elements, now and at every connection
     std::function<void()> OnBound;
 
-    bool IsModified() const;  // a change that was taken back by hand is none
+    bool IsModified() const;      // a change that was taken back by hand is none; a file that has gone counts as one
+    bool IsFileOfOthers() const;  // somebody else has written the file since it was last read or saved here
     // Throws with the file's name; the disk and the frame are then as they were.
     void SaveAs(const QString& file);
     std::unique_ptr<TFrame> RunTimeCopy() const;  // as the workstation would read it; throws for an unknown class
@@ -29,6 +30,7 @@ private:
     const std::unique_ptr<TFrame> frame;
     QString fileName;
     TNode snapshot;
+    std::optional<QByteArray> onDisk;  // the file as it was last read or saved here
     QSet<QString> toldReplacements;
     std::optional<TTagNotify> notify;
 };
