@@ -56,7 +56,7 @@ public:
         if (!lock.tryLock(5000))
             Fail(lock.error() == QLockFile::LockFailedError ? u"файл занят другой программой"_s
                  : lock.error() == QLockFile::PermissionError ? u"папка закрыта для записи"_s
-                                                              : u"на диске нет места"_s);
+                                                              : u"запись не удалась, возможно, диск заполнен"_s);
         text = Read();
         for (const TChange& change : made) change(text);
 

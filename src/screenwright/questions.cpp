@@ -7,6 +7,10 @@ bool OfferToSave(TAskKind kind, const QString& question, const std::function<boo
     return answer == anYes ? save() : answer == anNo;
 }
 
+bool MayReplaceFileOfOthers(const QString& file) {
+    return Ask(akWarning, Format(u"Файл %s изменён другой программой.\nЗаменить его?", file), anYes | anNo) == anYes;
+}
+
 bool MayReplaceFile(const QString& file) {
     return Ask(akWarning, Format(u"Файл %s уже существует.\nЗаменить его?", file), anYes | anNo) == anYes;
 }

@@ -6,3 +6,4 @@
 // Yes, No or Cancel. False when the closing must stop: he has cancelled it, or the save that he wanted has failed.
 bool OfferToSave(TAskKind kind, const QString& question, const std::function<bool()>& save);
 bool MayReplaceFile(const QString& file);
+bool MayReplaceFileOfOthers(const QString& file);

@@ -41,8 +41,11 @@ bool TWorkspace::OpenProject(const QString& file) {
 
 bool TWorkspace::SaveProject() {
     const QString file = project->FileName();
-    if (project->IsNew() && QFile::exists(file) && !MayReplaceFile(file)) return false;
-    return SaveProjectAs(file);
+    return Guarded([&] {
+               if (!project->IsFileOfOthers()) return;
+               if (!(project->IsNew() ? MayReplaceFile(file) : MayReplaceFileOfOthers(file))) throw EAbort();
+           }) &&
+           SaveProjectAs(file);
 }
 
 bool TWorkspace::SaveProjectAs(const QString& file) {
@@ -128,10 +131,8 @@ TForm_ProtoTechKadr* TWorkspace::OpenFrame(const QString& file) {
 
 bool TWorkspace::SaveFrame(TForm_ProtoTechKadr& window) {
     const QString file = window.Document().FileName();
-    const QString question = Format(u"Файл %s изменён другой программой.\nЗаменить его?", file);
     return Guarded([&] {
-               if (window.Document().IsFileOfOthers() && Ask(akWarning, question, anYes | anNo) != anYes)
-                   throw EAbort();
+               if (window.Document().IsFileOfOthers() && !MayReplaceFileOfOthers(file)) throw EAbort();
            }) &&
            SaveFrameAs(window, file);
 }

@@ -110,6 +110,12 @@ TEST_F(NothingLost, AFileThatWentOrWasChangedMeanwhileIsAskedAbout) {
     EXPECT_TRUE(Work().SaveFrame(Window()) && Work().SaveFrame(Window()));
     EXPECT_TRUE(FileHolds(u"A.dk"_s, "Mine"));
 
+    Write(u"P.kpr"_s, "[KADRS]\r\nKADR1=Theirs.dk\r\n");
+    Answers = {anNo, anYes};
+    EXPECT_FALSE(Work().SaveProject());
+    EXPECT_TRUE(FileHolds(u"P.kpr"_s, "Theirs"));
+    EXPECT_TRUE(Work().SaveProject() && Work().SaveProject());
+
     QFile::remove(Path(u"A.dk"_s));
     Answers = {anYes};
     Window().close();

@@ -29,13 +29,13 @@ TKadrsProject::TKadrsProject(const QString& file, bool isNew)
 }
 
 void TKadrsProject::LoadFromFile() {
-    const QByteArray bytes = ReadWholeFile(fileName);
-    TTextStream stream(bytes);
+    onDisk = ReadWholeFile(fileName);
+    TTextStream stream(onDisk);
     QStringList lines;
     for (QString line; stream.ReadLn(line);) lines += line;
     TIniText text(lines);
     const auto has = [&](QStringView section) { return text.Sections().contains(section, Qt::CaseInsensitive); };
-    if (!has(mainSection) && !has(framesSection) && !bytes.trimmed().isEmpty())
+    if (!has(mainSection) && !has(framesSection) && !onDisk.trimmed().isEmpty())
         throw EInOutError(Format(u"Файл %s не является файлом проекта.", fileName));
 
     name = text.Value(mainSection, projectNameKey).value_or(name);
@@ -65,8 +65,13 @@ void TKadrsProject::SaveAs(const QString& file) {
     ini.Save();
 
     fileName = target.absoluteFilePath();
+    onDisk = ReadWholeFile(fileName);
     skipped = missing;
     isModified = isNew = false;
+}
+
+bool TKadrsProject::IsFileOfOthers() const {
+    return QFileInfo::exists(fileName) && onDisk != ReadWholeFile(fileName);
 }
 
 QString TKadrsProject::Folder() const {

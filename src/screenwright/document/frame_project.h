@@ -19,6 +19,7 @@ public:
     bool HasFrame(const QString& path) const;
     bool Modified() const { return isModified; }
     bool IsNew() const { return isNew; }  // it has never been saved: a file of its name is another project's
+    bool IsFileOfOthers() const;          // somebody else has written the file since it was last read or saved here
 
     std::function<void()> OnChange;  // of the frames or of the auto-created one
 
@@ -40,6 +41,7 @@ private:
     QString fileName, name, autoForm;
     QStringList frames;
     QStringList skipped;  // by the last save
+    QByteArray onDisk;    // the file as it was last read or saved here
     bool isModified = false, isNew;
 };
 
