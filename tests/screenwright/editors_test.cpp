@@ -342,4 +342,14 @@ TEST_F(Pickers, NeitherALostLinkNorANameThatIsGoneEmptiesTheBinding) {
     EXPECT_EQ(EditLine().text(), u"K.A.Gone.On"_s);
 }
 
+TEST_F(Pickers, AnOkWithoutAChoiceKeepsTheNameThatAnotherProjectBroughtMeanwhile) {
+    PlaceComponent(Frame(), *FindClass(u"TDataMotor"), {});
+    Enter(u"FbName"_s, u"K.A.Old"_s);
+    InDialogOf(u"FbName"_s, [](QDialog& dialog) {
+        Designer::Selected()->Set(u"FbName", u"K.A.M"_s);
+        dialog.accept();
+    });
+    EXPECT_EQ(EditLine().text(), u"K.A.M"_s);
+}
+
 }  // namespace

@@ -39,7 +39,8 @@ public:
 
     int GetAttributes() const override { return paDialog; }
     void Edit() override {
-        if (QString name = GetValue(); EditNodeName(name, QApplication::activeWindow())) SetValue(name);
+        const QString shown = GetValue();  // another project may bring another one meanwhile, which an OK must not undo
+        if (QString name = shown; EditNodeName(name, QApplication::activeWindow()) && name != shown) SetValue(name);
     }
 };
 
