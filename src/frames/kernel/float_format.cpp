@@ -12,6 +12,8 @@ QString TFloatFormat::operator()(double v) const {
     return isShort ? FormatGeneral(v, digitsOfSingle, ScreenLocale) : FormatFloat(*this, v, ScreenLocale);
 }
 
-void TFloatFormat::Check(double probe, QStringView message) const {
-    if (!ParseFloat((*this)(probe), ScreenLocale)) throw EValue(Format(message, QString(*this)));
+QString TFloatFormat::Check(double probe, QStringView message) const {
+    const QString text = (*this)(probe);
+    if (!ParseFloat(text, ScreenLocale)) throw EValue(Format(message, QString(*this)));
+    return text;
 }

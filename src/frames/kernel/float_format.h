@@ -11,6 +11,6 @@ struct TFloatFormat : QString {
     TFloatFormat(const QString& pattern = {}) : QString(pattern) {}
 
     QString operator()(double v) const;
-    // Throws the element's own message, a pattern with a place for the format.
-    void Check(double probe, QStringView message) const;
+    // Gives the text of the probe. Throws the element's own message, a pattern with a place for the format.
+    QString Check(double probe, QStringView message) const;
 };

@@ -14,9 +14,9 @@ void TQvDrawLabel::SetEUText(const QString& text) {
 
 void TQvDrawLabel::SetValueFormat(const TFloatFormat& format) {
     if (format == ValueFormat) return;
-    format.Check(CurrentValue, u"'%s' неверное значение формата");
+    const QString text = format.Check(CurrentValue, u"'%s' неверное значение формата");
     ValueFormat = format;
-    ShowValue();
+    SetCaption(text + unit);
 }
 
 // The setters pass over a value that equals the default, which would leave the stored caption standing.
