@@ -15,6 +15,12 @@ QStringList Parts(const QString& text) {
     return parts;
 }
 
+// QString::startsWith folds every letter, also those that are the same; a list is filtered at each typed letter.
+bool BeginsWith(QStringView text, QStringView start) {
+    const auto same = [](QChar a, QChar b) { return a == b || a.toCaseFolded() == b.toCaseFolded(); };
+    return text.size() >= start.size() && std::equal(start.begin(), start.end(), text.begin(), same);
+}
+
 }  // namespace
 
 std::unique_ptr<TGridFilter> TGridFilter::ByType(TColumnData& column) {
@@ -214,8 +220,7 @@ void TGridRangeFilter::Save(TSettings& to) const {
 bool TGridStringFilter::Passes(const TCellData& cell) const {
     if (ShowAllNotEmpty) return true;
     if (Text.isEmpty()) return false;
-    return anywhere ? cell.Text().contains(Text, Qt::CaseInsensitive)
-                    : cell.Text().startsWith(Text, Qt::CaseInsensitive);
+    return anywhere ? cell.Text().contains(Text, Qt::CaseInsensitive) : BeginsWith(cell.Text(), Text);
 }
 
 QString TGridStringFilter::HelpText() const {
