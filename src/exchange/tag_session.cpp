@@ -250,13 +250,19 @@ bool SameNumber(TStorage kind, quint32 received, quint32 stored) {
 
 }  // namespace
 
-const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
-    if (quint32(item.Addr.Tag) >= quint32(Count())) [[unlikely]]
+void TTagSession::ThrowForeign(const TFieldItem& item) const {
+    if (quint32(item.Addr.Tag) >= quint32(Count()))
         throw ERangeError(Format(u"Тег с индексом %d отсутствует в кэше", item.Addr.Tag));
-    const TTagInfo& info = Info(item.Addr.Tag);
-    if (info.FB != item.Addr.FB || info.Field != item.Addr.Field || !info.Address) [[unlikely]]
-        throw EAssert(Format(u"Тег %d обозначает другое поле", item.Addr.Tag));
-    return info;
+    throw EAssert(Format(u"Тег %d обозначает другое поле", item.Addr.Tag));
+}
+
+inline const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
+    if (quint32(item.Addr.Tag) < quint32(Count())) [[likely]] {
+        const TTagInfo& info = Info(item.Addr.Tag);
+        if (info.FB == item.Addr.FB && info.Field == item.Addr.Field && info.Address) [[likely]]
+            return info;
+    }
+    ThrowForeign(item);
 }
 
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {

@@ -100,6 +100,7 @@ private:
     void Store(int tag, TDateTime time, quint32 version);
     QString Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const;
     const TTagInfo& CheckedInfo(const TFieldItem& item) const;
+    [[noreturn]] void ThrowForeign(const TFieldItem& item) const;
 
     std::shared_ptr<TProject> project;
     std::vector<TTagInfo> infos;
