@@ -193,33 +193,36 @@ TFieldValue TTagSession::Value(int tag) const {
 void TTagSession::Store(int tag, TDateTime time, quint32 version) {
     const TTagInfo& info = infos[size_t(tag)];
     TValue& value = values[size_t(tag)];
-    if (info.Kind == fdtStr) {
-        const std::scoped_lock lock(textLock);
-        texts[value.Raw] = *static_cast<const QString*>(info.Address);
-    } else {
-        value.Raw.store(ReadRaw(info.Kind, info.Address), std::memory_order_relaxed);
-    }
-    value.Time.store(time, std::memory_order_relaxed);
-    value.Version.store(version, std::memory_order_release);
+    if (info.Kind != fdtStr) return value.Set(ReadRaw(info.Kind, info.Address), time, version);
+    const std::scoped_lock lock(textLock);
+    texts[value.Raw] = *static_cast<const QString*>(info.Address);
+    value.Set(value.Raw, time, version);
 }
 
 const std::vector<int>& TTagSession::StoreChanges(TDateTime time) {
     const quint32 next = newest + 1;
-    const auto store = [&](int tag) {
-        Store(tag, time, newest = next);
-        changes.push_back(tag);
-    };
     changes.clear();
     for (int tag = 0; tag < Count(); ++tag) {
         const TTagInfo& info = Info(tag);
         if (!info.Address) continue;
-        const quint32 raw = values[size_t(tag)].Raw.load(std::memory_order_relaxed);
-        const bool same = info.Kind == fdtStr ? *static_cast<const QString*>(info.Address) == texts[raw]
-                                              : ReadRaw(info.Kind, info.Address) == raw;
-        if (!same) store(tag);
+        TValue& value = values[size_t(tag)];
+        const quint32 before = value.Raw.load(std::memory_order_relaxed);
+        if (info.Kind == fdtStr) {
+            if (*static_cast<const QString*>(info.Address) == texts[before]) continue;
+            Store(tag, time, next);
+        } else {
+            const quint32 raw = ReadRaw(info.Kind, info.Address);
+            if (raw == before) continue;
+            value.Set(raw, time, next);
+        }
+        changes.push_back(tag);
     }
     for (const int tag : std::exchange(touched, {}))
-        if (Version(tag) != next && Info(tag).Address) store(tag);
+        if (Version(tag) != next && Info(tag).Address) {
+            Store(tag, time, next);
+            changes.push_back(tag);
+        }
+    if (!changes.empty()) newest = next;
     return changes;
 }
 

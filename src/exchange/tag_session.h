@@ -91,6 +91,12 @@ private:
         std::atomic<quint32> Version{1};
         std::atomic<quint32> Raw{0};  // of a string: its place in texts
         std::atomic<TDateTime> Time{0};
+
+        void Set(quint32 raw, TDateTime time, quint32 version) {
+            Raw.store(raw, std::memory_order_relaxed);
+            Time.store(time, std::memory_order_relaxed);
+            Version.store(version, std::memory_order_release);
+        }
     };
 
     void AddSystemTags();

@@ -95,8 +95,9 @@ bool TMasterServer::Refresh() {
     const TDateTime now = ServerTime;
     if (archive) archive->Enter(now);
     bool alarm = false;
-    served.Tags().Refresh(now, [&](int tag) {
-        alarm |= served.Tags().Info(tag).IsAlarm();
+    TTagSession& tags = served.Tags();
+    tags.Refresh(now, [&](int tag) {
+        alarm |= tags.Info(tag).IsAlarm();
         if (archive) archive->Note(tag, now);
     });
     return alarm;
