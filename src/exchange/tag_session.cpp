@@ -41,6 +41,18 @@ bool TTagInfo::SameShape(const TTagInfo& o) const {
 // ── Numbering ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTagSession::TTagSession(std::shared_ptr<TProject> prj, TDateTime time) : project(std::move(prj)) {
+    Number();
+    values = std::make_unique<TValue[]>(infos.size());
+    for (int tag = 0; tag < Count(); ++tag) {
+        if (Info(tag).Kind == fdtStr) {
+            values[size_t(tag)].Raw = quint32(texts.size());
+            texts.emplace_back();
+        }
+        Store(tag, time, newest);
+    }
+}
+
+void TTagSession::Number() {
     const TProjectScope bound(project.get());
     tagsOfFB.resize(size_t(project->MaxGlobalId()) + 1);
     AddSystemTags();
@@ -61,15 +73,6 @@ TTagSession::TTagSession(std::shared_ptr<TProject> prj, TDateTime time) : projec
             }
         });
     });
-
-    values = std::make_unique<TValue[]>(infos.size());
-    for (int tag = 0; tag < Count(); ++tag) {
-        if (Info(tag).Kind == fdtStr) {
-            values[size_t(tag)].Raw = quint32(texts.size());
-            texts.emplace_back();
-        }
-        Store(tag, time, newest);
-    }
 }
 
 void TTagSession::AddSystemTags() {
@@ -112,6 +115,14 @@ void TTagSession::Bind() {
 bool TTagSession::SameShape(const TTagSession& other) const {
     return std::equal(infos.begin(), infos.end(), other.infos.begin(), other.infos.end(),
                       [](const TTagInfo& a, const TTagInfo& b) { return a.SameShape(b); });
+}
+
+bool TTagSession::IsPresent() const {
+    TTagSession present;
+    present.project = project;
+    present.infos.reserve(infos.size());
+    present.Number();
+    return SameShape(present) && SameGrafts(present);
 }
 
 void TTagSession::TakeTimes(const TTagSession& before) {

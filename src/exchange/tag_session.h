@@ -83,6 +83,7 @@ public:
     bool SameShape(const TTagSession& other) const;
     // Grafted fields may trade places or inputs and leave the shape as it was; screens have bound them by their names.
     bool SameGrafts(const TTagSession& other) const { return grafts == other.grafts; }
+    bool IsPresent() const;                     // the project would be numbered in the same way now
     void Bind();                                // finds the fields' memory anew after references have changed
     void TakeTimes(const TTagSession& before);  // of an earlier numbering, for the values that have not changed since
 
@@ -99,6 +100,8 @@ private:
         }
     };
 
+    TTagSession() = default;
+    void Number();
     void AddSystemTags();
     void AddFields(TFB& fb);
     void AddStatusWords(TFB& fb);

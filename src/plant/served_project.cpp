@@ -75,7 +75,7 @@ void TServedProject::Rebind() {
 const QByteArray& TServedProject::Image() {
     if (imageFresh) return image;
     // Flags, command lists and the kinds of some fields decide about tags too, and change without notice.
-    if (!SameTags(TTagSession(project), *tags)) Rebind();
+    if (!tags->IsPresent()) Rebind();
     try {
         image = project->Save();
         unsavable = false;
