@@ -3,6 +3,8 @@
 // there and back, since some string fields carry raw protocol frames.
 #pragma once
 
+#include <algorithm>
+
 #include <QByteArray>
 #include <QStringList>
 #include <QStringView>
@@ -15,9 +17,14 @@ bool Fits1251(QChar c);
 QString FromOem(QByteArrayView bytes);
 QByteArray ToOem(QStringView text);
 
-// Names are compared without case, Latin and Cyrillic alike, whatever the locale of the process.
+// Texts are compared without case, Latin and Cyrillic alike, whatever the locale of the process. Projects and lists
+// look through many names at a time, so only letters that differ are folded.
+inline bool BeginsWith(QStringView text, QStringView start) {
+    const auto same = [](QChar a, QChar b) { return a == b || a.toCaseFolded() == b.toCaseFolded(); };
+    return text.size() >= start.size() && std::equal(start.begin(), start.end(), text.begin(), same);
+}
 inline bool SameText(QStringView a, QStringView b) {
-    return a.size() == b.size() && a.compare(b, Qt::CaseInsensitive) == 0;
+    return a.size() == b.size() && BeginsWith(a, b);
 }
 
 // a + CR LF + b; without the line end when either is empty.

@@ -15,12 +15,6 @@ QStringList Parts(const QString& text) {
     return parts;
 }
 
-// QString::startsWith folds every letter, also those that are the same; a list is filtered at each typed letter.
-bool BeginsWith(QStringView text, QStringView start) {
-    const auto same = [](QChar a, QChar b) { return a == b || a.toCaseFolded() == b.toCaseFolded(); };
-    return text.size() >= start.size() && std::equal(start.begin(), start.end(), text.begin(), same);
-}
-
 }  // namespace
 
 std::unique_ptr<TGridFilter> TGridFilter::ByType(TColumnData& column) {
