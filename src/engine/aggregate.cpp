@@ -42,14 +42,26 @@ void TAgr::Serve() {
     constexpr QStringView where = u"TFb.Serve";  // or its length is counted anew for every member
     const bool profiled = ProfilingOn;
     const bool simulated = SimulateOnSU();
-    constexpr ptrdiff_t ahead = 16;  // a large plant is beyond the processor's caches, so a block is asked for in time
-    const TFBPtr* const end = members.data() + members.size();
-    for (const TFBPtr& fb : members) {
-        if (end - &fb > ahead) __builtin_prefetch((&fb)[ahead].get());
+    // A large plant is beyond the processor's caches, so a member is asked for some steps before its turn: its
+    // beginning and, where others here have work to do, its type's own values.
+    constexpr qsizetype ahead = 16;
+    const TFBPtr* const askUntil = members.data() + std::max(qsizetype(members.size()) - ahead, qsizetype(0));
+    bool working = false;
+    for (const TFBPtr& member : members) {
+        if (&member < askUntil) {
+            const TFB* const later = (&member)[ahead].get();
+            __builtin_prefetch(later);
+            if (working) {
+                __builtin_prefetch(later + 1);
+                __builtin_prefetch(reinterpret_cast<const char*>(later + 1) + 64);
+            }
+        }
+        TFB* const fb = member.get();
         if (!fb) continue;
         const int flags = fb->Flags;
         if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || simulated))) continue;
-        Guarded(where, fb.get(), [&] { fb->Serve(); });
+        Guarded(where, fb, [fb] { fb->Serve(); });
+        working |= fb->Ok;
         if (profiled) [[unlikely]]
             AccountServeTimeNow(fb->GlobalId());
     }

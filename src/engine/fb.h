@@ -96,6 +96,13 @@ public:
     quint8 Group = 0;  // display group inside the aggregate
     quint16 MenuMask = 65535, MenuMaskTabl = 0, SureMenuMask = 0;
     int OwnFieldCount = 0;
+
+private:
+    static TProjectState outsideAnyProject;
+    TProjectState* projectState = &outsideAnyProject;  // most types ask for this and the next in every cycle
+    const TFB* controller = nullptr;  // dev once more, for the inline gate: this header cannot know TDevice
+
+public:
     std::forward_list<quint32> Faults;  // the operations whose fault has been told; silent until they go well again
     quint16 GlobalId() const { return globalId; }
     quint16 DevNo() const { return devNo; }
@@ -264,9 +271,6 @@ private:
 
     const TTypeInfo* type = nullptr;
     TDevice* dev = nullptr;
-    const TFB* controller = nullptr;  // dev once more, for the inline gate: this header cannot know TDevice
-    static TProjectState outsideAnyProject;
-    TProjectState* projectState = &outsideAnyProject;
     quint16 globalId = 0, devNo = 0;
     bool workingCopy = false;
     QString name;

@@ -72,11 +72,6 @@ public:
     TShiftList* Shifts = nullptr;
     int CurrentShift = -1;
 
-    // Mean values and running hours are kept over an interval. Whoever drives the cycle sets it, and says when it ends.
-    qint32 TEPInterval = 0;                                 // s; while it is 0 nothing is accumulated
-    bool TEPIntervalEnded = false;                          // for one cycle; then ResetTEPs
-    qint32 HourScale = 360000, HourScaleMeasured = 360000;  // ticks an hour, by definition and by a better clock
-
     // ── Files
     QString FileName;  // full path of the project file last loaded
     void LoadFromFile(const QString& name);

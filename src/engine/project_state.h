@@ -34,6 +34,11 @@ struct TProjectState {
     TBool ShiftBegin, ShiftEnd;
     TSecondPulse Seconds;
 
+    // Mean values and running hours are kept over an interval. Whoever drives the cycle sets it, and says when it ends.
+    qint32 TEPInterval = 0;                                 // s; while it is 0 nothing is accumulated
+    bool TEPIntervalEnded = false;                          // for one cycle; then TProject::ResetTEPs
+    qint32 HourScale = 360000, HourScaleMeasured = 360000;  // ticks an hour, by definition and by a better clock
+
     // Hooks for whoever drives the cycle; each may be empty.
     std::function<void(const TFB&, int field)> FieldChangeNotifier;  // an archived value is worth a record now
     std::function<void(int globalId, int message)> OnFieldChange;    // a block announces a message: TFB::MessageInfo

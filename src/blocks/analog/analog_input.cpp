@@ -215,7 +215,7 @@ void TIAPoint::Serve() {
     DXT = Narrow<float>(scale.Difference(dACPf));
     if (averages != averagesSeen || filterTimer.Elapsed() >= 2 * (quint32(TimH) + quint32(Tim1H)))
         Guarded(u"TIAPoint.Serve Filter", this, [this] { Filter(); });
-    if (const quint32 ticks = tepTimer.Elapsed(); ticks > 0 && Project() && Project()->TEPInterval > 0)
+    if (const quint32 ticks = tepTimer.Elapsed(); ticks > 0 && ProjectState().TEPInterval > 0)
         Guarded(u"TIAPoint.Serve TEP", this, [&] { AccumulateTEP(ticks); });
     NotifyEvery(TArj);
 }

@@ -78,11 +78,16 @@ void TAIntegr::Serve() {
     if (*New) {
         if (AutoReset) *New = false;
         Guarded(u"TAIntegr.Serve New", this, [this] {
-            // The history needs no undoing: it moves only when nothing can overflow any more.
-            const TFieldUndo results(*this, FieldNo<&TAIntegr::XS>(), FieldNo<&TAIntegr::XBH>());
-            const TFieldUndo value(*this, FieldNo<&TAIntegr::CurAV>(), FieldNo<&TAIntegr::CurAV>());
-            TakeSource();
-            TakeValue();
+            // A value that cannot be reckoned with leaves the results as they were. The history and the alarms need no
+            // undoing: they change only when nothing can overflow any more.
+            const std::tuple before(XS, SXS, PXS, CfX, XBL, XBH, CurAV);
+            try {
+                TakeSource();
+                TakeValue();
+            } catch (...) {
+                std::tie(XS, SXS, PXS, CfX, XBL, XBH, CurAV) = before;
+                throw;
+            }
         });
     }
     if (std::exchange(Back, false)) {

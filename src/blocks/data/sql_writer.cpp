@@ -69,7 +69,7 @@ bool TSQLWriter::IsDue() {
             if (TimerSet < 1 || HiResElapsedMs(firedAt) <= qint64(TimerSet) * 1000) return false;
             firedAt = GetHiResCounter();
             return true;
-        case OnInterval: return Project()->TEPIntervalEnded;
+        case OnInterval: return ProjectState().TEPIntervalEnded;
     }
     return false;
 }

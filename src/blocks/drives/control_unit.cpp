@@ -115,6 +115,11 @@ void TUlu::SwitchSimulationTo(quint32 trustModes) {
     InitRefs();
 }
 
+void TUlu::Constructed() {
+    localKeyRef = quint8(TypeInfo().FindRef<&TUlu::LSIn>());
+    readyRef = quint8(TypeInfo().FindRef<&TUlu::RSIn>());
+}
+
 void TUlu::Start() {
     cycleFailed = false;
     Mode = umStart;

@@ -52,6 +52,7 @@ public:
 
     static TTypeDesc Describe();
     const TRefInfo* RefInfo(int n) const override;
+    void Constructed() override;
     void InitRefs() override;
     void Start() override;
     void Serve() override;
@@ -73,8 +74,8 @@ public:
     virtual bool DirectionDiffers(bool dir) const { return dir != Dir; }
 
     // The references that the logic also knows by their trust modes; 0 in a type that has none.
-    int LocalKeyRef() const { return TypeInfo().FindRef<&TUlu::LSIn>(); }
-    int ReadyRef() const { return TypeInfo().FindRef<&TUlu::RSIn>(); }
+    int LocalKeyRef() const { return localKeyRef; }
+    int ReadyRef() const { return readyRef; }
 
 protected:
     virtual void ServeUnit();  // the whole cycle; Serve guards it
@@ -129,6 +130,7 @@ private:
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
 
+    quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     bool turned = false;  // the present move took back another
 };

@@ -40,7 +40,7 @@ void TFBLCnt::Start() {
 void TFBLCnt::Serve() {
     if (!std::exchange(Ok, true))  // the settings file has brought back the count
         ForEach([](TRunning& e) { e.Acc = Round<qint32>(double(e.Value)); });
-    if (Project()->TEPInterval <= 0) return;
+    if (ProjectState().TEPInterval <= 0) return;
     ForEach([](TRunning& e) {
         if (*e.Source == (e.Acc > 0)) return;
         e.Acc = Narrow<qint32>(*e.Source ? 1 - qint64(e.Acc) : -1 - qint64(e.Acc));

@@ -3,7 +3,6 @@
 
 #include "base/arithmetic.h"
 #include "engine/field_vector.h"
-#include "engine/project.h"
 
 struct TRunning : TInput<TBool> {
     float Value = 0;
@@ -25,7 +24,7 @@ public:
             this->ForEach([&](TRunning& e) { e.Acc = Narrow<qint32>(qint64(std::ceil(double(e.Value) * counted))); });
         }
         const quint32 ticks = timer.Elapsed();
-        if (this->Project()->TEPInterval <= 0 || ticks == 0) return;
+        if (this->ProjectState().TEPInterval <= 0 || ticks == 0) return;
         timer.Start();
         this->ForEach([&](TRunning& e) {
             if (!*e.Source) return;
@@ -48,7 +47,7 @@ public:
     static TVectorDesc Describe();
     // The measured length of an hour is used while it is within a twentieth of the nominal one.
     std::pair<qint32, qint32> Scales() const {
-        const qint32 scale = Project()->HourScale, measured = Project()->HourScaleMeasured;
+        const qint32 scale = ProjectState().HourScale, measured = ProjectState().HourScaleMeasured;
         return {scale, std::abs(scale - measured) <= scale / 20 ? measured : scale};
     }
 };

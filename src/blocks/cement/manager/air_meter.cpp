@@ -167,7 +167,7 @@ TAirBounds TAirMtr::CrossedBound() const {
 
 void TAirMtr::Account() {
     const double ticks = sinceAccounted.Elapsed();
-    if (ticks == 0 || !Project() || Project()->TEPInterval <= 0) return;
+    if (ticks == 0 || ProjectState().TEPInterval <= 0) return;
     sinceAccounted.Start();
     accountedTicks = Narrow<float>(accountedTicks + ticks);
     TepSum = Narrow<float>(TepSum + ticks * XT);
