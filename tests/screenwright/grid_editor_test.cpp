@@ -5,6 +5,7 @@
 
 #include "frames/elements/cell_table.h"
 #include "frames/elements/cells/text_cells.h"
+#include "frames/pictures/image_list.h"
 #include "screenwright/grid_desk.h"
 
 namespace {
@@ -79,6 +80,17 @@ TEST_F(GridEditor, TheImagesOfASetAreHeadedByTheirBits) {
     });
     Row(u"ImageIndexes/BitNo 1"_s);
     EXPECT_EQ(Rows(1).join(u','), u",BitNo 0,ImageIndex,,BitNo 1,ImageIndex,"_s);
+}
+
+TEST_F(GridEditor, ACellsImageIsChosenFromItsList) {
+    OpenTable();
+    auto& images = Frame().Add(New<TImageList>());
+    images.Name = u"Images"_s;
+    images.Set(u"Bitmap", TImageList::Pack({2, QImage(PictureFile(u"p.bmp"_s, {16, 16}))}));
+    ChooseCellClass({1, 1}, u"Поле \"стрелка\""_s);
+    EXPECT_EQ(Row(u"Params/ImageIndex"_s).GetValues(), QStringList());
+    Enter(u"ImageList"_s, u"Images"_s);
+    EXPECT_EQ(Row(u"Params/ImageIndex"_s).GetValues(), (QStringList{u"0"_s, u"1"_s}));
 }
 
 TEST_F(GridEditor, OnlyAPressWithShiftStartsASwap) {

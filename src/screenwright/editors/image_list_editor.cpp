@@ -15,6 +15,7 @@
 
 #include "base/ask.h"
 #include "base/disk_file.h"
+#include "frames/elements/cells/image_cells.h"
 #include "frames/kernel/stored_image.h"
 #include "frames/pictures/image_list.h"
 #include "grid/dialogs/dialogs.h"
@@ -221,7 +222,7 @@ public:
     }
 };
 
-// A number in the first image list that the object refers to.
+// A number in the first image list that the object refers to, or else the component of which it is a part.
 class TOldImageIndexEditor : public TIntegerProperty {
 public:
     using TIntegerProperty::TIntegerProperty;
@@ -240,10 +241,12 @@ public:
 
 private:
     const TImageList* GetImageList() const {
-        for (const TEditorPtr& row : CreatePropertyEditors(Instance, 0)) {
-            if (row->Prop.Type().Kind != tkRef) continue;
-            if (const auto* list = As<TImageList>(Instance.Component()->Root().Find(row->GetValue()))) return list;
-        }
+        TComponent& component = *Instance.Component();
+        for (const TInstance& referrer : {Instance, TInstance(component)})
+            for (const TEditorPtr& row : CreatePropertyEditors(referrer, 0)) {
+                if (row->Prop.Type().Kind != tkRef) continue;
+                if (const auto* list = As<TImageList>(component.Root().Find(row->GetValue()))) return list;
+            }
         return nullptr;
     }
 };
@@ -252,5 +255,6 @@ private:
 
 void RegisterImageListEditor() {
     RegisterPropertyEditor<TQvImageListItems, TImageListItemsProperty>(&TQvImageList::Info, "ImageListItems");
-    RegisterPropertyEditor<qint32, TOldImageIndexEditor>(&TComponent::Info, "ImageIndex");
+    for (const TClassInfo* owner : {&TComponent::Info, &TArrowCellParams::Info, &TImageCollItem::Info})
+        RegisterPropertyEditor<qint32, TOldImageIndexEditor>(owner, "ImageIndex");
 }
