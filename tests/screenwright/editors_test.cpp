@@ -139,6 +139,30 @@ TEST_F(Editors, ImagesAreSplitFittedAndMaskedAndOnlyAppliedOnesStay) {
     EXPECT_EQ(centred.pixelColor(3, 12).alpha(), 0);
 }
 
+TEST_F(Editors, APictureThatIsTooLargeIsToldFromADamagedOne) {
+    Open(u"object Images: TQvImageList end"_s);
+    const QString file = PictureFile(u"p.jpg"_s);
+    const auto told = [&] {
+        InDialogOf(u"BGPicture"_s, [&](QDialog& dialog) { LoadPicture(dialog, file); });
+        return std::exchange(Told, {}).join(u'|');
+    };
+    QByteArray bytes = Read(u"p.jpg"_s);
+    const qsizetype size = bytes.indexOf("\xFF\xC0") + 5;  // after the marker, the length and the depth
+    Write(u"p.jpg"_s, bytes.replace(size, 4, "\x70\x00\x70\x00"_ba));
+    EXPECT_EQ(told(), u"Рисунок 28672 на 28672 точек слишком велик"_s);
+    Write(u"p.jpg"_s, bytes.first(30));
+    EXPECT_EQ(told(), u"Рисунок повреждён"_s);
+
+    Inspect(u"Images");
+    Answers = {anYes};
+    InDialogOf(u"ImageListItems"_s, [&](QDialog& dialog) {
+        AnswerFileDialog(PictureFile(u"p.bmp"_s, {16, 16 * 8192}));
+        PushButton(dialog, u"&Add...");
+        dialog.accept();
+    });
+    EXPECT_EQ(Told, QStringList{u"В список входит не больше 8188 рисунков"_s});
+}
+
 TEST_F(Editors, AFrameIsNamedFromTheFolderOfFrames) {
     Write(u"Kadrs/One.DK"_s, "");
     Write(u"Kadrs/Mill/Two.dk"_s, "");

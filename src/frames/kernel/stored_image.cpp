@@ -5,6 +5,7 @@
 #include <QBuffer>
 
 #include "base/bytes.h"
+#include "frames/kernel/read_image.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ void TStoredImage::Read(const QByteArray& block) {
     const QByteArray file = ImageFileIn(block);
     QPixmap image;
     if (!file.isEmpty()) {
-        const QImage read = QImage::fromData(file);
+        const QImage read = ReadImage(file);
         if (!IsImageFile(file) || read.isNull()) throw EValue(u"Рисунок повреждён"_s);
         image = QPixmap::fromImage(file.startsWith("BM") ? WithoutBackground(read) : read);
     }

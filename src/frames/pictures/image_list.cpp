@@ -61,7 +61,7 @@ void TImageList::SetBitmap(const QByteArray& block) {
 QByteArray TImageList::Pack(const std::vector<QImage>& images) {
     if (images.empty()) return {};
     const int count = int(images.size()), width = images[0].width(), height = images[0].height();
-    constexpr int columns = 4, version = 0x0101, growth = 4, masked24Bit = 0x19;
+    constexpr int columns = packedColumns, version = 0x0101, growth = 4, masked24Bit = 0x19;
     QImage all(columns * width, (count + columns - 1) / columns * height, QImage::Format_ARGB32);
     all.fill(Qt::transparent);
     QPainter p(&all);

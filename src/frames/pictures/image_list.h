@@ -15,10 +15,13 @@ public:
     QPixmap Image(int i) const { return i >= 0 && i < Count() ? images[size_t(i)] : QPixmap(); }
 
     static QByteArray Pack(const std::vector<QImage>& images);  // of one size, as the value of Bitmap
+    static int MostImages(int height) { return packedColumns * (packedHeight / height); }  // that Pack can take
 
     void Changed() override { TellReferrers(); }
 
 private:
+    static constexpr int packedColumns = 4, packedHeight = 32767;  // a painter reaches no further
+
     const QByteArray& Bitmap() const { return stored; }
     void SetBitmap(const QByteArray& block);
 

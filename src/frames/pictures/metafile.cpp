@@ -62,7 +62,9 @@ const QPixmap& TMetaFileEx::TData::Shot(QSize size) {
     return Shots.back();
 }
 
+// What a frame could not give back is refused before it gets into one.
 TMetaFileEx TMetaFileEx::FromFile(const QByteArray& file) {
+    if (file.size() + 4 >= largest) throw EValue(QStringLiteral("Рисунок слишком велик"));
     TMetaFileEx picture;
     picture.data = std::make_shared<TData>();
     picture.data->File = file;

@@ -5,6 +5,7 @@
 #include <QPainter>
 
 #include "base/disk_file.h"
+#include "frames/kernel/read_image.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ QImage TImageInfo::Fitted(QSize size) const {
 
 QImage ReadListPicture(const QString& file) {
     const QByteArray bytes = ReadWholeFile(file);
-    const QImage picture = QImage::fromData(bytes, bytes.startsWith("BM") ? "BMP" : "ICO");
+    const QImage picture = ReadImage(bytes, bytes.startsWith("BM") ? "BMP" : "ICO");
     if (picture.isNull())
         throw EValue(Format(u"%s: в список можно добавить только растровый рисунок или значок", file));
     return OnMagenta(picture);

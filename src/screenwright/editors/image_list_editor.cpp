@@ -174,7 +174,9 @@ private:
             const QString question = Format(u"Рисунок %s больше изображений списка.\nРазделить его на части (%d)?",
                                             QFileInfo(file).fileName(), tiles.size());
             if (tiles.size() == 1 || Ask(akInfo, question, anYes | anNo) != anYes) tiles = {picture};
-            const int first = int(infos.size());
+            const int first = int(infos.size()), most = TImageList::MostImages(imageSize.height());
+            if (first + std::ssize(tiles) > most)
+                throw ERangeError(Format(u"В список входит не больше %d рисунков", most));
             for (const QImage& tile : tiles) infos.push_back(TImageInfo::Added(tile, imageSize));
             apply->setEnabled(true);
             ShowImages(first);

@@ -77,6 +77,7 @@ TEST(Metafile, DamageIsRefusedOrLeftOut) {
     for (const QByteArray& bad : {QByteArray(), block.left(7), block.left(40), QByteArray(200, 'x')})
         EXPECT_THROW(TMetaFileEx::FromStored(bad), EValue);
     EXPECT_THROW(TMetaFileEx::FromFile("BM"), EValue);
+    EXPECT_THROW(TMetaFileEx::FromFile(file + QByteArray(64 << 20, 0)), EValue) << "A frame could not give it back";
     // Any byte may be wrong in a picture that has a good head: what can be drawn is drawn.
     for (qsizetype i = 88; i < file.size(); ++i)
         for (char c : {'\xFF', '\x80', '\x00'}) {
