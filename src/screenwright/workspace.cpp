@@ -86,6 +86,15 @@ TForm_ProtoTechKadr* TWorkspace::WindowOf(const QString& file) const {
     return found == windows.end() ? nullptr : *found;
 }
 
+// A linked folder gives a frame a second path; changed in two windows, it would lose the work of one.
+TForm_ProtoTechKadr* TWorkspace::WindowOfSameFile(const QString& file) const {
+    if (TForm_ProtoTechKadr* open = WindowOf(file)) return open;
+    const auto real = [](const QString& path) { return QFileInfo(FindFile(path)).canonicalFilePath(); };
+    const QString wanted = real(file);
+    const auto found = std::ranges::find(windows, wanted, [&](auto* w) { return real(w->Document().FileName()); });
+    return wanted.isEmpty() || found == windows.end() ? nullptr : *found;
+}
+
 TForm_ProtoTechKadr& TWorkspace::Show(std::unique_ptr<TDesignFrame> document) {
     auto* window = new TForm_ProtoTechKadr(std::move(document), findRoom);
     windows.push_back(window);
@@ -108,7 +117,7 @@ TForm_ProtoTechKadr* TWorkspace::NewFrame() {
 }
 
 TForm_ProtoTechKadr* TWorkspace::OpenFrame(const QString& file) {
-    if (TForm_ProtoTechKadr* open = WindowOf(file)) {
+    if (TForm_ProtoTechKadr* open = WindowOfSameFile(file)) {
         open->ToFront();
         return open;
     }
@@ -139,7 +148,7 @@ bool TWorkspace::SaveFrame(TForm_ProtoTechKadr& window) {
 
 bool TWorkspace::SaveFrameAs(TForm_ProtoTechKadr& window, const QString& file) {
     return Guarded([&] {
-        if (const auto* other = WindowOf(file); other && other != &window)
+        if (const auto* other = WindowOfSameFile(file); other && other != &window)
             throw EError(Format(u"Кадр %s открыт в другом окне. Сначала закройте его.", file));
         Designer::CommitTyping();
         const QString before = window.Document().FileName();

@@ -34,6 +34,7 @@ public:
 
 private:
     void TakeProject(std::unique_ptr<TKadrsProject> taken);
+    TForm_ProtoTechKadr* WindowOfSameFile(const QString& file) const;
     TForm_ProtoTechKadr& Show(std::unique_ptr<TDesignFrame> document);
     void Discard(TForm_ProtoTechKadr& window);
     void Changed() const;

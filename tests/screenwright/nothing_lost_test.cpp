@@ -126,6 +126,10 @@ TEST_F(NothingLost, NoFrameIsSavedOverOneThatIsOpen) {
     Open(u"object Mine: TShape end"_s);
     EXPECT_FALSE(Work().SaveFrameAs(*Work().NewFrame(), Path(u"A.dk"_s)));
     EXPECT_TRUE(FileHolds(u"A.dk"_s, "Mine"));
+
+    ASSERT_TRUE(QFile::link(Folder.path(), Path(u"Linked"_s)));
+    EXPECT_EQ(Work().OpenFrame(Path(u"Linked/A.dk"_s)), Work().WindowOf(Path(u"A.dk"_s)));
+    EXPECT_FALSE(Work().SaveFrameAs(*Work().NewFrame(), Path(u"Linked/A.dk"_s)));
 }
 
 TEST_F(NothingLost, WhatCannotBeReadIsToldAndNotOpened) {
