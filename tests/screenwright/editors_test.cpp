@@ -67,7 +67,9 @@ TEST_F(Editors, TheListOfCursorsShowsEachWithItsPicture) {
 TEST_F(Editors, AReferenceStaysWithItsPictureWhileTheListIsEdited) {
     Open(
         u"object Pics: TEMFPictureList Pix = <item PicName = 'On' end item PicName = 'Off' end> end "
-        u"object I: TMetaImage end"_s);
+        u"object I: TMetaImage end object D: TDataDPoint PicList = Pics OnPicName = 'Gone' end"_s);
+    Inspect(u"D");
+    EXPECT_EQ(Row(u"OnPicName"_s).GetValues(), (QStringList{u"On"_s, u"Off"_s, u"Gone"_s}));
     const TPicRef& ref = Elem<TMetaImage>(Frame(), u"I").Picture;
     Inspect(u"I");
     EXPECT_EQ(Row(u"Picture"_s).GetValues(), (QStringList{u"Pics.On"_s, u"Pics.Off"_s}));
@@ -128,6 +130,9 @@ TEST_F(Editors, ImagesAreSplitFittedAndMaskedAndOnlyAppliedOnesStay) {
             PushButton(dialog, u"&Add...");
         }
         PushButton(dialog, u"A&pply");
+        dialog.findChild<QListWidget*>()->clearSelection();
+        AnswerFileDialog(Path(u"strip.bmp"_s));
+        PushButton(dialog, u"E&xport...");
         PushButton(dialog, u"&Clear");
         dialog.reject();
     });
@@ -137,6 +142,21 @@ TEST_F(Editors, ImagesAreSplitFittedAndMaskedAndOnlyAppliedOnesStay) {
     EXPECT_EQ(centred.pixelColor(2, 2).alpha(), 0);
     EXPECT_EQ(centred.pixelColor(3, 3), QColor(Qt::red));
     EXPECT_EQ(centred.pixelColor(3, 12).alpha(), 0);
+    const QImage strip(Path(u"strip.bmp"_s));
+    ASSERT_EQ(strip.size(), QSize(6 * 16, 16));
+    EXPECT_EQ(strip.pixelColor(5 * 16 + 2, 2), QColor(Qt::magenta));
+}
+
+TEST_F(Editors, AStateIsGivenAFileOfTheFolderLib) {
+    Open(u"object V: TVOLQDVImage end"_s);
+    Inspect(u"V");
+    InDialogOf(u"ImageNames"_s, [&](QDialog& dialog) {
+        dialog.findChild<QListWidget*>()->setCurrentRow(1);
+        AnswerFileDialog(PictureFile(u"Lib/p.emf"_s));
+        PushButton(dialog, u"Изменить изображение");
+        dialog.accept();
+    });
+    EXPECT_EQ(Frame().Find(u"V")->Get(u"ImageNames").Texts().value(1), u"p.emf"_s);
 }
 
 TEST_F(Editors, APictureThatIsTooLargeIsToldFromADamagedOne) {
