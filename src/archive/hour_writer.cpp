@@ -1,13 +1,35 @@
 #include "archive/hour_writer.h"
 
+#include <thread>
+
+#include <QFile>
+
 #include "base/crc32.h"
 #include "base/disk_file.h"
 #include "base/log.h"
+#include "base/pattern.h"
 #include "base/text.h"
 
 namespace {
 
 constexpr qsizetype backlogLimit = 512 << 20;  // bytes of hours that wait for the disk
+constexpr std::chrono::seconds startLimit{10}, readLimit{1};
+
+// Nobody joins the thread of a disk that hangs: the plant's cycle waits here. False when the time has passed.
+bool ReadInTime(const QString& name, std::chrono::seconds limit, std::optional<THourFile>& file) {
+    std::packaged_task<std::optional<THourFile>()> read([name] { return THourFile::Load(name); });
+    auto result = read.get_future();
+    std::thread(std::move(read)).detach();
+    if (result.wait_for(limit) != std::future_status::ready) return false;
+    file = result.get();
+    return true;
+}
+
+void PutFileAside(const QString& name, TDateTime time) {
+    const QString aside = name + FormatDateTime(u"'.'hhnnss"_s, time);
+    if (QFile::exists(name) && !QFile::rename(name, aside))
+        throw EInOutError(Format(u"Файл %s не переименован в %s", name, aside));
+}
 
 }  // namespace
 
@@ -19,7 +41,10 @@ bool THourWriter::OpenHour(TDateTime time) {
     bool begun = hours.contains(name);
     if (!begun) {
         THour hour{HourStart(time), {}, {}};
-        if (const auto file = THourFile::Load(name)) {
+        std::optional<THourFile> file;
+        hour.Unread = !ReadInTime(name, current ? readLimit : startLimit, file);
+        if (hour.Unread) LogMessage(Format(u"Архив этого часа не прочитан, диск не отвечает: %s", name), llWarning);
+        if (file) {
             begun = true;
             hour.Header = file->Header;
             hour.Body.Bytes(file->InitSection());
@@ -96,6 +121,7 @@ THourWriter::TWritten THourWriter::Write(const QString& root, const THours& hour
         header.Crc = CalcCRC32(hour.Body.Data());
         try {
             MakeArcFolders(root, hour.Start);
+            if (hour.Unread) PutFileAside(name, hour.Header.FirstTime);
             WriteWholeFile(name, header.Write() + hour.Body.Data());
             written.Changes[name] = hour.Changes;
         } catch (const EError& e) {
@@ -114,16 +140,22 @@ void THourWriter::BeginSave(TDateTime time) {
 bool THourWriter::SaveEnded() {
     if (!writing.valid() || writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return false;
     const TWritten written = writing.get();
-    for (const auto& [name, changes] : written.Changes)
-        if (const auto it = hours.find(name);
-            it != hours.end() && &it->second != current && it->second.Changes == changes)
-            hours.erase(it);
+    for (const auto& [name, changes] : written.Changes) {
+        const auto it = hours.find(name);
+        if (it == hours.end()) continue;
+        it->second.Unread = false;
+        if (&it->second != current && it->second.Changes == changes) hours.erase(it);
+    }
     if (!written.Problem.isEmpty()) throw EInOutError(written.Problem);
     return true;
 }
 
 void THourWriter::Save(TDateTime time) {
-    if (writing.valid()) writing.get();  // whatever it wrote is written again
+    try {
+        if (writing.valid()) writing.wait();
+        SaveEnded();
+    } catch (const EInOutError&) {  // whatever it refused is written again
+    }
     BeginSave(time);
     writing.wait();
     SaveEnded();

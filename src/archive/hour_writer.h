@@ -14,7 +14,8 @@ public:
     THourWriter(const QString& root, std::function<QByteArray()> initSection);
 
     // Makes the hour of that moment the current one. True when it had been begun before: by an earlier run of the
-    // server, or before the clock was put back. Add and Save open hours by themselves.
+    // server, or before the clock was put back. Add and Save open hours by themselves. What a disk that hangs may hold
+    // of the hour is not waited for, and put aside when it answers again.
     bool OpenHour(TDateTime time);
     bool InHour(TDateTime time) const { return current && (time == lastMark || HourStart(time) == current->Start); }
     void Add(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);
@@ -42,6 +43,7 @@ private:
         THourHeader Header;
         TByteWriter Body;
         quint32 Changes = 0;
+        bool Unread = false;  // the disk did not tell whether it has a file of this hour
     };
     using THours = std::map<QString, THour>;  // by file name, so the oldest come first
     struct TWritten {

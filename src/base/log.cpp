@@ -5,6 +5,7 @@
 #include <syslog.h>
 
 #include "base/errors.h"
+#include "base/log_output.h"
 
 namespace {
 
@@ -23,6 +24,11 @@ void LogMessage(const QString& text, quint8 level) try {
         sink = logSink;
     }
     if (sink) return sink(text, level);
+    WriteLogLine(text, level);
+} catch (...) {
+}
+
+void WriteLogLine(const QString& text, quint8 level) try {
     static const int priorities[] = {LOG_DEBUG, LOG_DEBUG, LOG_INFO, LOG_WARNING, LOG_ERR, LOG_CRIT};
     std::fprintf(stderr, "%s\n", text.toUtf8().constData());
     if (level <= llFatal) syslog(LOG_USER | priorities[level], "%s", text.left(5120).toUtf8().constData());

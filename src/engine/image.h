@@ -41,6 +41,7 @@ constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
 
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
+QByteArray WriteSettingsImage(TProject& project);  // of the settings file; empty when the project keeps none
 
 void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags);
 void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags);

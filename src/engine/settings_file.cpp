@@ -67,31 +67,36 @@ void ReadSettings(TProject& project, TByteReader& file) {
 
 }  // namespace
 
-void TProject::SaveSettings() {
-    if (!NodeRunsPlant() || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
-    SettingsStamp = UtcSecondsStamp();
+QByteArray WriteSettingsImage(TProject& project) {
+    if (!project.NodeRunsPlant() || !SameText(QFileInfo(project.FileName).suffix(), u"QXP")) return {};
+    const quint32 stamp = project.SettingsStamp = UtcSecondsStamp();
     TControllerSet set;
     std::vector<TDevice*> included;
-    for (int i = 1; i <= ControllerCount(); ++i)
-        if (TControllerSet::CanHold(i) && Dev(i)->SaveSettingsPeriod != 0) {
+    for (int i = 1; i <= project.ControllerCount(); ++i)
+        if (TControllerSet::CanHold(i) && project.Dev(i)->SaveSettingsPeriod != 0) {
             set.Add(i);
-            included.push_back(Dev(i));
+            included.push_back(project.Dev(i));
         }
-    if (included.empty()) return;
+    if (included.empty()) return {};
 
     TByteWriter file;
     file.U32(SettingsMagic);
     file.U8(1);
-    file.U32(SettingsStamp);
-    file.U8(quint8(ControllerCount()));
+    file.U32(stamp);
+    file.U8(quint8(project.ControllerCount()));
     file.Bytes({set.Bytes.data(), 32});
-    file.Put<double>(StartTime);
+    file.Put<double>(project.StartTime);
     for (const TDevice* dev : included) {
         file.U32(dev->CalcLayoutHash());  // fields may have come or gone since the project was loaded
         file.I32(dev->QxcCrc32);
     }
-    for (TDevice* dev : included) dev->SaveSettings(file, SettingsStamp);
-    WriteDiskFile(GetSettingsFileName(), file.Data());
+    for (TDevice* dev : included) dev->SaveSettings(file, stamp);
+    return file.Release();
+}
+
+void TProject::SaveSettings() {
+    if (const QByteArray image = WriteSettingsImage(*this); !image.isEmpty())
+        WriteDiskFile(GetSettingsFileName(), image);
 }
 
 void TProject::LoadSettings() {

@@ -1,6 +1,8 @@
 #include "exchange/discovery.h"
 
 #include <cerrno>
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -44,6 +46,18 @@ int SendDatagram(const TSocket& socket, TNetAddress to, QByteArrayView bytes) {
     const ssize_t n =
         sendto(socket.Fd(), bytes.data(), bytes.size(), 0, reinterpret_cast<const sockaddr*>(&raw), sizeof raw);
     return n < 0 ? errno : 0;
+}
+
+// This machine, and the broadcast address of each of its networks.
+std::vector<quint32> OwnNetworks() {
+    std::vector<quint32> all{LoopbackIp};
+    ifaddrs* list = nullptr;
+    if (getifaddrs(&list) < 0) return all;
+    for (const ifaddrs* at = list; at; at = at->ifa_next)
+        if (at->ifa_flags & IFF_BROADCAST && at->ifa_addr && at->ifa_addr->sa_family == AF_INET && at->ifa_broadaddr)
+            all.push_back(ntohl(reinterpret_cast<const sockaddr_in*>(at->ifa_broadaddr)->sin_addr.s_addr));
+    freeifaddrs(list);
+    return all;
 }
 
 }  // namespace
@@ -107,9 +121,11 @@ bool TCmdClient::FindMaster(TMsec timeout, TWaker& waker) {
         const TSocket socket = OpenUdp({});
         const QByteArray request = PackSearch(Own);
         int error = SendTo(socket, Target, request);
-        // A machine without a network still finds the server that runs on itself.
+        // The system sends to everybody by the default route, and a plant's own network often has none. A machine
+        // without a network still finds the server that runs on itself.
         if ((error == ENETUNREACH || error == EHOSTUNREACH) && Target.Ip == INADDR_BROADCAST)
-            error = SendTo(socket, {LoopbackIp, Target.Port}, request);
+            for (const quint32 ip : OwnNetworks())
+                if (SendTo(socket, {ip, Target.Port}, request) == 0) error = 0;
         if (error) throw ESocket(u"sendto"_s, error);
 
         while (Moment() < until) {

@@ -285,7 +285,12 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
     QString refused;
     const auto set = [&](const TTagInfo& info, const void* value) {
         try {
-            project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value);
+            // A locked input takes nothing from an operator, but here it only mirrors the plant's.
+            if (!project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value)) return;
+            if (info.Kind == fdtStr)
+                *static_cast<QString*>(info.Address) = *static_cast<const QString*>(value);
+            else
+                CopyFieldValue(value, info.Address, info.Kind);
         } catch (const EError& e) {
             if (refused.isEmpty()) refused = e.Message;
         }
@@ -351,7 +356,9 @@ QStringList TTagSession::Execute(const TFieldsDataBuff& package, std::vector<TFi
             if (TFB* fb = project->FBByGlobalId(info.FB)) {
                 // A command earlier in the package may have run a program that changed the block's fields.
                 if (fb->FieldStorageKind(info.Field) != info.Kind) throw EError(u"поля больше нет"_s);
-                fb->SetFieldValue(info.Field, info.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw);
+                if (fb->SetFieldValue(info.Field,
+                                      info.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw))
+                    throw EError(u"ФБ не принял значение"_s);
             } else {
                 value.Write(info.Address);
             }

@@ -4,9 +4,9 @@
 
 #include <QFileInfo>
 
-#include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
+#include "engine/image.h"
 
 using namespace std::chrono_literals;
 
@@ -58,9 +58,12 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         for (TPeer& peer : peers) CheckSilence(peer);
         peers.remove_if([](const TPeer& peer) { return peer.Lost; });
     }
+    // The disk may take its time; the workstations learn at once that nobody runs the plant any more.
+    peers.clear();
+    listener.Close();
     const TProjectDataLock locked(served.Project());
-    if (archive) archive->Save(ServerTime);
     KeepSettings();
+    if (archive) archive->Save(ServerTime);
 }
 
 // False when no more keys can come. The system stops a background job that reads its terminal, so such a job does not.
@@ -139,7 +142,8 @@ void TMasterServer::KeepArchive() {
 void TMasterServer::KeepSettings() {
     nextSettings = Moment() + settingsPeriod;
     try {
-        served.Project().SaveSettings();
+        const QByteArray image = WriteSettingsImage(served.Project());
+        if (!image.isEmpty()) files.Write(served.Project().GetSettingsFileName(), image);
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
     }
@@ -245,8 +249,9 @@ void TMasterServer::SaveProject() {
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
-        WriteDiskFile(name, served.Project().Save());
+        files.Write(name, served.Project().Save());
     } catch (const EError& e) {
-        LogMessage(e.Message, llError);
+        return LogMessage(e.Message, llError);
     }
+    KeepSettings();  // those on the disk may belong to the fields of the project before
 }

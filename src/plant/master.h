@@ -1,13 +1,14 @@
 // The master server of a plant, as workstations expect it: runs the project's cycle, answers the search, hands out the
 // project and its values, follows the writes and keeps the hour archive. One thread does all but the writing of
-// hour files, and holds the project's lock except while it waits. It never waits for a workstation, and runs the cycle
-// between requests.
+// files, and holds the project's lock except while it waits. It never waits for a workstation or a disk, and runs the
+// cycle between requests.
 #pragma once
 
 #include <list>
 
 #include "exchange/discovery.h"
 #include "exchange/link.h"
+#include "plant/file_writer.h"
 #include "plant/plant_archive.h"
 
 struct TServeOptions {
@@ -61,6 +62,7 @@ private:
     std::list<TPeer> peers;
     TFieldsDataBuff package;
     std::optional<TPlantArchive> archive;
+    TFileWriter files;
     bool silent = false;
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
     TMoment nextCycle, nextArchive, nextSettings;

@@ -6,6 +6,7 @@
 
 #include "base/format.h"
 #include "engine/external_simulation.h"
+#include "plant/log_writer.h"
 #include "plant/master.h"
 #include "plant/plant_text.h"
 
@@ -30,6 +31,15 @@ int PortNumber(const QString& text) {
     return port;
 }
 
+// After the first signal the last files are written. On a disk that hangs this would never end, so a later signal ends
+// the program at once, though not the one that a script sends together with the terminal's.
+void OnEndSignal(int) {
+    static TMoment first;
+    if (first == TMoment()) first = Moment();
+    if (Moment() - first > TMsec(3000)) _exit(1);
+    stopping->Wake();
+}
+
 }  // namespace
 
 int Serve(const QStringList& arguments) {
@@ -43,13 +53,14 @@ int Serve(const QStringList& arguments) {
     ExternalSimulation = args.removeAll(u"--external-simulation"_s) > 0 || SimulationOverSharedMemory;
     if (args.size() != 1) throw EError(u"one plant at a time"_s);
 
+    const TLogWriter log;  // the project's blocks speak until they have gone
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
     options.Project = LoadPlantToServe(*project, args[0], simulate, lowerLevel);
 
     TWaker stop;
     stopping = &stop;
-    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stopping->Wake(); });
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, OnEndSignal);
     std::signal(SIGPIPE, SIG_IGN);  // the log may go to a program that ends before the plant does
     TMasterServer server(project, options);
     std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);

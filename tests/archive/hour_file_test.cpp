@@ -1,4 +1,7 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -89,6 +92,23 @@ TEST(HourFile, AFullDiskAndAClockPutBackLoseNothing) {
         for (TArcRecord r; records.Next(r);) times.push_back(r.Time);
     }
     EXPECT_EQ(times, (std::vector{at(59), at(2), at(3), at(61), at(62), at(65)}));
+}
+
+// A pipe in place of the next hour's file holds its reader as a dead disk would.
+TEST(HourFile, ADiskThatHangsAtTheTurnOfTheHourIsNotWaitedFor) {
+    QTemporaryDir root;
+    THourWriter writer(root.path(), InitSection);
+    writer.Save(noon);
+    const TDateTime next = noon + 1.5 / 24;
+    const QString name = HourFileName(root.path(), next), aside = name + u".133000"_s;
+    ASSERT_EQ(mkfifo(QFile::encodeName(name).constData(), 0600), 0);
+    writer.Add(next, 1, 11, 0, Hex("01"));  // ends
+    for (const int second : {0, 10}) writer.Save(next + second / 86400.0);
+    EXPECT_TRUE(THourFile::Load(name));
+    EXPECT_TRUE(QFile::exists(aside)) << "what the disk had of this hour is lost";
+    const int disk = open(QFile::encodeName(aside).constData(), O_RDWR);  // lets the reader go
+    EXPECT_GE(disk, 0);
+    close(disk);
 }
 
 TEST(HourFile, DamageIsNoticed) {

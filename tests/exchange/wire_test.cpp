@@ -167,7 +167,7 @@ TEST(Search, TheRightAnswerAmongOthers) {
     TCmdClient client(port, u"DEMO"_s, u"OPER1"_s);
     const auto network = client.SendTo;
     client.SendTo = [&](const TSocket& socket, TNetAddress to, QByteArrayView bytes) {
-        if (to.Ip == INADDR_BROADCAST) return ENETUNREACH;
+        if (to.Ip != LoopbackIp) return ENETUNREACH;
         const int sent = network(socket, to, bytes);
         server.Work();
         return sent;

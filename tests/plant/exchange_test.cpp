@@ -1,5 +1,6 @@
 #include <csignal>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 
 #include <QCoreApplication>
@@ -305,6 +306,45 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     cache->SendFBCommand(*motor, 3);
     EXPECT_TRUE(Until([&] { return failed.contains(u"не отправлена"); }));
     EXPECT_FALSE(session->FullName(session->Count() - 1).isEmpty());
+}
+
+// A pipe in place of the file that is written first holds its writer as a dead disk would.
+TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperatorsSet) {
+    cache.reset();
+    TProject project;
+    QString text = QString::fromUtf8(plant);
+    LoadPlantText(project, text.replace(u"K1\n"_s, u"K1\n  .SaveSettingsPeriod = 1\n"_s).split(u'\n'), QString());
+    served.emplace(project.Save(), u"Motor.QXP"_s);
+    const auto connect = [this] {
+        cache.emplace(served->Client());
+        cache->Start();
+        return Until([this] { return cache->Session() != nullptr; });
+    };
+    const auto order = [this](int tag, const TFieldValue& value) {
+        cache->WriteData(tag, value);
+        cache->Send();
+        return Until([&] { return cache->Session()->Value(tag) == value; });
+    };
+    const QByteArray pipe = QFile::encodeName(served->Folder.filePath(u"Motor.TMP"_s));
+    const QString settings = served->Folder.filePath(u"Motor_Settings.qxs"_s);
+    ASSERT_EQ(mkfifo(pipe.constData(), 0600), 0);
+    ASSERT_TRUE(connect());
+    const int key = cache->Session()->Find(u"K1.Mill.Panel.Key");
+    cache->WriteData(stSavePrj, TFieldValue::Of(fdtBool, true));
+    EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, true)));
+    EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, false))) << "the plant stands still";
+    EXPECT_FALSE(QFile::exists(settings));
+    QFile disk(QFile::decodeName(pipe));
+    ASSERT_TRUE(disk.open(QIODevice::ReadOnly));  // it refuses the project and takes what comes behind
+    EXPECT_TRUE(Until([&] { return QFile::exists(settings); }));
+
+    EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, true)));
+    served->Server.terminate();
+    ASSERT_TRUE(served->Server.waitForFinished());
+    EXPECT_EQ(served->Server.exitCode(), 0);
+    served->Server.start();
+    ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
+    EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
 }
 
 TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {

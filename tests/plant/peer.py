@@ -375,6 +375,16 @@ def a_peer_that_asks_and_never_listens_stops_nobody():
         assert unpack(calm.expect(SLICE))[2][2][0] == 0, 'all 500 images were made and queued'
 
 
+def a_log_that_nobody_reads_does_not_hold_the_plant():
+    with Server() as s:
+        with s.program.arrived:                    # a pipe takes 64 KB
+            for _ in range(1500):
+                stranger = s.open()
+                stranger.sock.sendall(bytes(20))
+                assert stranger.ends(20) < 20
+        s.program.says('Неверный формат команды')
+
+
 def an_alarm_of_one_cycle_is_pushed_and_old_values_have_a_time():
     program = 'D.N := D.N + 1; IF D.N = 7 THEN D.N := 0; D.Trip := D.N = 0'
     with Server(blocks='    D : PFBData upper\n      @field Trip Bool Аларм\n      @field N Int Статус\n'

@@ -169,6 +169,32 @@ TEST_F(ServedProject, RandomWritesToExtenders) {
     }
 }
 
+TEST_F(ServedProject, ALockedInputRefusesAnOrderInTheLogAndAWorkstationStillMirrorsIt) {
+    Serve(
+        uR"(  D : PFBData upper
+   @field Lock Bool Уставка
+  V : PFBInpFP upper
+   >ILock = A.D.Lock)"_s);
+    Step();  // an input is locked until it is served
+    const auto workstation = std::make_shared<TProject>();
+    workstation->NodeRole = nrClient;
+    workstation->Load(served->Image());
+    TTagSession tags(workstation);
+    Write(u"V.EdVal", 6);
+    Write(u"D.Lock", 1);
+    Step();
+    log.clear();
+    Write(u"V.EdVal", 7);
+    EXPECT_TRUE(log.value(0).contains(u"K1.A.V.EdVal: ФБ не принял")) << log.join(u'\n').toStdString();
+
+    served->Tags().Refresh(servedNoon, [](int) {});
+    TFieldsDataBuff all;
+    served->Tags().Collect(all, 0);
+    tags.Apply(all);
+    const TFB& input = *workstation->FindFBByPath(u"K1.A.V");
+    EXPECT_EQ(*static_cast<const float*>(input.FieldAddr(input.FieldNumberByName(u"EdVal"))), 6);
+}
+
 TEST_F(ServedProject, AProgramResizesAVector) {
     Serve(
         uR"(  Tons : PFBUniVector upper

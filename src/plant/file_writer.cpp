@@ -1,0 +1,43 @@
+#include "plant/file_writer.h"
+
+#include "base/disk_file.h"
+#include "base/log.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr TMsec hangLimit = 10s;
+
+}  // namespace
+
+void TFileWriter::Write(const QString& fileName, const QByteArray& bytes) {
+    QString hangs;
+    {
+        const std::scoped_lock guard(lock);
+        std::erase_if(files, [&](const TFile& file) { return file.Name == fileName; });
+        files.push_back({fileName, bytes});
+        if (!atWork.isEmpty() && Moment() - since > hangLimit && !std::exchange(hangTold, true)) hangs = atWork;
+    }
+    given.notify_one();
+    if (!hangs.isEmpty()) LogMessage(Format(u"Файл %s не записан: диск не отвечает", hangs), llError);
+}
+
+void TFileWriter::Run(const std::stop_token& stop) {
+    std::unique_lock guard(lock);
+    while (given.wait(guard, stop, [this] { return !files.empty(); })) {
+        const TFile file = std::move(files.front());
+        files.pop_front();
+        atWork = file.Name;
+        since = Moment();
+        hangTold = false;
+        guard.unlock();
+        try {
+            WriteDiskFile(file.Name, file.Bytes);
+        } catch (const EError& e) {
+            LogMessage(e.Message, llError);
+        }
+        guard.lock();
+        atWork.clear();
+    }
+}
