@@ -220,7 +220,8 @@ void TVLV2::SuperviseRest() {
 }
 
 void TVLV2::SuperviseMove() {
-    const bool closing = SSF, left = closing ? S1 : S0, target = (closing ? S0 : S1) && !TurnsBack();
+    const bool turnsBack = TurnsBack();
+    const bool closing = SSF, left = closing ? S1 : S0, target = (closing ? S0 : S1) && !turnsBack;
     qint64 moved = Tmr.Elapsed();
     if (fastMove) {
         if (!target && moved < TMB) {
@@ -235,7 +236,7 @@ void TVLV2::SuperviseMove() {
         TKB = Narrow<quint16>(moved);
     }
     const bool resists = torque.Closing || lastDirective != drSet0;
-    if (closing && EnaRclk0 > 0 && !fastMove && resists && !TurnsBack()) RollBack(moved);
+    if (closing && EnaRclk0 > 0 && !fastMove && resists && !turnsBack) RollBack(moved);
 
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {

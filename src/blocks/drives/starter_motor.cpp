@@ -134,7 +134,7 @@ void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
-    if (TurnsBack()) return;
+    if (TurnsBack(PulseForStarter())) return;
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {
