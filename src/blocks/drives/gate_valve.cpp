@@ -174,7 +174,9 @@ void TVLV2::HoldOutputs() {
             away = false;
         else if (Mode < umAlarm)
             away = true;
-        SetDirectiveOnOff(BaseSt != away);
+        // A change of mode does not end a move away from the spring, whose motor still has to run.
+        if (!(away && GS && Mode >= umForced && lastDirective == (BaseSt ? drSet0 : drSet1)))
+            SetDirectiveOnOff(BaseSt != away);
         fastMove = GS && !away;
     } else if (OutTyp == otSolenoid && toBase) {
         SetDirectiveOnOff(BaseSt);
