@@ -230,6 +230,9 @@ bool TIAPoint::ReadInput() {
     }
     simTimer.Start();
     if (!AIACP) {
+        // These two may stand although the others count as cleared.
+        SetAlarm(XADH, false);
+        SetAlarm(XALINT, false);
         ClearAlarms();
         Ok = false;
         return false;

@@ -3,6 +3,7 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "base/pattern.h"
+#include "engine/field_undo.h"
 #include "engine/naming.h"
 
 TTypeDesc TSAPoint::Describe() {
@@ -18,6 +19,15 @@ TTypeDesc TSAPoint::Describe() {
          F<&TSAPoint::XSim>(u"XSim"_s, u"Затравка имитации сигнала"_s, dtSetPointSU)},
         {},
         SimulationCommands()};
+}
+
+bool TSAPoint::SetFieldValue(int n, const void* value) {
+    if (NodeRole() == nrClient) return TFBPAPT::SetFieldValue(n, value);
+    const TFieldUndo undo(*this);
+    if (TFBPAPT::SetFieldValue(n, value)) return true;
+    if (IsField<&TSAPoint::ADMin, &TSAPoint::ADMax, &TSAPoint::XBmin, &TSAPoint::XBmax>(n))
+        scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
+    return false;
 }
 
 void TSAPoint::ExecCommand(int n) {
@@ -142,9 +152,21 @@ TTypeDesc TIAOut::Describe() {
              R<&TIAOut::AO>(rkFloatOut, u"AO"_s, u"Выход ЦАП"_s, acRequiredRW)}};
 }
 
+bool TIAOut::SetFieldValue(int n, const void* value) {
+    if (NodeRole() == nrClient) return TFB::SetFieldValue(n, value);
+    const TFieldUndo undo(*this);
+    if (TFB::SetFieldValue(n, value)) return true;
+    if (IsField<&TIAOut::TM, &TIAOut::ADMin, &TIAOut::ADMax, &TIAOut::XBmin, &TIAOut::XBmax>(n)) Rescale();
+    return false;
+}
+
 void TIAOut::Start() {
-    scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
     rampTimer.Reset();
+    Rescale();
+}
+
+void TIAOut::Rescale() {
+    scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
     Step = TM == 0 ? 65535 : quint16(std::max(1, std::abs(ADMax - ADMin) / (TM + 1)));
 }
 

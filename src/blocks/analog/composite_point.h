@@ -9,6 +9,7 @@ public:
     qint32 THold = 0, TReg = 500, TArj = 60000;
 
     static TTypeDesc Describe();
+    bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;
@@ -33,11 +34,13 @@ public:
     TChannel AO;
 
     static TTypeDesc Describe();
+    bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
     void Start() override;
     void Serve() override;
 
 private:
+    void Rescale();
     void Move(quint32 ticks);
 
     TAnalogScale scale;

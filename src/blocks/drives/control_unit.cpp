@@ -154,6 +154,12 @@ void TUlu::StartMove() {
     SetState(SSF, true);
     SetDirective(SSF ? drSet0 : drSet1);
     Tmr.Start();
+    pausing = turned && OutTyp == otReversing && OutputsBusy();
+}
+
+bool TUlu::TurnsBack(qint32 least) {
+    if (std::exchange(pausing, pausing && OutputsBusy())) Tmr.Start();
+    return turned && (OutputsBusy() || !MovedFor(least));
 }
 
 void TUlu::SetDirection(bool dir, bool force) {

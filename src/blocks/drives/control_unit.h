@@ -100,7 +100,11 @@ protected:
     // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
     // tell that there is nothing to do.
     bool DrivenAgainst() const { return lastDirective == (SSF ? drSet1 : drSet0); }
-    bool TurnsBack() const { return turned && OutputsBusy(); }  // nor do they tell that such a move is over
+    // Nor do they tell that such a move is over, until its pulse or its pause has ended and "least" ticks have passed
+    // since. The pause does not count as time of the move.
+    bool TurnsBack(qint32 least = 0);
+    // A motor's starter that has latched takes the output for a push button.
+    qint32 PulseForStarter() const { return OutTyp == otReversing ? ImpulsTime : 0; }
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
     QString OutTypText(quint8 type) const;
@@ -132,5 +136,6 @@ private:
 
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
-    bool turned = false;  // the present move took back another
+    bool turned = false;   // the present move took back another
+    bool pausing = false;  // and waits for the pause before a reversal
 };

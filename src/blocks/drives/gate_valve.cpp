@@ -174,7 +174,9 @@ void TVLV2::HoldOutputs() {
             away = false;
         else if (Mode < umAlarm)
             away = true;
-        SetDirectiveOnOff(BaseSt != away);
+        // A change of mode does not end a move away from the spring, whose motor still has to run.
+        if (!(away && GS && Mode >= umForced && lastDirective == (BaseSt ? drSet0 : drSet1)))
+            SetDirectiveOnOff(BaseSt != away);
         fastMove = GS && !away;
     } else if (OutTyp == otSolenoid && toBase) {
         SetDirectiveOnOff(BaseSt);
@@ -220,7 +222,8 @@ void TVLV2::SuperviseRest() {
 }
 
 void TVLV2::SuperviseMove() {
-    const bool closing = SSF, left = closing ? S1 : S0, target = (closing ? S0 : S1) && !TurnsBack();
+    const bool turnsBack = TurnsBack();
+    const bool closing = SSF, left = closing ? S1 : S0, target = (closing ? S0 : S1) && !turnsBack;
     qint64 moved = Tmr.Elapsed();
     if (fastMove) {
         if (!target && moved < TMB) {
@@ -235,7 +238,7 @@ void TVLV2::SuperviseMove() {
         TKB = Narrow<quint16>(moved);
     }
     const bool resists = torque.Closing || lastDirective != drSet0;
-    if (closing && EnaRclk0 > 0 && !fastMove && resists && !TurnsBack()) RollBack(moved);
+    if (closing && EnaRclk0 > 0 && !fastMove && resists && !turnsBack) RollBack(moved);
 
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {

@@ -38,7 +38,8 @@ void TMotor::Supervise() {
         SetState(Mode == umLocal && runs, false);
         if ((OutTyp == otSolenoid || OutTyp == otBernard) && !AutoBaseSt) SetDirectiveOnOff(BaseSt);
     } else if (GS) {
-        if (arrived && !TurnsBack()) {
+        const bool turnsBack = TurnsBack(PulseForStarter());
+        if (arrived && !turnsBack) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {

@@ -94,6 +94,7 @@ void TStarterMotor::Supervise() {
             SetState(inMode, false);
         else
             SetState(SSF, true);
+        HoldOutputs();
     } else if (GS) {
         SuperviseMove(contact, inMode);
     } else {
@@ -101,11 +102,14 @@ void TStarterMotor::Supervise() {
     }
 }
 
-// A starter that has not answered is no longer told to start, or the motor would start when somebody repairs it.
+// A motor that stands in an alarm, out of order or under its local panel is no longer told to start, or it would start
+// by itself when somebody repairs it or gives it back. One that is out of order does not run on either.
 void TStarterMotor::HoldOutputs() {
-    if (OutTyp != otSolenoid || Mode != umAlarm || SSF) return;
+    if ((OutTyp != otSolenoid && OutTyp != otBernard) || Mode == umStart || Mode > umAlarm) return;
+    if (SSF && (Mode != umNotReady || BaseSt)) return;
     SetDirective(drSupport0);
     lastDirective = drClrOuts;
+    PosTicks = 0;
 }
 
 void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
@@ -134,7 +138,7 @@ void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
-    if (TurnsBack()) return;
+    if (TurnsBack(PulseForStarter())) return;
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {

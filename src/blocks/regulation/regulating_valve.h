@@ -165,6 +165,7 @@ private:
     bool regulating = false;  // sent to a position between the ends
     bool planRequested = false, stopRequested = false, springReturns = false, servesModes = false;
     bool deadBandMove = false;
+    bool springMoved = false;  // since the last sample
     quint8 previousAlarm = 0;
     quint16 knownTarget = 0, knownSPFB = 65535;  // as the last cycle left them
     float knownSP = 0;

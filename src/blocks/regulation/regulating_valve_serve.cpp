@@ -140,6 +140,7 @@ qint64 TIVC::TravelSpeed(bool) const {
 bool TIVC::TakeSample() {
     const int measured = Sensor ? int(Sensor.Read()) : Narrow<quint16>(FB0 + CodesIn(PosTicks));
     const quint32 passed = sampleTimer.Elapsed();
+    springMoved |= springReturns;
     if (!Ok || (noData && *noData)) {
         FB = quint16(measured);
         estimate = driftReference = motionReference = measured;
@@ -157,8 +158,15 @@ bool TIVC::TakeSample() {
         estimate = std::clamp(estimate + way, 0, lastCode);
     }
     int position = std::clamp(measured, std::min(expected, estimate), std::max(expected, estimate));
+    const bool sprung = std::exchange(springMoved, springReturns);
     if (std::abs(measured - position) <= wDFB)
         position = lastDirective != drClrOuts ? (expected + measured) / 2 : expected + (measured - expected) / 4;
+    else if (sprung)
+        position = measured;         // the spring is faster than any drive
+    if (sprung && !springReturns) {  // the move that took the return back was planned from where the valve had been
+        motionReference = position;
+        planRequested = planRequested || (regulating && Tmr.Running());
+    }
     FB = quint16(position);
     CheckSensor(measured);
     estimate = measured;
@@ -185,12 +193,17 @@ void TIVC::CheckSensor(int measured) {
 }
 
 // S0 and S1 stand for closed and open. Without a switch an end reaches less far once the valve is sent away from it, or
-// a valve that is sent back at once would count as closed where it is.
+// a valve that is sent back at once would count as closed where it is. A sensor hardly ever shows exactly the end, so
+// near it is enough when the time of the move is up, or when somebody else may have moved the valve.
 void TIVC::ReadEndSwitches() {
+    const bool late = GS && qint64(Tmr.Elapsed()) >= budget;
+    const auto reach = [&](bool open, bool was) {
+        return was || Mode < umAlarm ? (Leaves(open) ? wDOn : wDOff) : late ? wDOn : quint16(0);
+    };
     if (S0In && *S0In && !S0) PosTicks = 0;
-    S0 = S0In ? bool(*S0In) : FB <= (S0 ? FB0 + (Leaves(false) ? wDOn : wDOff) : FB0);
+    S0 = S0In ? bool(*S0In) : FB <= FB0 + reach(false, S0);
     if (S1In && *S1In && !S1) PosTicks = CTm;
-    S1 = S1In ? bool(*S1In) : FB >= (S1 ? FB100 - (Leaves(true) ? wDOn : wDOff) : FB100);
+    S1 = S1In ? bool(*S1In) : FB >= FB100 - reach(true, S1);
 }
 
 void TIVC::UpdateZone() {
@@ -262,6 +275,7 @@ void TIVC::RequestMove(bool commanded) {
 // The move is shortened by the distance that the valve coasts. The time budget ends it if the sensor does not.
 void TIVC::MoveToSetPoint() {
     const bool turns = TLS != tlStands && (SPFB >= FB) != (TargetFB >= FB);
+    const bool driven = lastDirective != drClrOuts && !springReturns;  // the spring goes no further than it is let
     // During the backlash the way counts from where this move began. The last stop may lie far behind when the valve
     // has turned without standing, and the move would get so much time that it is taken for too fast.
     const int distance = std::abs(SPFB - (TLS == tlBacklash ? motionReference : FB));
@@ -270,19 +284,19 @@ void TIVC::MoveToSetPoint() {
         way = distance - SW;
         if (TLS == tlCoasts)
             way = turns ? distance : std::max(distance - (SW + SW / 2), 0);
-        else if (turns && lastDirective != drClrOuts)
+        else if (turns && driven)
             way = distance + SW;
     }
     qint64 time = TicksFor(way);
     if (time > 0) {
-        const bool runsOn = !turns && lastDirective != drClrOuts && TLS != tlBacklash;
-        time += runsOn ? qint64(Tmr.Elapsed()) : turns ? ImpulsTime + Gap : qint64(Gap);
+        const bool runsOn = !turns && driven && TLS != tlBacklash;
+        time += runsOn ? qint64(Tmr.Elapsed()) : qint64(Gap);
         Assert(time <= 65535, u"Время перемещения клапана слишком велико"_s);
         if (deadBandMove) Learnt.Overshoot.Take(turns ? -distance : distance);
     }
     budget = initialBudget = referenceBudget = time;
     if (time > 0 || GS) EnterRegulation();  // a move to an end is over also where the set point is just being passed
-    if (time > 0 && (turns || lastDirective == drClrOuts)) BeginMove(SPFB > FB, false);
+    if (time > 0 && (turns || !driven)) BeginMove(SPFB > FB, false);
     TargetFB = SPFB;
 }
 
@@ -303,10 +317,14 @@ void TIVC::SuperviseMove() {
 }
 
 void TIVC::ServeEnds() {
-    if (GS) {
-        // The time of the move does not run during the pause before a reversal.
-        if (lastDirective == drClrOuts && Tmr.Running()) Tmr.Start();
-    } else if (Dir != SSF) {
+    // The time of a move does not run during the pause before a reversal.
+    if (Reverses() && (GS || (regulating && budget > 0))) {
+        Tmr.Start();
+        TLS = tlBacklash;
+        motionReference = FB;
+    }
+    if (GS) return;
+    if (Dir != SSF) {
         const bool open = Dir;
         if (AtEnd(open) && !Leaves(open)) {
             GoTo(open ? mvOpen : mvClose);
@@ -328,10 +346,6 @@ void TIVC::CheckArrival() {
         stop = TLS != tlBacklash || qint64(Tmr.Elapsed()) > Gap || budget == 0;
     } else if (!stop) {
         stop = !Tmr.Running();
-        if (!stop && lastDirective == drClrOuts) {
-            TLS = tlBacklash;
-            motionReference = FB;
-        }
     }
     if (!stop) return;
     if (!fresh) AdvancePosition(0, lastCode);
@@ -441,10 +455,12 @@ void TIVC::SetAlarmNo(quint8 code) {
 
 quint8 TIVC::MotionNow() const {
     if (Mode < umAlarm) return mnNone;
-    const bool early = !MovedFor(wTOff);
+    // A valve that leaves an end had coasted beyond it.
+    const bool early = qint64(Tmr.Elapsed()) < wTOff + TicksFor(2 * std::max<int>(SW, 0));
     if (GS) {
         if (qint64(Tmr.Elapsed()) >= budget) return SSF ? mnClosingLong : mnOpeningLong;
-        if (springReturns || Reverses() || (early && PartOf(FB) == (SSF ? paOpen : paClosed))) return mnTooEarly;
+        if (springReturns || springMoved || Reverses() || (early && PartOf(FB) == (SSF ? paOpen : paClosed)))
+            return mnTooEarly;
         return SSF ? mnClosing : mnOpening;
     }
     if (!SSF) return mnClosed;

@@ -109,7 +109,7 @@ void TIvcI::DecodeInputs() {
 void TIvcI::Move(int step) {
     countTimer.Start();
     BrakeOnStone(step);
-    if (!Quick && stoneCount == 0 && !safe.Touched) ReturnBySpring(step);
+    if (!Quick && stoneCount == 0) ReturnBySpring(step);
     if ((Cmd == moOpen || Cmd == moClose) && Cmd != running) BeginMove();
 
     const int position = std::clamp(Drive(), -int(AMSOff), TM + AMSOff);
@@ -130,9 +130,10 @@ void TIvcI::BrakeOnStone(int step) {
 }
 
 void TIvcI::ReturnBySpring(int step) {
+    const int home = int(IDiv((qint64(SafePos) - FB0) * TM + Span() / 2, Span()));
+    if (safe.Touched && SimPos == home) return;
     Assert(TMB != 0, u"Время быстрого перевода равно 0"_s);
     const int most = (step * TM + TMB / 2) / TMB;
-    const int home = int(IDiv((qint64(SafePos) - FB0) * TM + Span() / 2, Span()));
     const auto nearer = [&](int from) { return from + std::clamp(home - from, -most, most); };
     SimPos = Narrow<qint16>(nearer(SimPos));
     moveStart = nearer(moveStart);

@@ -1,4 +1,4 @@
-// A regulating valve on its simulated actuator, for longer than any written story.
+// A regulating valve on its simulated actuator, whose spring closes it, for longer than any written story.
 #include <gtest/gtest.h>
 #include <random>
 
@@ -26,13 +26,11 @@ struct ValveLoop : testing::Test {
         const auto wire = [this](int ref, QStringView field) {
             valve->Refs[size_t(ref - 1)] = {1, 2, drive->FieldNumberByName(field)};
         };
-        wire(1, u"Close"), wire(2, u"Open"), wire(6, u"S0"), wire(7, u"S1"), wire(8, u"FB");
+        wire(1, u"Close"), wire(2, u"Open"), wire(6, u"S0"), wire(7, u"S1"), wire(8, u"FB"), wire(13, u"Quick");
         valve->InitFields(), drive->InitFields();
         drive->FB0 = valve->FB0, drive->FB100 = valve->FB100;
         drive->SW = quint16(valve->SW);
         valve->Gap = qint16(drive->Gap);
-        const float patience = 5;  // it leaves an end later than it should by what it coasted beyond it
-        valve->SetFieldValue(47, &patience);
         valve->LockMode = 0;
         valve->BaseMode = bmOnlyManual;
         valve->InitRefs(), drive->InitRefs();
@@ -61,6 +59,10 @@ TEST_F(ValveLoop, AnySetPointIsReachedWithoutAnAlarm) {
     for (int n = 0; n < 5000; ++n) {
         const float wanted = Any(0, 3) ? float(Any(6, 94)) : Any(0, 1) ? 0.0f : 100.0f;
         valve->SP = wanted;
+        if ((wanted == 0 || wanted == 100) && Any(0, 1)) {
+            valve->Command = wanted == 0 ? ucStop : ucStart;
+            valve->RunCommand(*valve->CommandFieldInfo());
+        }
         const bool patient = n % 10 == 0;
         for (int serves = patient ? 1000 : Any(1, 300); serves > 0; --serves) {
             Serve();
