@@ -6,6 +6,7 @@
 #include "base/format.h"
 #include "blocks/modules/dcon_bus.h"
 #include "blocks/modules/isa_boards.h"
+#include "engine/line_work.h"
 #include "engine/registry.h"
 #include "ports/line_plant.h"
 #include "ports/null_modem.h"
@@ -60,15 +61,22 @@ public:
 
     void Run(int cycles, const std::function<void(QByteArray&)>& damage = {}) {
         for (; cycles > 0; --cycles) {
-            for (const QByteArray& line : std::exchange(Peer.Sent, {})) {
-                QByteArray answer = SoundAnswer(line.chopped(checksum ? 3 : 1));
-                if (answer.isEmpty()) continue;
-                answer = DconLine(answer, checksum);
-                if (damage) damage(answer);
-                Peer.Incoming.push_back(answer);
-            }
+            Answer(damage);
             Step();
         }
+    }
+
+    int Answer(const std::function<void(QByteArray&)>& damage = {}) {
+        int answers = 0;
+        for (const QByteArray& line : std::exchange(Peer.Sent, {})) {
+            QByteArray answer = SoundAnswer(line.chopped(checksum ? 3 : 1));
+            if (answer.isEmpty()) continue;
+            answer = DconLine(answer, checksum);
+            if (damage) damage(answer);
+            Peer.Incoming.push_back(answer);
+            ++answers;
+        }
+        return answers;
     }
 
     TFarEnd& Peer = Block<TCrossPort>(u"Line"_s).FarEnd.emplace();
@@ -274,6 +282,30 @@ TEST(Dcon, OutlivesMutatedAnswers) {
         const auto& codes = plant.Block<TFBIOFlt>(u"M3"_s).Values;
         EXPECT_EQ(std::vector<qint16>(codes.begin(), codes.begin() + 4), (std::vector<qint16>{123, -49, 2, 0}));
     }
+}
+
+// A cycle of the served plant lasts a tenth of a second.
+TEST(Dcon, AsksItsModulesBetweenTheCyclesToo) {
+    TAnsweredBus plant(false);
+    plant.Run(50);
+    const auto& input = plant.Block<TFBIO>(u"M3"_s);
+    int answers = 0;
+    const auto runCycles = [&](int cycles, bool arrived) {
+        for (int tick = 1; tick <= cycles * 10; ++tick) {
+            if (arrived) answers += plant.Answer();
+            if (tick % 10 == 0) {
+                plant.Step();
+                EXPECT_EQ(bool(input.DataArrived), arrived);
+            } else {
+                ++TSteppedClock::Tick;
+                EXPECT_TRUE(DoLineWork());
+            }
+        }
+    };
+    runCycles(10, true);
+    EXPECT_GE(answers, 95);
+    plant.Peer.Incoming.clear();
+    runCycles(3, false);
 }
 
 TEST(Dcon, GoesOnWhenTheAwaitedModuleMovesToAnotherBusAndBack) {
