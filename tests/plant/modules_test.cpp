@@ -4,12 +4,16 @@
 #include <QRandomGenerator>
 
 #include "base/format.h"
+#include "base/scoped.h"
 #include "blocks/modules/dcon_bus.h"
 #include "blocks/modules/isa_boards.h"
+#include "engine/cycle_hooks.h"
 #include "engine/line_work.h"
 #include "engine/registry.h"
+#include "plant/master.h"
 #include "ports/line_plant.h"
 #include "ports/null_modem.h"
+#include "support/free_port.h"
 
 namespace {
 
@@ -346,4 +350,27 @@ TEST(Dcon, CollectsTheAnswerToACommandThatWaitsForItsTurn) {
     plant.Bus.ExecCommand(TFBDisp7188::FieldNo<&TFBDisp7188::SendDebugStr>());
     plant.Run(5);
     EXPECT_EQ(plant.Bus.RecvDebugStr, u"!0400001\r"_s);
+}
+
+TEST(LineWork, IsDoneByTheServerBetweenItsCycles) {
+    struct TWorker : TLineWorker {
+        void Ask() { AskForLineWork(); }
+        void WorkOnLine() override {
+            if (++Works == 50) Stop.Wake();
+        }
+        int Works = 0;
+        TWaker Stop;
+    } worker;
+    int cycles = 0;
+    const TScoped hook(CycleHook, std::function<void()>([&] {
+                           ++cycles;
+                           worker.Ask();
+                       }));
+    const auto project = std::make_shared<TProject>();
+    const TProjectScope bound(project.get());
+    TServeOptions options;
+    options.BasePort = FreePlantPort();
+    TMasterServer server(project, options);
+    server.Run(worker.Stop);
+    EXPECT_LT(cycles, worker.Works);
 }

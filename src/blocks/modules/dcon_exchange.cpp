@@ -236,7 +236,7 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     if (exchange.Kind == dkOutput && answer->startsWith('!')) return WatchdogSuspected(module);
     if (!good) return Fail(module, exchange.Kind);
     if (exchange.Kind == dkReset) {
-        if (lateResets.contains(module.UnitNo)) BeginDoubt(exchange.Timeout);  // it is back, and perhaps slow
+        if (lateResets.erase(module.UnitNo) > 0) BeginDoubt(exchange.Timeout);  // it is back, and perhaps slow
         return StatusWasReset(module);
     }
 
