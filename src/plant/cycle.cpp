@@ -1,6 +1,7 @@
 #include "plant/cycle.h"
 
 #include "engine/cycle_hooks.h"
+#include "engine/line_work.h"
 #include "st/run_watch.h"
 
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
@@ -15,6 +16,7 @@ void TPlantCycle::Step() {
     if (stopped) return;
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     const TWatchedCycle watched;
+    EndLineWork();
     project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
     project.Seconds.NextCycle();
     if (CycleHook) Guarded(u"CycleHook", nullptr, CycleHook);

@@ -7,12 +7,14 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "engine/image.h"
+#include "engine/line_work.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
+constexpr TMsec lineWorkPeriod = 10ms;
 constexpr TMsec settingsPeriod = 60s;      // a restart takes them while they are less than three minutes old
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
@@ -31,7 +33,7 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {
-    nextCycle = nextArchive = Moment();
+    nextCycle = nextLineWork = nextArchive = Moment();
     nextSettings = nextCycle + settingsPeriod;
     while (!served.Stopped()) {
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
@@ -40,7 +42,7 @@ void TMasterServer::Run(TWaker& stop, int keys) {
                                     {keys, POLLIN, 0}};
         for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
         const bool due = std::ranges::any_of(peers, [](const TPeer& peer) { return peer.Link.FrameDue(); });
-        WaitSockets(wait, due ? Moment() : nextCycle);
+        WaitSockets(wait, due ? Moment() : std::min(nextCycle, nextLineWork));
 
         if (wait[0].revents) break;
         const TProjectDataLock locked(served.Project());  // the dosers' threads have their ports while this one waits
@@ -80,7 +82,11 @@ bool TMasterServer::ReadKeys(int keys) {
 
 void TMasterServer::CycleIfDue() {
     const TMoment now = Moment();
-    if (now < nextCycle) return;
+    if (now < nextCycle) {
+        if (now >= nextLineWork) nextLineWork = DoLineWork() ? now + lineWorkPeriod : Never;
+        return;
+    }
+    nextLineWork = now + lineWorkPeriod;
     nextCycle = std::max(nextCycle + options.Cycle, now);
     noDescriptors = false;
     ServerTime = Now();

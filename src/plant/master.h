@@ -65,6 +65,6 @@ private:
     TFileWriter files;
     bool silent = false;
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
-    TMoment nextCycle, nextArchive, nextSettings;
+    TMoment nextCycle, nextLineWork, nextArchive, nextSettings;
     quint32 cycles = 0;
 };

@@ -4,11 +4,16 @@
 #include <QRandomGenerator>
 
 #include "base/format.h"
+#include "base/scoped.h"
 #include "blocks/modules/dcon_bus.h"
 #include "blocks/modules/isa_boards.h"
+#include "engine/cycle_hooks.h"
+#include "engine/line_work.h"
 #include "engine/registry.h"
+#include "plant/master.h"
 #include "ports/line_plant.h"
 #include "ports/null_modem.h"
+#include "support/free_port.h"
 
 namespace {
 
@@ -60,15 +65,22 @@ public:
 
     void Run(int cycles, const std::function<void(QByteArray&)>& damage = {}) {
         for (; cycles > 0; --cycles) {
-            for (const QByteArray& line : std::exchange(Peer.Sent, {})) {
-                QByteArray answer = SoundAnswer(line.chopped(checksum ? 3 : 1));
-                if (answer.isEmpty()) continue;
-                answer = DconLine(answer, checksum);
-                if (damage) damage(answer);
-                Peer.Incoming.push_back(answer);
-            }
+            Answer(damage);
             Step();
         }
+    }
+
+    int Answer(const std::function<void(QByteArray&)>& damage = {}) {
+        int answers = 0;
+        for (const QByteArray& line : std::exchange(Peer.Sent, {})) {
+            QByteArray answer = SoundAnswer(line.chopped(checksum ? 3 : 1));
+            if (answer.isEmpty()) continue;
+            answer = DconLine(answer, checksum);
+            if (damage) damage(answer);
+            Peer.Incoming.push_back(answer);
+            ++answers;
+        }
+        return answers;
     }
 
     TFarEnd& Peer = Block<TCrossPort>(u"Line"_s).FarEnd.emplace();
@@ -276,6 +288,30 @@ TEST(Dcon, OutlivesMutatedAnswers) {
     }
 }
 
+// A cycle of the served plant lasts a tenth of a second.
+TEST(Dcon, AsksItsModulesBetweenTheCyclesToo) {
+    TAnsweredBus plant(false);
+    plant.Run(50);
+    const auto& input = plant.Block<TFBIO>(u"M3"_s);
+    int answers = 0;
+    const auto runCycles = [&](int cycles, bool arrived) {
+        for (int tick = 1; tick <= cycles * 10; ++tick) {
+            if (arrived) answers += plant.Answer();
+            if (tick % 10 == 0) {
+                plant.Step();
+                EXPECT_EQ(bool(input.DataArrived), arrived);
+            } else {
+                ++TSteppedClock::Tick;
+                EXPECT_TRUE(DoLineWork());
+            }
+        }
+    };
+    runCycles(10, true);
+    EXPECT_GE(answers, 95);
+    plant.Peer.Incoming.clear();
+    runCycles(3, false);
+}
+
 TEST(Dcon, GoesOnWhenTheAwaitedModuleMovesToAnotherBusAndBack) {
     TAnsweredBus plant(false);
     auto& module = plant.Block<TFBIOBoolInp>(u"M1"_s);
@@ -314,4 +350,27 @@ TEST(Dcon, CollectsTheAnswerToACommandThatWaitsForItsTurn) {
     plant.Bus.ExecCommand(TFBDisp7188::FieldNo<&TFBDisp7188::SendDebugStr>());
     plant.Run(5);
     EXPECT_EQ(plant.Bus.RecvDebugStr, u"!0400001\r"_s);
+}
+
+TEST(LineWork, IsDoneByTheServerBetweenItsCycles) {
+    struct TWorker : TLineWorker {
+        void Ask() { AskForLineWork(); }
+        void WorkOnLine() override {
+            if (++Works == 50) Stop.Wake();
+        }
+        int Works = 0;
+        TWaker Stop;
+    } worker;
+    int cycles = 0;
+    const TScoped hook(CycleHook, std::function<void()>([&] {
+                           ++cycles;
+                           worker.Ask();
+                       }));
+    const auto project = std::make_shared<TProject>();
+    const TProjectScope bound(project.get());
+    TServeOptions options;
+    options.BasePort = FreePlantPort();
+    TMasterServer server(project, options);
+    server.Run(worker.Stop);
+    EXPECT_LT(cycles, worker.Works);
 }

@@ -2,6 +2,7 @@
 #include "blocks/modules/dcon_bus.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/format.h"
 #include "blocks/modules/dcon_models.h"
@@ -64,11 +65,14 @@ void TFBDisp7188::Start() {
     current.reset();
     initBudget = waitSum = readySum = 0;
     scanPos = 0;
-    doubtfulAnswers = 0;
-    polling = false;
+    doubt.Reset();
+    lateResets.clear();
+    polling = arrivalsSeen = false;
 }
 
 void TFBDisp7188::PresServe() {
+    ForgetArrivals();
+    arrivalsSeen = true;
     if (!Cond.Or(true)) {
         Ok = true;
         return;
@@ -84,13 +88,21 @@ void TFBDisp7188::PresServe() {
         if (current) current->Received.clear();
     }
 
-    if (Port && Port->EnsureConnected()) return ServeLine();
+    if (Port && Port->EnsureConnected()) {
+        AskForLineWork();
+        return ServeLine();
+    }
     if (current) {
         current->Received.clear();
         if (Overdue()) GiveUp();
     }
     UpdateModules();
     if (!Port) Ok = true;
+}
+
+void TFBDisp7188::WorkOnLine() {
+    ForgetArrivals();
+    if (Port && Port->Connected == psConnected) Guarded(u"TFBDisp7188.WorkOnLine", this, [this] { ServeLine(); });
 }
 
 void TFBDisp7188::ExecCommand(int n) {
@@ -177,6 +189,13 @@ void TFBDisp7188::Enlist(TFBIO& module) {
 
 // ── The states of the modules ───────────────────────────────────────────────────────────────────────────────────────
 
+// New analog data is marked as such for one cycle of the blocks that use it.
+void TFBDisp7188::ForgetArrivals() {
+    if (!std::exchange(arrivalsSeen, false)) return;
+    for (TFBIO* module : Modules())
+        if (module->Type == ioAI) module->DataArrived = false;
+}
+
 void TFBDisp7188::UpdateModules() {
     FollowFirstReading();
     for (TFBIO* module : Modules()) UpdateModule(*module);
@@ -198,7 +217,6 @@ void TFBDisp7188::FollowFirstReading() {
 
 void TFBDisp7188::UpdateModule(TFBIO& module) {
     const bool output = module.IsOutputModule();
-    if (module.Type == ioAI && module.PollState != plAwaited) module.DataArrived = false;
     if (module.PollState != plAwaited && !module.Al_WatchDog && TicksOf(module.WatchDogTimer) > module.MaxWatchDog)
         WatchdogSuspected(module);
 
@@ -206,7 +224,9 @@ void TFBDisp7188::UpdateModule(TFBIO& module) {
     if (module.PollState == plIdle) {
         if (waited > module.MinNoServe && (!output || module.ChannelsChanged())) module.SetPollState(plDue);
     } else if (module.PollState != plAwaited) {
-        if (output && module.AL_SlowServ && module.PollState == plDue) module.SetPollState(plReset);
+        // One that is silent too, among others: the answer to a reset tells whose it is, so nobody has to wait for it.
+        const bool silent = module.Al_TimeOut && ModuleCount() > 1;
+        if ((output || silent) && module.AL_SlowServ && module.PollState == plDue) module.SetPollState(plReset);
         if (waited > AllowedWait(module) && !module.Al_NoServ) module.SetNoServ();
     }
     module.Al_NoData = module.Al_NoServ || module.Al_WatchDog || ExchangeHasFailed(module);

@@ -3,11 +3,14 @@
 // inputs and its outputs for instance; a status reset and a watchdog concern them all.
 #pragma once
 
+#include <set>
+
 #include "blocks/modules/dcon_protocol.h"
 #include "blocks/modules/dispatcher.h"
+#include "engine/line_work.h"
 #include "ports/port.h"
 
-class TFBDisp7188 final : public TFBType<TFBDisp7188, TFBDisp> {
+class TFBDisp7188 final : public TFBType<TFBDisp7188, TFBDisp>, public TLineWorker {
 public:
     qint16 AveReady = 0, AveWait = 0;  // the wait in milliseconds
     TBool UseCheckSum;
@@ -24,6 +27,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void PresServe() override;
+    void WorkOnLine() override;
     void ExecCommand(int n) override;
     void CommandToNU(int n) override;
     QString CheckConfig() override;
@@ -57,12 +61,14 @@ private:
         qint32 Timeout;
         bool Wanted = true;
         QByteArray Received = {};
+        bool Spoilt = false;  // a second answer has come, and nobody can tell which is whose
     };
 
     // ── The modules (dcon_bus.cpp)
     void BeginPolling();
     void Enlist(TFBIO& module);
     void LendSpeed(TFBIO& module) const;
+    void ForgetArrivals();
     void UpdateModules();
     void FollowFirstReading();
     void UpdateModule(TFBIO& module);
@@ -80,7 +86,11 @@ private:
     void Transmit(const QByteArray& text);
     void SendDebugNow(const QString& text);
     bool Receive();
+    QByteArray WithoutLateResets(const QByteArray& received) const;
+    bool IsLateReset(const QByteArray& line) const;
     bool Overdue() const;
+    void BeginDoubt(qint32 timeout);
+    bool InDoubt() const { return doubt.Running() && doubt.Elapsed() < doubtLasts; }
     void GiveUp();
     void HandleAnswer(const TExchange& exchange);
     void Fail(TFBIO& module, TDconKind kind);
@@ -89,11 +99,14 @@ private:
 
     std::optional<TTurn> next;  // none: still to be chosen
     std::optional<TExchange> current;
-    int doubtfulAnswers = 0;  // as long as one that was given up may still come
-    TTickTimer lineTimer;     // since anything was sent or heard
+    TTickTimer doubt;  // since an answer was given up that may still come
+    qint64 doubtLasts = 0;
+    std::set<quint8> lateResets;  // the addresses whose answer to a reset was given up
+    TTickTimer lineTimer;         // since anything was sent or heard
     TTickTimer sendTimer, passTimer, initTimer;
     qint64 initBudget = 0, waitSum = 0, readySum = 0;
     size_t scanPos = 0;
     int readyCount = 0;
     bool polling = false, outputsOwed = false;
+    bool arrivalsSeen = false;  // a cycle has been served since the last ones were forgotten
 };

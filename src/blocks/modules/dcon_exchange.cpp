@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int answersToTrust = 3;  // without a late one among them
-
 QByteArray FromAnswerOn(const QByteArray& bytes) {
     const auto begins = [](char c) { return c == '!' || c == '>' || c == '?'; };
     return bytes.mid(std::find_if(bytes.cbegin(), bytes.cend(), begins) - bytes.cbegin());
@@ -120,7 +118,7 @@ void TFBDisp7188::Transmit(const QByteArray& text) {
 // apart.
 void TFBDisp7188::SendDebugNow(const QString& text) {
     Assert(Port, u"У диспетчера нет порта"_s);
-    if (current) doubtfulAnswers = answersToTrust;
+    if (current) BeginDoubt(current->Timeout);
     if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
     Transmit(To1251(text));
     current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
@@ -136,26 +134,48 @@ void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
 
 // ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// True when the answer is complete, or too long to be one. In doubt, each answer that follows shows that the one before
-// it was late.
+// True when the answer is complete, or too long to be one. In doubt, it is so only once nothing follows it.
 bool TFBDisp7188::Receive() {
     QByteArray& received = current->Received;
     for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
         const QByteArray bytes = Port->Read(MaxDconLine - int(received.size()));
         if (bytes.isEmpty()) break;
         lineTimer.Start();
-        received = FromAnswerOn(received + bytes);
-        if (doubtfulAnswers == 0 && IsWholeAnswer(received)) return true;
+        received = FromAnswerOn(WithoutLateResets(received + bytes));
+        if (!InDoubt() && IsWholeAnswer(received)) return true;
         for (qsizetype end; (end = received.indexOf('\r')) >= 0;) {
             const QByteArray later = FromAnswerOn(received.mid(end));
             if (later.isEmpty()) break;
             received = later;
-            doubtfulAnswers = answersToTrust;
+            current->Spoilt = true;
         }
     }
-    if (!IsWholeAnswer(received) || qint64(lineTimer.Elapsed()) < current->Timeout) return false;
-    --doubtfulAnswers;
-    return true;
+    return IsWholeAnswer(received) && (!InDoubt() || qint64(lineTimer.Elapsed()) >= current->Timeout);
+}
+
+QByteArray TFBDisp7188::WithoutLateResets(const QByteArray& received) const {
+    if (lateResets.empty()) return received;
+    QByteArray kept;
+    qsizetype from = 0;
+    for (qsizetype end; (end = received.indexOf('\r', from)) >= 0; from = end + 1)
+        if (!IsLateReset(FromAnswerOn(received.sliced(from, end - from))))
+            kept += received.sliced(from, end + 1 - from);
+    return kept + received.sliced(from);
+}
+
+bool TFBDisp7188::IsLateReset(const QByteArray& line) const {
+    if (!current->Module) return false;
+    const QByteArray answer = UseCheckSum ? WithoutDconChecksum(line).value_or(QByteArray()) : line;
+    return TakeDconAnswer(answer, dkReset, *current->Module) && std::ranges::any_of(lateResets, [&](quint8 address) {
+               const bool asked = current->Kind == dkReset && current->Module->UnitNo == address;
+               return !asked && DconAnswerFits(answer, dkReset, address);
+           });
+}
+
+void TFBDisp7188::BeginDoubt(qint32 timeout) {
+    constexpr qint64 leastDoubt = 50, leastTimeouts = 3;
+    doubtLasts = std::max(leastTimeouts * timeout, leastDoubt);
+    doubt.Start();
 }
 
 bool TFBDisp7188::Overdue() const {
@@ -166,11 +186,14 @@ bool TFBDisp7188::Overdue() const {
 }
 
 // The answer may still come, and would pass as that of the next module, whose own would then pass as another's, without
-// end. So the line rests as long again, and each of the next answers counts only when nothing has followed it.
+// end. So the line rests as long again, and for a while an answer counts only when it stays alone. Only the answer to a
+// reset names its module; so those that are away for long cost the others no more than the time-out.
 void TFBDisp7188::GiveUp() {
     const TExchange exchange = *std::exchange(current, {});
-    if (ModuleCount() > 1) {
-        doubtfulAnswers = answersToTrust;
+    if (exchange.Module && exchange.Kind == dkReset && !Main8000) {
+        lateResets.insert(exchange.Module->UnitNo);
+    } else if (ModuleCount() > 1) {
+        BeginDoubt(exchange.Timeout);
         if (exchange.Wanted) current = TExchange{exchange.Kind, nullptr, exchange.Timeout, false};
         lineTimer.Start();
     }
@@ -193,6 +216,7 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
         return;
     }
     TFBIO& module = *exchange.Module;
+    if (exchange.Spoilt) return module.SetPollState(exchange.Kind == dkReset ? plReset : plDue);  // asked again
     module.SetTimeout(false);
     const qsizetype end = exchange.Received.indexOf('\r');
     if (end < 0) {
@@ -211,7 +235,10 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     // A module whose watchdog has tripped refuses its outputs with "!".
     if (exchange.Kind == dkOutput && answer->startsWith('!')) return WatchdogSuspected(module);
     if (!good) return Fail(module, exchange.Kind);
-    if (exchange.Kind == dkReset) return StatusWasReset(module);
+    if (exchange.Kind == dkReset) {
+        if (lateResets.erase(module.UnitNo) > 0) BeginDoubt(exchange.Timeout);  // it is back, and perhaps slow
+        return StatusWasReset(module);
+    }
 
     module.SetPollState(plIdle);
     module.Ok = true;
