@@ -313,39 +313,6 @@ TEST_F(ServedProject, AProgramFollowsItsReferencesToOtherTypes) {
     EXPECT_EQ(messages.Texts.size(), 3);
 }
 
-TEST_F(ServedProject, AnInstanceNeverMisreadsAValueOfAnotherType) {
-    Serve(
-        uR"(  Sensor : PFBData upper
-   @field Raw Int Наладка
-   @field Exact Float Наладка
-   .Raw = 40
-   .Exact = 41.5
-  Class : PDataClass upper
-   @field Input Int Вычисляемое
-   @field Output Float Вычисляемое
-   @field Shared Int Вычисляемое
-   @instance Input
-   @instance Output
-   >Shared = A.Sensor.Raw
-   @program
-     Output := Input * 2 + Shared
-  One : PDataExample upper
-   @class A.Class
-   >Input = A.Sensor.Raw)"_s);
-    const auto expect = [this](float output, int messagesTold) {
-        Step(), Step();
-        EXPECT_EQ(NumberValue(Block(u"One").FieldAddr(3), fdtFloat), output);
-        EXPECT_EQ(messages.Texts.size(), messagesTold);
-    };
-    expect(120, 0);
-    Point(u"One", 2, u"A.Sensor.Exact");
-    expect(120, 1);  // it stands still, and that is told
-    Point(u"Class", 4, u"A.Sensor.Exact");
-    expect(120, 1);
-    Point(u"One", 2, u"A.Sensor.Raw");
-    expect(121.5f, 1);
-}
-
 TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     Serve(
         uR"(  P : PDPoint

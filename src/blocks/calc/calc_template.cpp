@@ -1,10 +1,8 @@
 #include "blocks/calc/calc_template.h"
 
 #include "base/format.h"
-#include "base/log.h"
 #include "base/scoped.h"
 #include "engine/image.h"
-#include "engine/naming.h"
 #include "engine/project.h"
 
 // ── Fields that each instance has for itself ────────────────────────────────────────────────────────────────────────
@@ -302,22 +300,6 @@ void TDataExample::PreInitRefs() {
 void TDataExample::InitRefs() {
     ResolveTemplate();
     TFBParamCalc::InitRefs();
-    typesChecked = false;  // the template may be bound later
-}
-
-// The code is the template's and cannot follow this block's references to values that it would misread.
-QString TDataExample::WrongTypes() const {
-    const auto readAlike = [](TStorage a, TStorage b) {
-        const bool whole = a >= fdtBool && a <= fdtLong && b >= fdtBool && b <= fdtLong;
-        return a == b || (whole && StorageSize[a] == StorageSize[b]);
-    };
-    QString text;
-    for (int n = ClassSlot + 1; tmpl && n <= std::min(OwnFieldCount, tmpl->OwnFieldCount); ++n)
-        if (!readAlike(FieldStorageKind(n), tmpl->FieldStorageKind(n)))
-            AddLine(text, Format(u"%s: поле %s связано со значением не того типа, что в шаблоне. Калькулятор не "
-                                 u"выполняется.",
-                                 DescribeFB(this), FieldName(n)));
-    return text;
 }
 
 void TDataExample::Start() {
@@ -326,11 +308,7 @@ void TDataExample::Start() {
 }
 
 void TDataExample::Serve() {
-    if (!std::exchange(typesChecked, true)) {
-        const QString wrong = WrongTypes();
-        if (std::exchange(typesFit, wrong.isEmpty()) && !typesFit) ShowEngineMessage(wrong);
-    }
-    if (!RunsElsewhere() && typesFit) {
+    if (!RunsElsewhere()) {
         const QStringView where = tmpl ? u"TDataClass Калькуляторы данного шаблона отключены до перекомпиляции."
                                        : u"TDataExample.Serve Calc Exec. Калькулятор отключен до перекомпиляции.";
         Guarded(where, tmpl ? static_cast<TFB*>(tmpl) : this, [this] { GetCalc()->Run(Calc.Params); });
