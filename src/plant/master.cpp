@@ -230,23 +230,27 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     const quint32 numbering = served.Numbering();
     TFieldsDataBuff references = served.Execute(package);
     from.Numbered = numbered;
-    Send(from, cmWrite, references.Pack());  // the writer learns which references the blocks have taken
+    TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
+    if (served.Project().SavePrj && !SaveProject())
+        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);  // still to be done
+    Send(from, cmWrite, answer.Pack());
     if (served.Numbering() != numbering) Drop(from);
     if (references.Count() > 0)
         for (TPeer& peer : peers)
             if (&peer != &from && peer.Numbered) Send(peer, cmChanges, references.Pack());
-    if (served.Project().SavePrj) SaveProject();
     Refresh();
     Push();
 }
 
-void TMasterServer::SaveProject() {
+bool TMasterServer::SaveProject() {
     served.Project().SavePrj = false;
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
         WriteDiskFile(name, served.Project().Save());
+        return true;
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
+        return false;
     }
 }
