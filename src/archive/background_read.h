@@ -1,5 +1,6 @@
 // Work on the archive that a window waits for without standing still. The archive may lie on a share that hangs, so
-// nobody ever joins the worker: a newer read, or the end of this object, abandons it and its result is dropped.
+// nobody ever joins the worker: a newer read, or the end of this object, abandons it and its result is dropped. The
+// sound of an alarm is such work too.
 //
 //   const auto place = TArchivePlace::Present();
 //   read.Start([place](auto stop) { return TArcReader(place.Find(), stop).GetArcBounds(); },

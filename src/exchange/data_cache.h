@@ -54,8 +54,9 @@ public:
     std::function<void(const TSessionPtr&)> OnSession;
     const TSessionPtr& Session() const { return session; }
 
-    // Called for writes without a reply of their own that the server has not confirmed. The text is for the operator,
-    // a line an order; orders that were lost with the connection come in one call, after OnSession.
+    // Called for writes without a reply of their own that the server has not confirmed, and for a failed save. The text
+    // is for the operator, a line an order; orders that were lost with the connection come in one call, after
+    // OnSession.
     std::function<void(const QString& text)> OnOrdersFailed;
 
     // These two collect what shall be written, a value in its tag's own kind; a tag that may not be written is left
@@ -120,6 +121,7 @@ private:
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
+    void TellUnsaved();
     void TellStandingAlarms();
     void AddMessages();
 

@@ -211,7 +211,9 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
         case cmChanges:
         case cmSlice:
         case cmWrite:
-            if (live && !frame.Payload.isEmpty()) ApplyPackage(frame.Payload);  // a bare header is an empty package
+            if (!live || frame.Payload.isEmpty()) break;  // a bare header is an empty package
+            ApplyPackage(frame.Payload);
+            if (frame.Command == cmWrite) TellUnsaved();
             break;
         default: break;
     }
@@ -247,6 +249,13 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
         if (!std::exchange(complained, true)) LogMessage(u"TClientDataCache.ApplyPackage: "_s + e.Message, llError);
     }
     AddMessages();
+}
+
+// The answer to a write that asked for a save has the save's flag in it when that is still to be done.
+void TClientDataCache::TellUnsaved() {
+    for (int i = 0; i < received.Count(); ++i)
+        if (received.Item(i).Addr == live->Addr(stSavePrj) && received.Item(i).Value != 0)
+            Deliver({{{}, {false, u"Изменения приняты, но сервер не смог сохранить проект на диск."_s}}});
 }
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -2,13 +2,6 @@
 
 #include <algorithm>
 
-#include <QAudioDevice>
-#include <QFile>
-#include <QMediaDevices>
-#include <QSoundEffect>
-#include <QUrl>
-#include <QWaveDecoder>
-
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/log.h"
@@ -16,29 +9,18 @@
 using namespace std::chrono_literals;
 
 namespace {
-
 TSoundPlayer* player;
-
-std::chrono::milliseconds WaveLength(const QString& fileName) {
-    QFile file(fileName);
-    QWaveDecoder wave(&file);
-    const bool read = file.open(QIODevice::ReadOnly) && wave.open(QIODevice::ReadOnly);
-    return std::chrono::milliseconds(read ? std::max(0, wave.duration()) : 0);
 }
-
-}  // namespace
 
 TSoundPlayer* SoundPlayer() {
     return player;
 }
 
-TSoundPlayer::TSoundPlayer() {
+TSoundPlayer::TSoundPlayer(TSoundOutput output) : output(std::move(output)) {
     Assert(!player);
     player = this;
     playTimer.setInterval(250ms);
-    length.setSingleShot(true);
     connect(&playTimer, &QTimer::timeout, this, &TSoundPlayer::PlayTimerHandler);
-    connect(&length, &QTimer::timeout, this, [this] { StopPlaying(true); });
 }
 
 TSoundPlayer::~TSoundPlayer() {
@@ -73,11 +55,7 @@ void TSoundPlayer::Drop(const TMessPtr& message) {
 }
 
 void TSoundPlayer::StopPlaying(bool remove) {
-    if (!effect) return;
-    length.stop();
-    effect->disconnect(this);
-    effect->stop();
-    std::exchange(effect, nullptr)->deleteLater();  // this may run inside one of its signals
+    sound.Abandon();
     const TMessPtr message = Playing();
     playing.reset();
     if (remove) Drop(message);
@@ -92,10 +70,8 @@ TSoundPlayer::TMessPtr TSoundPlayer::NextMessage() {
 }
 
 void TSoundPlayer::PlayTimerHandler() {
-    // A sound keeps to the device that was there when it began, so it begins anew on speakers that have come since.
-    if (effect && Playing() && device != QMediaDevices::defaultAudioOutput()) StopPlaying(false);
-    if (effect && Playing()) return;
-    StopPlaying(true);
+    if (Playing() || !pause.hasExpired()) return;
+    StopPlaying(true);  // what plays may have lost its message
     if (const TMessPtr next = NextMessage())
         Play(next);
     else
@@ -103,27 +79,18 @@ void TSoundPlayer::PlayTimerHandler() {
 }
 
 void TSoundPlayer::Play(const TMessPtr& message) {
-    const QString fileName = ResolvePath(message->SoundFile);
-    const auto fail = [=, this] {
-        LogMessageFmt(llWarning, u"Не удалось воспроизвести звуковой файл %s.", fileName);
-        StopPlaying(true);
-    };
     playing = message;
-    device = QMediaDevices::defaultAudioOutput();
-    effect = new QSoundEffect(device, this);
-    const std::chrono::milliseconds duration = WaveLength(fileName);
-    if (duration == 0ms) return fail();
-    connect(effect, &QSoundEffect::statusChanged, this, [=, this] {
-        if (effect->status() == QSoundEffect::Error) fail();
-    });
-    // One that repeats ends by itself only when the system's sound service has gone, and is tried again until it is
-    // back.
-    connect(effect, &QSoundEffect::playingChanged, this, [this, repeats = message->Loop] {
-        if (!effect->isPlaying()) StopPlaying(!repeats);
-    });
-    // Without an audio device a sound never reports its end, and would hold back all others.
-    if (!message->Loop) length.start(duration + (device.isNull() ? 0s : 5s));
-    effect->setLoopCount(message->Loop ? QSoundEffect::Infinite : 1);
-    effect->setSource(QUrl::fromLocalFile(fileName));
-    if (effect) effect->play();
+    const QString fileName = ResolvePath(message->SoundFile);
+    const auto play = [=, output = output, repeat = message->Loop](const std::stop_token& stop) {
+        return output(fileName, repeat, stop);
+    };
+    sound.Start(play, [=, this](std::future<TSoundResult> result) { Ended(result.get(), fileName); });
+}
+
+void TSoundPlayer::Ended(TSoundResult result, const QString& fileName) {
+    const bool wasMute = std::exchange(isMute, result == srNoService);
+    if (result == srBadFile || (isMute && !wasMute))
+        LogMessageFmt(llWarning, u"Не удалось воспроизвести звуковой файл %s.", fileName);
+    if (isMute) pause.setRemainingTime(1s);
+    StopPlaying(!isMute);
 }

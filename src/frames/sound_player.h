@@ -1,5 +1,6 @@
 // The voice of the program: of all messages that want to be heard it plays the most urgent one, among equals the
-// newest. A more urgent one interrupts it and the interrupted one sounds again afterwards.
+// newest. A more urgent one interrupts it and the interrupted one sounds again afterwards. While the system's sound
+// service is away nothing counts as heard, and the player tries again.
 //
 // Messages belong to whoever shows them. One that has ended or was acknowledged is not started, and one that is gone
 // falls silent by itself.
@@ -9,19 +10,19 @@
 #include <memory>
 #include <vector>
 
-#include <QAudioDevice>
+#include <QDeadlineTimer>
 #include <QTimer>
 
+#include "archive/background_read.h"
 #include "exchange/messages.h"
-
-class QSoundEffect;
+#include "frames/sound_output.h"
 
 class TSoundPlayer final : public QObject {
 public:
     using TMessPtr = std::shared_ptr<const TMessInfo>;
 
-    TSoundPlayer();  // the program's own; see SoundPlayer
-    ~TSoundPlayer() override;
+    explicit TSoundPlayer(TSoundOutput output = PlayWaveFile);  // the program's own; see SoundPlayer
+    ~TSoundPlayer();
 
     void AddMessage(const TMessPtr& message);
     void RemoveMessage(const TMessPtr& message);
@@ -31,16 +32,18 @@ public:
 
 private:
     void Play(const TMessPtr& message);
+    void Ended(TSoundResult result, const QString& fileName);
     void StopPlaying(bool remove);
     TMessPtr NextMessage();
     void Drop(const TMessPtr& message);
 
+    const TSoundOutput output;
     std::array<std::vector<std::weak_ptr<const TMessInfo>>, 8> queues;  // by level, the newest last
     std::weak_ptr<const TMessInfo> playing;
-    QSoundEffect* effect = nullptr;  // while one plays
-    QAudioDevice device;             // on which it plays; null when there is none
-    QTimer playTimer;                // runs while anything waits or plays
-    QTimer length;                   // of a single sound
+    TBackgroundRead sound;  // the thread that plays
+    QDeadlineTimer pause;   // before a service that was away is asked again
+    bool isMute = false;    // it was away at the last sound
+    QTimer playTimer;       // runs while anything waits or plays
 };
 
 TSoundPlayer* SoundPlayer();  // null until a program has one

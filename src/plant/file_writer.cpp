@@ -11,22 +11,25 @@ constexpr TMsec hangLimit = 10s;
 
 }  // namespace
 
-void TFileWriter::Write(const QString& fileName, const QByteArray& bytes) {
+std::future<bool> TFileWriter::Write(const QString& fileName, const QByteArray& bytes) {
     QString hangs;
+    std::future<bool> written;
     {
         const std::scoped_lock guard(lock);
         std::erase_if(files, [&](const TFile& file) { return file.Name == fileName; });
-        files.push_back({fileName, bytes});
+        files.push_back({fileName, bytes, {}});
+        written = files.back().Written.get_future();
         if (!atWork.isEmpty() && Moment() - since > hangLimit && !std::exchange(hangTold, true)) hangs = atWork;
     }
     given.notify_one();
     if (!hangs.isEmpty()) LogMessage(Format(u"Файл %s не записан: диск не отвечает", hangs), llError);
+    return written;
 }
 
 void TFileWriter::Run(const std::stop_token& stop) {
     std::unique_lock guard(lock);
     while (given.wait(guard, stop, [this] { return !files.empty(); })) {
-        const TFile file = std::move(files.front());
+        TFile file = std::move(files.front());
         files.pop_front();
         atWork = file.Name;
         since = Moment();
@@ -34,8 +37,10 @@ void TFileWriter::Run(const std::stop_token& stop) {
         guard.unlock();
         try {
             WriteDiskFile(file.Name, file.Bytes);
+            file.Written.set_value(true);
         } catch (const EError& e) {
             LogMessage(e.Message, llError);
+            file.Written.set_value(false);
         }
         guard.lock();
         atWork.clear();

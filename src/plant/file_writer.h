@@ -4,6 +4,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <future>
 #include <mutex>
 #include <thread>
 
@@ -14,13 +15,14 @@
 
 class TFileWriter {
 public:
-    // The log tells what the disk refuses, and that it hangs.
-    void Write(const QString& fileName, const QByteArray& bytes);
+    // True when the file has been written. The log tells what the disk refuses, and that it hangs.
+    std::future<bool> Write(const QString& fileName, const QByteArray& bytes);
 
 private:
     struct TFile {
         QString Name;
         QByteArray Bytes;
+        std::promise<bool> Written;
     };
     void Run(const std::stop_token& stop);
 

@@ -240,24 +240,30 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     const quint32 numbering = served.Numbering();
     TFieldsDataBuff references = served.Execute(package);
     from.Numbered = numbered;
-    Send(from, cmWrite, references.Pack());  // the writer learns which references the blocks have taken
+    TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
+    if (served.Project().SavePrj && !SaveProject())
+        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);  // still to be done
+    Send(from, cmWrite, answer.Pack());
     if (served.Numbering() != numbering) Drop(from);
     if (references.Count() > 0)
         for (TPeer& peer : peers)
             if (&peer != &from && peer.Numbered) Send(peer, cmChanges, references.Pack());
-    if (served.Project().SavePrj) SaveProject();
     Refresh();
     Push();
 }
 
-void TMasterServer::SaveProject() {
+// Whoever has asked for it waits for the verdict. So does the cycle, but not for a disk that hangs.
+bool TMasterServer::SaveProject() {
+    constexpr TMsec saveLimit = 1s;
     served.Project().SavePrj = false;
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
-        files.Write(name, served.Project().Save());
+        std::future<bool> saved = files.Write(name, served.Project().Save());
+        KeepSettings();  // those on the disk may belong to the fields of the project before
+        return saved.wait_for(saveLimit) == std::future_status::ready && saved.get();
     } catch (const EError& e) {
-        return LogMessage(e.Message, llError);
+        LogMessage(e.Message, llError);
+        return false;
     }
-    KeepSettings();  // those on the disk may belong to the fields of the project before
 }

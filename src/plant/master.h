@@ -45,7 +45,7 @@ private:
     void Work(TPeer& peer);
     void OnFrame(TPeer& peer, const TNetFrame& frame);
     void Execute(TPeer& from, QByteArrayView payload);
-    void SaveProject();
+    bool SaveProject();
     void CycleIfDue();
     bool Refresh();  // true when an alarm has changed
     void Renumbered();

@@ -19,7 +19,6 @@
 #include "runner/alerter.h"
 #include "runner/archive_viewer/archive_viewer.h"
 #include "runner/menu_commands.h"
-#include "runner/paperwork/employee_select.h"
 #include "runner/strip_bar.h"
 #include "runner/trend_sets/look_graph.h"
 #include "widgets/placement.h"
@@ -252,9 +251,10 @@ void TProto_RunTime::AskForEmployee() {
     // A shift is known by its day too, so that a plant with one shift is asked again every day.
     const auto presentShift = [&shifts] { return ShiftAround(shifts, Now()); };
     const TDateTime begin = presentShift().From;
-    if (std::exchange(askedShift, begin) != begin) {
-        bar->ShowEmployee({});
-        SelectShiftEmployee(employee, presentShift, this);
+    const bool isNewShift = std::exchange(askedShift, begin) != begin;
+    if (isNewShift) bar->ShowEmployee({});
+    if (isNewShift || database.IsBack()) {
+        database.Await(SelectShiftEmployee(employee, presentShift, this) == dbUnreachable);
         askedShift = presentShift().From;
     }
     bar->ShowEmployee(employee);

@@ -10,6 +10,7 @@
 
 #include "frames/window/menu_file.h"
 #include "reports/report_query.h"
+#include "runner/paperwork/employee_select.h"
 #include "startup/plant_link.h"
 
 class TQvPrint;
@@ -55,6 +56,7 @@ private:
     QTimer starter, timer;
     QTimer shiftTimer;         // its own: a timer stands still while its question does, and the clock must not
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
+    TDatabaseWatch database;   // asks for him later, when it was out of reach then
     QString employee;
     bool started = false, linkLost = false;
 };

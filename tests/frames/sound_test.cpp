@@ -1,9 +1,10 @@
-// Nobody hears these: the files are silent, and most test machines have no audio device.
+// Nobody hears these: a sound lasts as long as its message repeats it, and the test says how it ends.
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
-#include <QSoundEffect>
+#include <QDeadlineTimer>
 #include <QTemporaryDir>
 
 #include "base/bytes.h"
@@ -31,13 +32,11 @@ QByteArray Silence(int milliseconds) {
 
 class Sound : public testing::Test {
 protected:
-    Sound() { WriteWholeFile(file, Silence(100)); }
-
     std::shared_ptr<TMessInfo> Message(int level, int source, bool loop = true) {
         auto m = std::make_shared<TMessInfo>();
         m->Level = quint8(level);
         m->FBNumber = quint16(source);
-        m->SoundFile = file;
+        m->SoundFile = QString::number(source);
         m->Loop = loop;
         player.AddMessage(m);
         return m;
@@ -46,10 +45,22 @@ protected:
         player.PlayTimerHandler();
         return player.Playing() ? player.Playing()->FBNumber : 0;
     }
+    bool Comes(const std::function<bool()>& state) {
+        const QDeadlineTimer limit(10'000);
+        while (!state() && !limit.hasExpired()) QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        return state();
+    }
 
-    QTemporaryDir folder;
-    const QString file = folder.filePath(u"tone.wav"_s);
-    TSoundPlayer player;
+    struct TSpeakers {  // what a sound still asks when its test is over
+        std::atomic<TSoundResult> Result = srHeard;
+        std::atomic<int> Begun = 0;
+    };
+    const std::shared_ptr<TSpeakers> speakers = std::make_shared<TSpeakers>();
+    TSoundPlayer player{[s = speakers](const QString& file, bool repeat, const std::stop_token& stop) {
+        ++s->Begun;
+        while (repeat && s->Result == srHeard && !stop.stop_requested()) std::this_thread::yield();
+        return file.endsWith(u'3') ? srBadFile : s->Result.load();
+    }};
 };
 
 }  // namespace
@@ -78,25 +89,38 @@ TEST_F(Sound, TheMostUrgentAndAmongEqualsTheNewestPlays) {
 
 TEST_F(Sound, ASingleSoundEndsAndAMissingFileBlocksNobody) {
     TLogScope quiet([](const QString&, quint8) {});
-    const auto once = Message(4, 1, false), other = Message(3, 2);
-    const auto missing = Message(6, 3);
-    missing->SoundFile = folder.filePath(u"none.wav"_s);
-    EXPECT_EQ(Playing(), 0);
-    EXPECT_EQ(Playing(), 1);
-    QElapsedTimer clock;
-    clock.start();
-    while (player.Playing() != other && clock.elapsed() < 10'000)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-    EXPECT_EQ(player.Playing(), other);
+    const auto once = Message(4, 1, false), other = Message(3, 2), missing = Message(6, 3, false);
+    EXPECT_EQ(Playing(), 3);
+    EXPECT_TRUE(Comes([&] { return player.Playing() == other && speakers->Begun == 3; }));
 }
 
-// As it happens when the system's sound service is started anew.
-TEST_F(Sound, ARepeatedSoundThatBreaksOffBeginsAgain) {
-    const auto alarm = Message(6, 1);
-    ASSERT_EQ(Playing(), 1);
-    player.findChild<QSoundEffect*>()->stop();
-    EXPECT_EQ(player.Playing(), nullptr);
-    EXPECT_EQ(Playing(), 1);
+// The service may start after the workstation, and may be started anew at any time.
+TEST_F(Sound, AnAlarmThatTheSoundServiceDidNotTakeIsTriedAgainUntilItIsHeard) {
+    QStringList told;
+    TLogScope log([&](const QString& line, quint8) { told += line; });
+    const auto once = Message(5, 1, false), repeated = Message(4, 2);
+    speakers->Result = srNoService;
+    EXPECT_TRUE(Comes([&] { return speakers->Begun == 3; }));
+    EXPECT_EQ(told.size(), 1);
+    speakers->Result = srHeard;
+    EXPECT_TRUE(Comes([&] { return player.Playing() == repeated; })) << "the first one was heard";
+    speakers->Result = srNoService;
+    EXPECT_TRUE(Comes([&] { return !player.Playing(); }));
+    speakers->Result = srHeard;
+    EXPECT_TRUE(Comes([&] { return player.Playing() == repeated; }));
+}
+
+TEST(SoundOutput, TellsAFileThatIsNoWaveFromAServiceThatIsAway) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"tone.wav"_s);
+    WriteWholeFile(file, Silence(100));
+    qputenv("PULSE_SERVER", "unix:/nowhere");
+    EXPECT_EQ(PlayWaveFile(file, true, {}), srNoService);
+    WriteWholeFile(file, Silence(0));
+    EXPECT_EQ(PlayWaveFile(file, true, {}), srBadFile);
+    WriteWholeFile(file, "RIFF");
+    EXPECT_EQ(PlayWaveFile(file, true, {}), srBadFile);
+    EXPECT_EQ(PlayWaveFile(folder.filePath(u"none.wav"_s), true, {}), srBadFile);
 }
 
 TEST_F(Sound, AMelodyPlaysWhileItsFieldIsSet) {
@@ -105,7 +129,6 @@ TEST_F(Sound, AMelodyPlaysWhileItsFieldIsSet) {
     auto frame = ReadFrame(
         "object TForm_TechKadr object Horn: TSoundGen PlayIFTrue = True "
         "DataLink.FieldName = 'K1.Mill.Horn.XT' end end");
-    Elem<TSoundGen>(*frame, u"Horn").FileName = file;
     const auto plays = [&] {
         RefreshAll(*frame);
         player.PlayTimerHandler();

@@ -370,6 +370,23 @@ TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {
     EXPECT_FALSE(QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)));
 }
 
+TEST_F(Connected, ASaveThatTheServersDiskRefusesIsTold) {
+    SetLevel(smAdmin);
+    QStringList told;
+    cache->OnOrdersFailed = [&told](const QString& text) { told << text; };
+    const QString file = served->Folder.filePath(u"Motor.QXP"_s);
+    const auto save = [this](bool key) {
+        return Apply(u"Panel", true, [key](TFB& fb) { FieldOf<TBool>(fb, u"Key") = key; }).Confirmed;
+    };
+    ASSERT_TRUE(QDir().mkpath(file));
+    EXPECT_TRUE(save(true)) << "the edit itself is taken";
+    EXPECT_TRUE(Until([&] { return told.size() == 1 && told[0].contains(u"не смог сохранить"); }));
+    ASSERT_TRUE(QDir().rmdir(file));
+    EXPECT_TRUE(save(false));
+    EXPECT_TRUE(QFile::exists(file));
+    EXPECT_EQ(told.size(), 1);
+}
+
 TEST_F(Connected, AnOrderThatTimedOutIsToldAndNeverCarriedOut) {
     QStringList failed;
     cache->OnOrdersFailed = [&failed](const QString& text) { failed << text; };

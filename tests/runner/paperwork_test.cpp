@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QThread>
 #include <QTimer>
 
 #include "base/disk_file.h"
@@ -90,7 +91,7 @@ TEST_F(Paperwork, TheEmployeeIsRecordedOnceForHisShift) {
     TDateRange shift{May(2, 20), May(3, 8)};
     const auto present = [&shift] { return shift; };
     Sql(u"INSERT INTO EMPLOYEE VALUES (5, 'Уволен', 0)"_s);
-    EXPECT_FALSE(SelectShiftEmployee(name, present)) << "nobody to choose, no dialog";
+    EXPECT_EQ(SelectShiftEmployee(name, present), dbRefused) << "nobody to choose, no dialog";
     Sql(u"INSERT INTO EMPLOYEE VALUES (7, 'Иванов', 1)"_s);
     Sql(u"INSERT INTO EMPLOYEE VALUES (9, 'Петрова', 1)"_s);
     for (const int place : {0, 1}) {
@@ -98,7 +99,7 @@ TEST_F(Paperwork, TheEmployeeIsRecordedOnceForHisShift) {
             dialog.findChild<QComboBox*>()->setCurrentIndex(place);
             Press(dialog, "btnOK");
         });
-        EXPECT_TRUE(SelectShiftEmployee(name, present));
+        EXPECT_EQ(SelectShiftEmployee(name, present), dbDone);
     }
     EXPECT_EQ(name, u"Петрова"_s);
     // The question for the next shift is answered when that is over, too.
@@ -106,13 +107,32 @@ TEST_F(Paperwork, TheEmployeeIsRecordedOnceForHisShift) {
         shift = {May(3, 20), May(4, 8)};
         Press(dialog, "btnOK");
     });
-    EXPECT_TRUE(SelectShiftEmployee(name, present));
+    EXPECT_EQ(SelectShiftEmployee(name, present), dbDone);
     EXPECT_EQ(Column(u"SELECT EMPLOYEEID || ' ' || STARTDATE FROM EMPLOYEE_ARCH ORDER BY STARTDATE"_s),
               (QStringList{u"9 2024-05-02 20:00:00.0000"_s, u"7 2024-05-03 20:00:00.0000"_s}));
 
     InDialog<QDialog>([this](QDialog& dialog) { TakeDbAway(), Press(dialog, "btnOK"); });
-    EXPECT_TRUE(SelectShiftEmployee(name, present)) << "the choice stands";
+    EXPECT_EQ(SelectShiftEmployee(name, present), dbDone) << "the choice stands";
     EXPECT_TRUE(asked.size() == 1 && asked[0].startsWith(u"Ошибка добавления сотрудника в архив"));
+}
+
+TEST_F(Paperwork, ADatabaseThatWasAwayAtTheShiftsBeginIsNoticedWhenItComesBack) {
+    TDatabaseWatch away, back;
+    const auto comes = [](TDatabaseWatch& watch, int seconds) {
+        for (const QDeadlineTimer limit(seconds * 1000); !limit.hasExpired(); QThread::msleep(5))
+            if (watch.IsBack()) return true;
+        return false;
+    };
+    EXPECT_FALSE(comes(back, 0)) << "nobody waits";
+    const TSystemDataClient here = SystemDataClient;
+    TakeDbAway();
+    QString name;
+    EXPECT_EQ(SelectShiftEmployee(name, [] { return TDateRange(); }), dbUnreachable);
+    away.Await(true), back.Await(true);
+    EXPECT_FALSE(comes(away, 1));
+    SystemDataClient = here;
+    EXPECT_TRUE(comes(back, 30));
+    EXPECT_FALSE(comes(back, 0)) << "told once";
 }
 
 TEST_F(Paperwork, ATemplateIsRegisteredTakenAgainAndGivenBack) {

@@ -10,9 +10,11 @@
 #include "engine/project.h"
 #include "frames/kernel/live_project.h"
 #include "reports/database/data_clients.h"
+#include "reports/database/sql_worker.h"
 #include "reports/database/system_tables.h"
-#include "runner/database/db_window.h"
 #include "widgets/placement.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -58,18 +60,35 @@ TDateRange ShiftAround(const TShiftList& shifts, TDateTime moment) {
     return alone.CurrentInterval();
 }
 
-bool SelectShiftEmployee(QString& name, const std::function<TDateRange()>& presentShift, QWidget* parent) {
+TDbOutcome SelectShiftEmployee(QString& name, const std::function<TDateRange()>& presentShift, QWidget* parent) {
     name.clear();
-    if (!SystemDataClient.Connect()) return false;
+    if (!SystemDataClient.Connect()) return dbUnreachable;
     std::vector<TNamedRow> employees;
-    TryDb({u"Ошибка чтения списка сотрудников '%s'.", u"TEmployeeSelect.ReadEmployeeList"},
-          [&] { employees = DbEmployees(); });
-    if (employees.empty()) return false;
+    const TDbOutcome read = TryDb({u"Ошибка чтения списка сотрудников '%s'.", u"TEmployeeSelect.ReadEmployeeList"},
+                                  [&] { employees = DbEmployees(); });
+    if (read != dbDone) return read;
+    if (employees.empty()) return dbRefused;
 
     TEmployeeSelect dialog(parent, employees);
-    if (dialog.exec() != QDialog::Accepted) return false;
+    if (dialog.exec() != QDialog::Accepted) return dbRefused;
     name = dialog.Chosen().Name;
     TryDb({u"Ошибка добавления сотрудника в архив '%s'.", u"TEmployeeSelect.InsertEmployeeToArch"},
           [&] { DbRecordShift(dialog.Chosen().Id, presentShift()); });
-    return true;
+    return dbDone;
+}
+
+bool TDatabaseWatch::IsBack() {
+    if (!isAwaited) return false;
+    try {
+        if (!answer.valid()) {
+            if (pause.hasExpired()) answer = StartSql({SystemDataClient.Target()});
+            return false;
+        }
+        if (answer.wait_for(0s) != std::future_status::ready) return false;
+        pause.setRemainingTime(10s);
+        answer.get();
+        isAwaited = false;
+    } catch (const std::exception&) {
+    }
+    return !isAwaited;
 }

@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/disk_file.h"
 #include "base/ticks.h"
+#include "frames/elements/indicators/informer.h"
 #include "frames/elements/indicators/pool.h"
 #include "frames/elements/library/label.h"
 #include "frames/pictures/avi_clip.h"
@@ -314,6 +315,8 @@ TEST_F(FieldView, AMessagePopsUpAtEachChangeOfItsCounter) {
     EXPECT_EQ(answered(), u"");
     Set(u"N", 0, fdtWord);
     EXPECT_EQ(answered(), u"told");
+    for (int n = 1; n < 30; ++n) Set(u"N", n, fdtWord);
+    EXPECT_EQ(answered().count(u'|') + 1, TMessageInformer::MaxUnanswered) << "a running counter fills no screen";
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ TEST(SmartLabel, AnAlarmBlinksAndStaysUntilItsReceipt) {
     } const steps[] = {
         {false, false, 200, {u"well "_s, paper}}, {true, true, 0, {u"hot "_s, inverse}},
         {true, true, 60, {u"hot "_s, inverse}},   {true, true, 60, {u"hot "_s, paper}},
-        {true, true, 101, {u"hot "_s, inverse}},  {false, true, 500, {u"hot "_s, paper}},
+        {true, true, 99, {u"hot "_s, inverse}},   {false, true, 500, {u"hot "_s, paper}},
         {false, false, 0, {u"well "_s, paper}},   {true, false, 500, {u"hot "_s, paper}},
     };
     for (const auto& s : steps) {

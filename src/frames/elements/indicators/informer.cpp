@@ -7,7 +7,7 @@
 
 namespace {
 
-void PopUpMessage(const QString& text) {
+QWidget* PopUpMessage(const QString& text) {
     auto* box = new QMessageBox(QMessageBox::Warning, u"Сообщение"_s, text, QMessageBox::Ok);
     box->setTextFormat(Qt::PlainText);
     box->setWindowModality(Qt::NonModal);
@@ -18,6 +18,7 @@ void PopUpMessage(const QString& text) {
     CenterOnScreen(*box);
     ShowWithoutKeyboard(*box);
     QApplication::beep();
+    return box;
 }
 
 }  // namespace
@@ -32,7 +33,13 @@ void TMessageInformer::ValuesTaken() {
     if (std::exchange(lastCount, count).value_or(count) == count) return;
     const TFieldValue told = ReadTag(IndexLink.FieldName.Name);
     const QString text = told.Kind == fdtUnknown ? DefaultText : told.ToText();
-    if (!text.isEmpty()) PopUpMessage(text);
+    if (text.isEmpty()) return;
+    std::erase(unanswered, nullptr);
+    if (unanswered.size() == MaxUnanswered) {
+        unanswered.front()->close();
+        unanswered.erase(unanswered.begin());
+    }
+    unanswered.emplace_back(PopUpMessage(text));
 }
 
 const TClassInfo TMessageInformer::Info =

@@ -34,8 +34,9 @@ std::vector<TLink> TDataSmartLabel::Links() {
 }
 
 void TDataSmartLabel::Refresh() {
+    constexpr quint32 period = 90;  // less than a second: a refresh that comes each second may come a little early
     TBound::Refresh();
-    if (!IsBlinking() || blink.Elapsed() <= 100) return;
+    if (!IsBlinking() || blink.Elapsed() < period) return;
     blink.Start();
     inverse = !inverse;
     Invalidate();
