@@ -62,6 +62,8 @@ bool TRawSilo::StartDelayPassed() {
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
     gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
+    // The dose that opened it was forgotten in a restart, so nothing else would close it.
+    if (BasType == basVertical && VLVOut.Passes()) Step = phCloseOutlet;
     Assert(BasType <= basCalculated);
     return true;
 }

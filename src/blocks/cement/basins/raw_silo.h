@@ -56,6 +56,8 @@ struct TBasinValve {
         if (Unit) Unit->ADir = open;
         return Unit;
     }
+    // For whoever waits. A valve that comes back from a fault or from manual forgets its last order.
+    bool Reaches(bool open) const { return Order(open) && (open ? Open() : Closed()); }
 };
 
 class TRawSilo final : public TFBType<TRawSilo, TSlurryFB> {
