@@ -70,7 +70,9 @@ private:
 
     const TCemComplexDemo* Complex() const;
     void SetUp();
+    void ShowSiloNames();
     void Grind();
+    bool KeepsItsSilo() const;
     void ChooseSiloFromMenu();
     void ChooseSiloByCommand();
     void ChooseGrade();

@@ -59,9 +59,14 @@ private:
     void TakeGrade();
     void SelectGrade(quint16 line);
     float GradeDensity() const;
-    std::optional<double> ArrivedMass() const;
-    void MoveLevel(double mass);
+    double Volume();
+    void SetVolume(double now);
+    std::optional<double> ArrivedMass();
+    void MoveLevel(double arrived, double left);
 
     TVesselShape shape;
     quint16 gradeLine = 0;  // of the menu; 0: no grade
+    double volume = 0;      // at this level
+    float levelOfVolume = std::numeric_limits<float>::quiet_NaN();
+    int cyclesSinceLoad = 0;
 };
