@@ -1,5 +1,7 @@
 #include "blocks/cement/mills/cement_mill.h"
 
+#include <algorithm>
+
 #include "base/arithmetic.h"
 #include "blocks/cement/element_field.h"
 #include "blocks/cement/mills/cement_complex.h"
@@ -205,6 +207,11 @@ void TCemMillDemo::ChooseSiloByCommand() {
     if (KeepsItsSilo()) return FieldChangeHook(siloOnlyAtRest);
     SiloIndex = silos[*index].Id;
     SiloName = silos[*index].Name;
+    if (!HasTable(SiloMenu)) return;
+    // The menu shows the choice too, and keeps it over a restart.
+    const std::vector<TFB*>& rows = SiloMenu->Table->Rows();
+    const auto row = std::ranges::find(rows, SiloIndex, &TFB::GlobalId);
+    SiloMenu->Chs = siloLine = row == rows.end() ? 0 : quint16(row - rows.begin() + 1);
 }
 
 void TCemMillDemo::ChooseGrade() {
