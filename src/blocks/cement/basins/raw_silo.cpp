@@ -256,6 +256,16 @@ void TRawSilo::BookDose(const QString& end) {
     DosingDone = true;
 }
 
+// It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
+void TRawSilo::KeepDose(float volumeBefore) {
+    const float found = Vnet - volumeBefore;
+    gbSinkStartVolume += found;
+    if (!Locked()) return;
+    DoseStartVolume += found;
+    if (DosingMode == umDosed && VStop != 0) VStop += found;  // 0 until it drains
+    if (TBasInfo* component = Complex->RunningDose(*this)) component->StartVolume += found;
+}
+
 void TRawSilo::OpenDrainBook() {
     gbSinkStartVolume = SinkableVolume;
     DateGBStartSink = CachedNowText();

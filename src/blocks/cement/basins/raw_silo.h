@@ -139,6 +139,7 @@ public:
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void BookDose(const QString& end);  // what has left or come since the last booking
+    void KeepDose(float volumeBefore);  // a measurement has corrected the estimated volume
     void CloseShift(const QString& doseEnd, const QString& drainEnd);
     void OpenShift();
 
