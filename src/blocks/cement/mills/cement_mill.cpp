@@ -181,6 +181,7 @@ void TCemMillDemo::Grind() {
         portionTimer.Stop();
     }
     portion = Narrow<float>(double(Productivity) * ground / ticksInHour * (100.0 - DustBurden) / 100);
+    ++portionNumber;
 }
 
 // ── What the operator chooses ───────────────────────────────────────────────────────────────────────────────────────

@@ -57,8 +57,8 @@ public:
     std::optional<TMsgInfo> MessageInfo(int n) const override;
 
     std::optional<TMillEvent> TakeEvent();
-    bool PortionReady() const { return portion.has_value(); }  // in this cycle
-    float PortionMass() const { return portion.value_or(0); }
+    quint32 PortionNumber() const { return portionNumber; }    // of the latest portion
+    float PortionMass() const { return portion.value_or(0); }  // when it was finished in this cycle
 
 private:
     enum TMessage { gradeOnlyAtRest = 1, siloNeeded, siloOnlyAtRest };
@@ -86,5 +86,6 @@ private:
     TTickTimer portionTimer;
     quint32 interval = 0;  // ticks
     std::optional<float> portion;
+    quint32 portionNumber = 0;
     std::deque<TMillEvent> events;
 };

@@ -221,11 +221,16 @@ float TCemSiloDemo::GradeDensity() const {
 std::optional<double> TCemSiloDemo::ArrivedMass() {
     constexpr int lastPortionComes = 2;
     cyclesSinceLoad = Load ? 0 : std::min(cyclesSinceLoad + 1, lastPortionComes + 1);
-    const TCemComplexDemo* complex = cyclesSinceLoad <= lastPortionComes ? Complex() : nullptr;
+    const TCemComplexDemo* complex = Complex();
     if (!complex) return {};
     std::optional<double> mass;
-    for (const TCemMillDemo* mill : complex->Mills())
-        if (mill->SiloIndex == GlobalId() && mill->PortionReady()) mass = mass.value_or(0) + mill->PortionMass();
+    for (const TCemMillDemo* mill : complex->Mills()) {
+        // A mill that is not served in every cycle shows the same portion for longer.
+        const quint32 number = mill->PortionNumber();
+        const bool isNew = std::exchange(seenPortions[mill->GlobalId()], number) != number;
+        if (isNew && cyclesSinceLoad <= lastPortionComes && mill->SiloIndex == GlobalId())
+            mass = mass.value_or(0) + mill->PortionMass();
+    }
     return mass;
 }
 

@@ -2,6 +2,8 @@
 // the quality of its contents comes from the complex in which it stands.
 #pragma once
 
+#include <map>
+
 #include "blocks/cement/mills/mill_keys.h"
 #include "blocks/cement/vessel_shape.h"
 #include "blocks/operator/inputs.h"
@@ -69,4 +71,5 @@ private:
     double volume = 0;      // at this level
     float levelOfVolume = std::numeric_limits<float>::quiet_NaN();
     int cyclesSinceLoad = 0;
+    std::map<quint16, quint32> seenPortions;  // of each mill
 };
