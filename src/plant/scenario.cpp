@@ -29,25 +29,24 @@ public:
 
         const TSteppedClock clock;
         const TMessageScope heard([this](const QString& text) { run.Messages << text; });
-        run.Project.SimulateOnSU = !lowerLevel;
-        run.Project.NodeRole = nrClient;
-        LoadPlantText(run.Project, lines.first(line), fileName);
-        run.Project.NodeRole = nrRunner;
+        const QStringList text = lines.first(line);
+        Load(text);
         run.Project.OnFieldChange = [this](int id, int number) {  // what blocks announce is heard as "<level> text"
             if (const auto info = run.Project.FBByGlobalId(id)->MessageInfo(number))
                 run.Messages << Format(u"<%d> %s", info->Kind, info->Text);
         };
-        TPlantCycle plant(run.Project);
+        std::optional<TPlantCycle> plant(std::in_place, run.Project);
         for (const TReadStep& step : steps) Call(step.Row->Prepare, step);
         size_t next = 0;
         for (quint32 tick = 0; next < steps.size(); tick += period) {
             const TProjectDataLock locked(run.Project);
             TSteppedClock::Tick = tick;
+            if (std::exchange(run.Restarts, false)) Restart(text, plant);
             size_t end = next;
             while (end < steps.size() && steps[end].Tick == tick) ++end;
             const auto now = std::span(steps).subspan(next, end - next);
             Take(now, tsBeforeCycle);
-            plant.Step();
+            plant->Step();
             Take(now, tsAfterCycle);
             next = end;
         }
@@ -56,6 +55,32 @@ public:
     }
 
 private:
+    void Load(const QStringList& text) {
+        run.Project.SimulateOnSU = !lowerLevel;
+        run.Project.NodeRole = nrClient;
+        LoadPlantText(run.Project, text, fileName);
+        run.Project.NodeRole = nrRunner;
+    }
+
+    // What the settings file keeps comes back when the new blocks have started, as at a server's start.
+    void Restart(const QStringList& text, std::optional<TPlantCycle>& plant) {
+        constexpr quint32 stamp = 0;
+        std::vector<QByteArray> settings;
+        for (int n = 1; run.Project.Dev(n); ++n) {
+            TByteWriter file;
+            run.Project.Dev(n)->SaveSettings(file, stamp);
+            settings.push_back(file.Release());
+        }
+        plant.reset();
+        run.Project.Clear();
+        Load(text);
+        plant.emplace(run.Project);
+        for (int n = 1; run.Project.Dev(n); ++n) {
+            TByteReader file(settings[size_t(n - 1)]);
+            run.Project.Dev(n)->LoadSettings(file);
+        }
+    }
+
     void ReadSteps(const QStringList& lines, qsizetype from) {
         for (qsizetype i = from; i < lines.size(); ++i) {
             const QString text = WithoutComment(lines[i]).trimmed();

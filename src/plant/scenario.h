@@ -12,6 +12,7 @@
 //     80    Mill.Valve.FB100 refuses 6554 # a write that must leave the field as it was
 //     80    message "Деление на ноль"     # the engine has told this since the last check of its kind
 //     90    Mill.Line receives ">00FF" 0D # bytes on a line: plant/port_steps.h
+//     95    restart                       # the next cycle is a new server's first, with the settings that it keeps
 //     100   Slurry calculates           # waits for the thread of a basin complex; the next cycle has its result
 //
 // A message that nobody expects is a failed check too. The steps are rows of a table: plant/scenario_steps.h.

@@ -20,6 +20,7 @@ struct TScenarioRun {
     QStringList Messages;  // told by the engine and not yet expected by a step
     TScenarioResult Result;
     std::function<void(int line, const QString& text)> Tell;
+    bool Restarts = false;  // the server does, before the next cycle
 
     // The controller's name may be left out of a path while there is only one. Both throw for a path that leads
     // nowhere.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "blocks/cement/laboratory/spectrometer.h"
+#include "blocks/cement/laboratory/time_cut_offs.h"
 #include "blocks/cement/machines/servo.h"
 #include "blocks/cement/mills/cement_complex.h"
 #include "ports/line_plant.h"
@@ -53,6 +54,15 @@ TEST(Servo, KeepsItsRestoredSetPointWhenTheDeadBandIsTuned) {
     for (int cycle = 0; cycle < 3; ++cycle) plant.Step();
     SetFieldFromText(servo, TIServo::FieldNo<&TIServo::DB>(), u"2"_s);
     EXPECT_EQ(servo.ISP, 16384);
+}
+
+TEST(TimeCutOffs, ComeAgainWhenAClockThatWasWrongIsSetRight) {
+    TLinePlant plant(u"\n    Due : PFbTimeCutOffs\n      @time 06:00"_s);
+    SetCachedNow(JoinDateTime({2099, 1, 1, 12}));
+    plant.Step();
+    SetCachedNow(JoinDateTime({2008, 3, 15, 5}));
+    plant.Step();
+    EXPECT_EQ(plant.Block<TFbTimeCutOffs>(u"Due"_s).NextTime, u"15.03.2008 06:00:00"_s);
 }
 
 TEST(Spectrometer, WritesNoLogInAWorkstation) {

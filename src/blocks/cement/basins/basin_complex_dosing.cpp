@@ -100,17 +100,22 @@ void TBasComplex::DrainNext() {
     giver->Step = phBeginDraining;
     giver->DateStart = CachedNowText();
     giver->DoseStartVolume = giver->SinkableVolume;
+    if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->SinkableVolume;  // it may have waited long
 }
 
 void TBasComplex::DoseDrained(const TRawSilo& basin) {
     Raise(vmDoseDrained);
     SinkCandidats &= quint16(~basin.Bit);
     LeaveDrainQueue(basin);
-    TRawSilo* receiver = BasinByBit(GBLoad);
-    if (TBasInfo* dose = receiver ? receiver->Mix.FindByBasin(&basin) : nullptr) {
+    if (TBasInfo* dose = RunningDose(basin)) {
         dose->EndVolume = basin.SinkableVolume;
         dose->Prepared = true;
     }
+}
+
+TBasInfo* TBasComplex::RunningDose(const TRawSilo& basin) const {
+    TRawSilo* receiver = BasinByBit(GBLoad);
+    return receiver ? receiver->Mix.FindByBasin(&basin) : nullptr;
 }
 
 void TBasComplex::InterruptDosing() {

@@ -185,6 +185,7 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
 void TBasComplex::TakeMeasurement(TComplexEvent event) {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves()) return;
+    const float before = basin.Vnet;
     if (event == vmEmptinessEntered) {
         if (basin.IsLA) return;
         basin.SetLevel(Entered(cxEdHm));
@@ -199,6 +200,7 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
             basin.FieldChangeHook(smBadDeadRest);
         if (ChosenCalculation() == clctBlend) basin.SetDoseDisplay(basin.Available());
     }
+    if (!basin.IsLA) basin.KeepDose(before);  // a meter takes the correction back at once
 }
 
 // The operator's candidate, or else the emptiest of the basins that can open by themselves.

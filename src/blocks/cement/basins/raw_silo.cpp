@@ -62,6 +62,8 @@ bool TRawSilo::StartDelayPassed() {
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
     gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
+    // The dose that opened it was forgotten in a restart, so nothing else would close it.
+    if (BasType == basVertical && VLVOut.Passes()) Step = phCloseOutlet;
     Assert(BasType <= basCalculated);
     return true;
 }
@@ -252,6 +254,16 @@ void TRawSilo::BookDose(const QString& end) {
     OutVBVolume = BasType == basVertical ? before - SinkableVolume : SinkableVolume - before;
     DateEnd = end;
     DosingDone = true;
+}
+
+// It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
+void TRawSilo::KeepDose(float volumeBefore) {
+    const float found = Vnet - volumeBefore;
+    gbSinkStartVolume += found;
+    if (!Locked()) return;
+    DoseStartVolume += found;
+    if (DosingMode == umDosed && VStop != 0) VStop += found;  // 0 until it drains
+    if (TBasInfo* component = Complex->RunningDose(*this)) component->StartVolume += found;
 }
 
 void TRawSilo::OpenDrainBook() {

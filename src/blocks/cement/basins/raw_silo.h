@@ -56,6 +56,8 @@ struct TBasinValve {
         if (Unit) Unit->ADir = open;
         return Unit;
     }
+    // For whoever waits. A valve that comes back from a fault or from manual forgets its last order.
+    bool Reaches(bool open) const { return Order(open) && (open ? Open() : Closed()); }
 };
 
 class TRawSilo final : public TFBType<TRawSilo, TSlurryFB> {
@@ -137,6 +139,7 @@ public:
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void BookDose(const QString& end);  // what has left or come since the last booking
+    void KeepDose(float volumeBefore);  // a measurement has corrected the estimated volume
     void CloseShift(const QString& doseEnd, const QString& drainEnd);
     void OpenShift();
 

@@ -53,6 +53,7 @@ void TRawSilo::FollowVerticalMeter() {
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
     if (TakeReading()) {
+        oldIsLA = true;
         const bool seen = rawLevel < StableMeasureZone;
         if (BasState == bvFilling) {
             SetLevel(seen ? rawLevel : Hbas);
@@ -75,7 +76,9 @@ void TRawSilo::FollowDrain() {
     if (read && rawLevel < StableMeasureZone) {
         if (!RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
+        const float before = Vnet;
         SetLevel(rawLevel);
+        if (!std::exchange(oldIsLA, true)) KeepDose(before);  // trusted since a moment ago
         MeasureSinkRate(Vnet);
     } else if (SecondFlag()) {
         sampleTimer.Reset();

@@ -22,7 +22,7 @@ void TRawSilo::RunFillingSteps() {
             if (!Signalling() && VLVIn.Order(true)) Step = phAwaitInletOpen;
             break;
         case phAwaitInletOpen:
-            if (!VLVIn.Open()) break;
+            if (!VLVIn.Reaches(true)) break;
             Complex->FillingCandidate = Bit;
             Step = phFillToAirLevel;
             break;
@@ -43,7 +43,7 @@ void TRawSilo::RunFillingSteps() {
             if (!Signalling() && VLVIn.Order(false)) Step = phAwaitInletClosed;
             break;
         case phAwaitInletClosed:
-            if (!VLVIn.Closed()) break;
+            if (!VLVIn.Reaches(false)) break;
             FillingDone = true;
             airDelay.Start();
             Step = phAwaitAirOff;
@@ -94,7 +94,7 @@ void TRawSilo::RunDoseSteps() {
             if (VLVOut.Order(true)) Step = phAwaitOutletOpen;
             break;
         case phAwaitOutletOpen:
-            if (!VLVOut.Open()) break;
+            if (!VLVOut.Reaches(true)) break;
             Complex->DrainingVerticals |= Bit;
             airDelay.Reset();
             if (Hmg.Order(false)) hmgBySequence = false;
@@ -110,7 +110,7 @@ void TRawSilo::RunDoseSteps() {
             if (VLVOut.Order(false)) Step = phAwaitOutletClosed;
             break;
         case phAwaitOutletClosed:
-            if (!VLVOut.Closed()) break;
+            if (!VLVOut.Reaches(false)) break;
             Complex->DrainingVerticals &= quint16(~Bit);
             Step = Locked() ? phDoseDone : phWaiting;
             if (Locked()) FinishDose();
@@ -147,7 +147,7 @@ void TRawSilo::RunHorizontalSteps() {
             if (!Signalling() && VLVIn.Order(true)) Step = phAwaitReceiverOpen;
             break;
         case phAwaitReceiverOpen:
-            if (!VLVIn.Open()) break;
+            if (!VLVIn.Reaches(true)) break;
             if (!std::exchange(OpenedByCommand, false)) Complex->Raise(vmReceiverOpen);
             Complex->OpenHorizontals |= Bit;
             Step = phFilling;
@@ -160,7 +160,7 @@ void TRawSilo::RunHorizontalSteps() {
             if (!Signalling() && VLVIn.Order(false)) Step = phAwaitReceiverClosed;
             break;
         case phAwaitReceiverClosed:
-            if (!VLVIn.Closed()) break;
+            if (!VLVIn.Reaches(false)) break;
             Complex->OpenHorizontals &= quint16(~Bit);
             Step = phWaiting;
             break;
@@ -172,7 +172,7 @@ void TRawSilo::RunHorizontalSteps() {
             if (!Signalling() && VLVOut.Order(true)) Step = phAwaitOutletOpen;
             break;
         case phAwaitOutletOpen:
-            if (VLVOut.Open()) Step = phDraining;
+            if (VLVOut.Reaches(true)) Step = phDraining;
             break;
         case phEndDraining:
             if (VLVOut.Open()) Signal();
@@ -182,7 +182,7 @@ void TRawSilo::RunHorizontalSteps() {
             if (!Signalling() && VLVOut.Order(false)) Step = phAwaitReceiverDrained;
             break;
         case phAwaitReceiverDrained:
-            if (!VLVOut.Closed()) break;
+            if (!VLVOut.Reaches(false)) break;
             GbSinkDone = true;
             Complex->Raise(vmHorizontalClosed);
             Step = phWaiting;

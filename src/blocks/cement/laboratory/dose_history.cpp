@@ -38,13 +38,21 @@ void TDosesHistory::AddDose(TDateTime time, float mass, float percent) {
     ++CHID;
 }
 
-TMassHistData TDosesHistory::DeleteDose() {
-    TMassHistData newest = History.front();
-    std::shift_left(History.begin(), History.end(), 1);
+size_t TDosesHistory::RowOfDose(TDateTime time, float mass, float percent) const {
+    const QString text = FormatDateTime(DTFormat, time);
+    const auto row = std::ranges::find_if(History, [&](const TMassHistData& dose) {
+        return dose.Mass == mass && dose.Percent == percent && dose.Time == text;
+    });
+    return row == History.end() ? 0 : size_t(row - History.begin());
+}
+
+TMassHistData TDosesHistory::DeleteDose(size_t row) {
+    TMassHistData gone = History.at(row);
+    std::shift_left(History.begin() + qsizetype(row), History.end(), 1);
     History.back() = {};
     if (Length > 0) --Length;
     ++CHID;
-    return newest;
+    return gone;
 }
 
 void TDosesHistory::Clear() {

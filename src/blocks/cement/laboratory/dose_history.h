@@ -26,7 +26,8 @@ public:
     void Serve() override;
 
     void AddDose(TDateTime time, float mass, float percent);
-    TMassHistData DeleteDose();  // the newest
+    TMassHistData DeleteDose(size_t row = 0);                           // the newest
+    size_t RowOfDose(TDateTime time, float mass, float percent) const;  // or else the newest
     void Clear();
     quint16 ChangeCount() const { return CHID; }
 };

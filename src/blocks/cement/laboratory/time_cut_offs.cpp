@@ -68,8 +68,10 @@ TTypeDesc TFbTimeCutOffs::Describe() {
 
 void TFbTimeCutOffs::Serve() {
     if (!std::exchange(Ok, true)) PlanNext();
-    OnTime = next != TTimeCutOffs::Undefined && next <= CachedNow();
-    if (OnTime || modified) PlanNext();
+    const TDateTime now = CachedNow();
+    OnTime = next != TTimeCutOffs::Undefined && next <= now;
+    const bool clockSetBack = next > now + 1;
+    if (OnTime || modified || clockSetBack) PlanNext();
 }
 
 void TFbTimeCutOffs::PlanNext() {

@@ -85,7 +85,8 @@ void TPKN::Correct() {
 void TPKN::Step(int down) {
     constexpr double share = 0.1;
     if (!SP) return;
-    Corr = Narrow<float>(Corr - down * share * *SP);
     Numer = quint16(Numer + down);
+    // The set point may have changed since the steps down; none of them may remain.
+    Corr = Numer ? Narrow<float>(Corr - down * share * *SP) : 0;
     wait.Start();
 }

@@ -63,10 +63,12 @@ void TSiloComplex::TakeTypedSample() {
     OnHandAN = true;
 }
 
+// An oxide that a report lacks comes as -1; the basin keeps what it had.
 void TSiloComplex::TakeOxides(TSilo& basin) {
     for (TSilo* cell : basin.Ring()) {
         for (const TOxide oxide : AllOxides)
-            if (OxideIn[oxide]) StoreIfFinite(cell->Oxide(oxide), OxideIn[oxide]->EdVal);
+            if (const TFBInpFP* input = OxideIn[oxide]; input && input->EdVal >= 0)
+                StoreIfFinite(cell->Oxide(oxide), input->EdVal);
         cell->CalcModuli();
     }
 }

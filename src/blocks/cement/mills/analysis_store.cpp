@@ -9,8 +9,8 @@ void TAnalysCalc::TSiloRec::Blend(double mass, double value) {
     constexpr double leastMass = 0.001;
     const double total = TotalMass + mass;
     const double mean = total > leastMass ? (TotalMass * Value + mass * value) / total : 0;
-    // After a correction of the mass, a portion that is taken back may carry more than the silo is said to hold.
-    if (mass > 0 || mean >= 0) Value = mean;
+    // When cement has left, or the mass was corrected, a portion that is taken back may carry more than the silo holds.
+    if (mass > 0 || (mean >= 0 && total >= -leastMass)) Value = mean;
     TotalMass = std::max(total, 0.0);
 }
 

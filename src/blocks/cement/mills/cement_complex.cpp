@@ -89,10 +89,13 @@ void TCemComplexDemo::Book(TCemMillDemo& mill, const TMillEvent& event) {
             if (history) history->AddDose(portion->Time, portion->Mass, portion->Value);
             break;
         }
-        case TMillEvent::rollBack:
-            if (!Store.UndoAnalysis(origin)) return;
-            if (history) history->DeleteDose();
+        case TMillEvent::rollBack: {
+            const std::optional<TCementPortion> portion = Store.UndoAnalysis(origin);
+            if (!portion) return;
+            // The newest row may tell of another silo.
+            if (history) history->DeleteDose(history->RowOfDose(portion->Time, portion->Mass, portion->Value));
             break;
+        }
         case TMillEvent::merge: Store.MergeWaiting(origin); break;
     }
     ShowWaiting(mill, event.Kind);

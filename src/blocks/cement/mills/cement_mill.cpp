@@ -1,5 +1,7 @@
 #include "blocks/cement/mills/cement_mill.h"
 
+#include <algorithm>
+
 #include "base/arithmetic.h"
 #include "blocks/cement/element_field.h"
 #include "blocks/cement/mills/cement_complex.h"
@@ -119,8 +121,7 @@ void TCemMillDemo::SetUp() {
     silos = {{u"Не назначен"_s, 0}};
     if (const TCemComplexDemo* complex = Complex())
         for (const TCemSiloDemo* silo : complex->Silos()) silos.push_back({silo->SiloName, silo->GlobalId()});
-    SilosStr.clear();
-    for (const TSiloChoice& silo : silos) SilosStr += silo.Name + u';';
+    ShowSiloNames();
 
     SiloName = silos.front().Name;
     SiloIndex = 0;
@@ -128,8 +129,22 @@ void TCemMillDemo::SetUp() {
     if (HasTable(MarksMenu)) ChooseGrade();
 }
 
+// Silos can be renamed at any time; their places in the menu stay.
+void TCemMillDemo::ShowSiloNames() {
+    QString names;
+    for (TSiloChoice& choice : silos) {
+        if (const auto* silo = dynamic_cast<const TCemSiloDemo*>(Project()->FBByGlobalId(choice.Id))) {
+            if (SiloIndex == choice.Id && SiloName == choice.Name) SiloName = silo->SiloName;
+            choice.Name = silo->SiloName;
+        }
+        names += choice.Name + u';';
+    }
+    if (names != SilosStr) SilosStr = names;
+}
+
 void TCemMillDemo::Serve() {
     if (!std::exchange(Ok, true)) return SetUp();
+    if (SecondFlag()) ShowSiloNames();
     Working = WorkingRef.Or(false);
     Grind();
     if (SiloMenu && MenuRow(SiloMenu, SiloMenu->Chs) && TakeEdited(SiloMenu)) ChooseSiloFromMenu();
@@ -145,7 +160,8 @@ void TCemMillDemo::Serve() {
     for (const TAnalysisKind kind : AnalysisKinds) FixPortion(kind);
 }
 
-// A portion ends when its interval is over or the mill stops.
+// A portion ends when its interval is over or the mill stops. It holds whole intervals, and what the cycle has run over
+// them begins the next one, so that a day's portions are what the mill has ground.
 void TCemMillDemo::Grind() {
     constexpr double ticksInHour = 360000;
     portion.reset();
@@ -154,18 +170,29 @@ void TCemMillDemo::Grind() {
         if (Working) portionTimer.Start();
         return;
     }
-    if (!Working)
-        interval = portionTimer.Elapsed();
-    else if (portionTimer.Elapsed() <= interval)
-        return;
-    portionTimer.Stop();
-    portion = Narrow<float>(double(Productivity) * interval / ticksInHour * (100.0 - DustBurden) / 100);
+    quint32 ground = portionTimer.Elapsed();
+    if (Working) {
+        if (ground <= interval) return;
+        const quint32 over = interval ? ground % interval : 0;
+        portionTimer.StartAt(qint32(over));
+        ground -= over;
+        interval = InitRefTime;
+    } else {
+        portionTimer.Stop();
+    }
+    portion = Narrow<float>(double(Productivity) * ground / ticksInHour * (100.0 - DustBurden) / 100);
+    ++portionNumber;
 }
 
 // ── What the operator chooses ───────────────────────────────────────────────────────────────────────────────────────
 
+// A mill that already runs without a silo, as after a restart, need not be stopped to get one.
+bool TCemMillDemo::KeepsItsSilo() const {
+    return Working && SiloIndex != 0;
+}
+
 void TCemMillDemo::ChooseSiloFromMenu() {
-    if (Working) {
+    if (KeepsItsSilo()) {
         SiloMenu->Chs = siloLine;
         return FieldChangeHook(siloOnlyAtRest);
     }
@@ -178,9 +205,14 @@ void TCemMillDemo::ChooseSiloFromMenu() {
 void TCemMillDemo::ChooseSiloByCommand() {
     const std::optional<size_t> index = std::exchange(commandedSilo, std::nullopt);
     if (!index || *index >= silos.size()) return;
-    if (Working) return FieldChangeHook(siloOnlyAtRest);
+    if (KeepsItsSilo()) return FieldChangeHook(siloOnlyAtRest);
     SiloIndex = silos[*index].Id;
     SiloName = silos[*index].Name;
+    if (!HasTable(SiloMenu)) return;
+    // The menu shows the choice too, and keeps it over a restart.
+    const std::vector<TFB*>& rows = SiloMenu->Table->Rows();
+    const auto row = std::ranges::find(rows, SiloIndex, &TFB::GlobalId);
+    SiloMenu->Chs = siloLine = row == rows.end() ? 0 : quint16(row - rows.begin() + 1);
 }
 
 void TCemMillDemo::ChooseGrade() {

@@ -57,8 +57,8 @@ public:
     std::optional<TMsgInfo> MessageInfo(int n) const override;
 
     std::optional<TMillEvent> TakeEvent();
-    bool PortionReady() const { return portion.has_value(); }  // in this cycle
-    float PortionMass() const { return portion.value_or(0); }
+    quint32 PortionNumber() const { return portionNumber; }    // of the latest portion
+    float PortionMass() const { return portion.value_or(0); }  // when it was finished in this cycle
 
 private:
     enum TMessage { gradeOnlyAtRest = 1, siloNeeded, siloOnlyAtRest };
@@ -70,7 +70,9 @@ private:
 
     const TCemComplexDemo* Complex() const;
     void SetUp();
+    void ShowSiloNames();
     void Grind();
+    bool KeepsItsSilo() const;
     void ChooseSiloFromMenu();
     void ChooseSiloByCommand();
     void ChooseGrade();
@@ -84,5 +86,6 @@ private:
     TTickTimer portionTimer;
     quint32 interval = 0;  // ticks
     std::optional<float> portion;
+    quint32 portionNumber = 0;
     std::deque<TMillEvent> events;
 };

@@ -133,7 +133,7 @@ void TCemSiloDemo::SetUp() {
     DeriveShape();
     if (HasTable(MarksMenu)) SelectGrade(MarksMenu->Chs);
     Dens = GradeDensity();
-    Wnet = Narrow<float>(std::max(VolumeAt(LCalc), 0.0) * Dens);
+    Wnet = Narrow<float>(std::max(Volume(), 0.0) * Dens);
     TCemComplexDemo* complex = Complex();
     if (!complex) return;
     complex->Store.SetTotalMass(GlobalId(), Wnet);
@@ -156,7 +156,7 @@ void TCemSiloDemo::Serve() {
 
     const std::optional<double> arrived = ArrivedMass();
     const double left = SecondFlag() && UnLoad ? OutSpeed / secondsInHour : 0;
-    if (measured || arrived || SecondFlag()) MoveLevel(arrived.value_or(0) - left);
+    if (measured || arrived || SecondFlag()) MoveLevel(arrived.value_or(0), left);
     LCur = LCalc;
     LHH = LCur < Hmin;
     Passing = Load && UnLoad;
@@ -167,9 +167,8 @@ void TCemSiloDemo::Serve() {
 bool TCemSiloDemo::TakeMeasuredLevel() {
     const bool measured = TakeEdited(LevInp);
     if (measured) {
-        const double before = VolumeAt(LCalc), now = Narrow<double>(VolumeAt(LevInp->EdVal));
-        if (TCemComplexDemo* complex = Complex()) complex->Store.ChangeMass(GlobalId(), before * Dens, now * Dens);
-        LCur = LCalc = LevelByVolume(now);
+        SetVolume(Narrow<double>(VolumeAt(LevInp->EdVal)));
+        LCur = LCalc;
     }
     // An entry that its input has yet to announce must not be overwritten.
     if (LevInp && SecondFlag() && !LevInp->InputPending()) LevInp->EdVal = LCur;
@@ -217,19 +216,42 @@ float TCemSiloDemo::GradeDensity() const {
     return grade ? grade->Dens : 0;
 }
 
-// The portions that mills have finished for this silo in this cycle.
-std::optional<double> TCemSiloDemo::ArrivedMass() const {
-    const TCemComplexDemo* complex = Load ? Complex() : nullptr;
+// The portions that mills have finished for this silo in this cycle. The last one comes when the mill has stopped, and
+// the signal of the loading may have gone with it two cycles ago.
+std::optional<double> TCemSiloDemo::ArrivedMass() {
+    constexpr int lastPortionComes = 2;
+    cyclesSinceLoad = Load ? 0 : std::min(cyclesSinceLoad + 1, lastPortionComes + 1);
+    const TCemComplexDemo* complex = Complex();
     if (!complex) return {};
     std::optional<double> mass;
-    for (const TCemMillDemo* mill : complex->Mills())
-        if (mill->SiloIndex == GlobalId() && mill->PortionReady()) mass = mass.value_or(0) + mill->PortionMass();
+    for (const TCemMillDemo* mill : complex->Mills()) {
+        // A mill that is not served in every cycle shows the same portion for longer.
+        const quint32 number = mill->PortionNumber();
+        const bool isNew = std::exchange(seenPortions[mill->GlobalId()], number) != number;
+        if (isNew && cyclesSinceLoad <= lastPortionComes && mill->SiloIndex == GlobalId())
+            mass = mass.value_or(0) + mill->PortionMass();
+    }
     return mass;
 }
 
-// Without a grade there is no density, and a mass moves nothing.
-void TCemSiloDemo::MoveLevel(double mass) {
-    const double volume = std::max(VolumeAt(LCalc) + (Dens > 0 ? mass / Dens : 0), 0.0);
-    Wnet = Narrow<float>(volume * Dens);
-    LCalc = LevelByVolume(volume);
+// The level alone would forget a little of each small change.
+double TCemSiloDemo::Volume() {
+    if (std::exchange(levelOfVolume, LCalc) != LCalc) volume = VolumeAt(LCalc);
+    return volume;
+}
+
+void TCemSiloDemo::SetVolume(double now) {
+    volume = now;
+    levelOfVolume = LCalc = LevelByVolume(now);
+}
+
+// Without a grade there is no density, and a mass moves nothing. What arrives counts for the means when it is analysed;
+// whatever else changes the mass leaves them as they are, but changes their weight.
+void TCemSiloDemo::MoveLevel(double arrived, double left) {
+    const double before = Wnet;
+    const double now = std::max(Volume() + (Dens > 0 ? (arrived - left) / Dens : 0), 0.0);
+    Wnet = Narrow<float>(now * Dens);
+    SetVolume(Narrow<double>(now));
+    if (TCemComplexDemo* complex = Complex())
+        complex->Store.ChangeMass(GlobalId(), before + (Dens > 0 ? arrived : 0), Wnet);
 }

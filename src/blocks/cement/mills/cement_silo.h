@@ -2,6 +2,8 @@
 // the quality of its contents comes from the complex in which it stands.
 #pragma once
 
+#include <map>
+
 #include "blocks/cement/mills/mill_keys.h"
 #include "blocks/cement/vessel_shape.h"
 #include "blocks/operator/inputs.h"
@@ -59,9 +61,15 @@ private:
     void TakeGrade();
     void SelectGrade(quint16 line);
     float GradeDensity() const;
-    std::optional<double> ArrivedMass() const;
-    void MoveLevel(double mass);
+    double Volume();
+    void SetVolume(double now);
+    std::optional<double> ArrivedMass();
+    void MoveLevel(double arrived, double left);
 
     TVesselShape shape;
     quint16 gradeLine = 0;  // of the menu; 0: no grade
+    double volume = 0;      // at this level
+    float levelOfVolume = std::numeric_limits<float>::quiet_NaN();
+    int cyclesSinceLoad = 0;
+    std::map<quint16, quint32> seenPortions;  // of each mill
 };

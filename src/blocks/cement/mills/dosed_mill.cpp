@@ -23,10 +23,16 @@ void TTrvMill::Constructed() {
     MakeBuiltInMembers(*this, builtIn);
 }
 
+// The settings keep the choice over a restart, but not the limits.
 void TTrvMill::Serve() {
+    if (!std::exchange(Ok, true)) TakeLimits();
     TAgr::Serve();
-    TFBMenuDin* menu = BuiltInMember<TFBMenuDin>(*this, gradeMenu);
-    if (!TakeEdited(menu) || !Marks) return;
+    if (TakeEdited(BuiltInMember<TFBMenuDin>(*this, gradeMenu))) TakeLimits();
+}
+
+void TTrvMill::TakeLimits() {
+    const TFBMenuDin* menu = BuiltInMember<TFBMenuDin>(*this, gradeMenu);
+    if (!menu || !Marks) return;
     const auto* grade = dynamic_cast<const TCementMark*>(Marks->Member(menu->Chs));
     if (!grade) return;
     SetLimits(finenessInput, grade->R8L, grade->R8H);

@@ -15,5 +15,6 @@ public:
 private:
     enum TMember { gradeMenu = 1, finenessInput, gypsumInput, driver };
 
+    void TakeLimits();
     void SetLimits(TMember input, float low, float high);
 };

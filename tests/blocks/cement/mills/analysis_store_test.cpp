@@ -34,6 +34,12 @@ TEST_F(AnalysisStore, TakingBackAfterACorrectionGivesNoNegativeMean) {
     store.ChangeMass(origin.Silo, 110, 11);
     store.UndoAnalysis(origin);
     EXPECT_EQ(store.Value(origin.Silo, origin.Kind), mean);
+
+    store.ApplyAnalysis(origin, 3);
+    const float again = store.Value(origin.Silo, origin.Kind);
+    store.ChangeMass(origin.Silo, 11, 5);  // half of that portion has left
+    store.UndoAnalysis(origin);
+    EXPECT_EQ(store.Value(origin.Silo, origin.Kind), again);
 }
 
 TEST_F(AnalysisStore, ATracePortionIsNone) {
