@@ -539,6 +539,8 @@ void FBExceptionReport(QStringView where, TFB* fb) {
         name = u"<Exception>"_s;
     }
     const QString text = Format(u"%s: %s (ФБ = %s)", where, message, name);
-    LogMessage(text, llError);
-    if (!silent) ShowEngineMessage(text);
+    if (silent)
+        LogMessage(text, llError);
+    else
+        ShowError(text);
 }
