@@ -300,6 +300,20 @@ void TDataExample::PreInitRefs() {
 void TDataExample::InitRefs() {
     ResolveTemplate();
     TFBParamCalc::InitRefs();
+    isUnfit = !UnfitReference().isEmpty();
+}
+
+// The template's program is compiled for the kinds of the template's fields, and would misread any other value.
+QString TDataExample::UnfitReference() const {
+    const auto shape = [](TStorage s) { return s == fdtBool ? fdtByte : s == fdtWord ? fdtInt : s; };
+    for (int n = ClassSlot + 1; tmpl && n <= std::min(OwnFieldCount, tmpl->OwnFieldCount); ++n) {
+        const TStorage bound = TDataClass::OwnFieldInfo(n)->Storage, wanted = tmpl->FldInfoByIndex(n)->Storage;
+        if (IsInstanceField(n) && shape(bound) != shape(wanted))
+            return Format(u"В %s поле %s ссылается на значение типа %s, а в шаблоне оно типа %s.", DescribeFB(this),
+                          FieldName(n), QString::fromUtf16(StorageNames[bound]),
+                          QString::fromUtf16(StorageNames[wanted]));
+    }
+    return {};
 }
 
 void TDataExample::Start() {
@@ -308,7 +322,9 @@ void TDataExample::Start() {
 }
 
 void TDataExample::Serve() {
-    if (!RunsElsewhere()) {
+    if (!RunsElsewhere() && isUnfit) {
+        Guarded(u"TDataExample.Serve", this, [this] { throw EError(UnfitReference()); });
+    } else if (!RunsElsewhere()) {
         const QStringView where = tmpl ? u"TDataClass Калькуляторы данного шаблона отключены до перекомпиляции."
                                        : u"TDataExample.Serve Calc Exec. Калькулятор отключен до перекомпиляции.";
         Guarded(where, tmpl ? static_cast<TFB*>(tmpl) : this, [this] { GetCalc()->Run(Calc.Params); });
