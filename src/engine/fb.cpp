@@ -496,8 +496,8 @@ void TFB::LoadExtra(TByteReader& block, quint32) {
 }
 void TFB::SaveExtra(TByteWriter&, quint32) {}
 
-void TFB::Define(const QString& what, const QString&) {
-    throw EError(Format(u"%s не знает определения @%s", DescribeFB(this), what));
+void TFB::Define(const QString& what, const QString& text) {
+    throw EError(Format(u"%s не понимает определения @%s %s", DescribeFB(this), what, text.section(u'\r', 0, 0)));
 }
 
 namespace {

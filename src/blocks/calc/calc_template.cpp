@@ -42,7 +42,7 @@ void TFBParamCalc::SaveExtra(TByteWriter& block, quint32 flags) {
 void TFBParamCalc::Define(const QString& what, const QString& text) {
     if (what != u"instance") return TFBDataCalc::Define(what, text);
     const int n = FieldNumberByName(text);
-    Assert(n, u"Нет такого поля: "_s + text);
+    if (!n) return TFB::Define(what, text);
     SetInstanceField(n, true);
 }
 
@@ -349,7 +349,7 @@ void TDataExample::Define(const QString& what, const QString& text) {
     if (what != u"class") return TDataClass::Define(what, text);
     const TFBAddr a = Project()->TextToFBRef(Device(), text);
     tmpl = dynamic_cast<TDataClass*>(Device()->FBByAddr(a));
-    Assert(tmpl && tmpl->Is(kyCalcTemplate), u"Нет такого шаблона: "_s + text);
+    if (!tmpl || !tmpl->Is(kyCalcTemplate)) return TFB::Define(what, text);
     Refs[ClassSlot - 1] = a;
     SyncWithClass(false);
 }
