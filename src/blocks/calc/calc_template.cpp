@@ -3,6 +3,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/image.h"
+#include "engine/naming.h"
 #include "engine/project.h"
 
 // ── Fields that each instance has for itself ────────────────────────────────────────────────────────────────────────
