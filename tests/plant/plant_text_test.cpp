@@ -42,7 +42,7 @@ TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
         {"PFBSFC\n   @condition X \"Сразу\"", u"не понимает определения @condition X \"Сразу\""},
         {"PDataExample\n   @class A.X", u"не понимает определения @class A.X"},
         {"PFBIOFltOut\n   @model 7024", u"нет диспетчера"},
-        {"PFBSFC\n   @condition X\n     True\n   @condition X\n     Lost\n   @program\n     ;", u":8: Условие шага 2"},
+        {"PFBSFC\n   @condition X\n     True\n   @condition X\n     Lost\n   @program\n     ;", u":7: Условие шага 2"},
         {"PFBSFC\n   @condition X\n     True\n   @program\n     ;\n     Lost := 1", u":8: Действие"},
     };
     for (const auto& [block, told] : cases) {

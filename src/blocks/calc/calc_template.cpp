@@ -304,14 +304,17 @@ void TDataExample::InitRefs() {
     isUnfit = !UnfitReference().isEmpty();
 }
 
-// The template's program is compiled for the kinds of the template's fields, and would misread any other value.
+// The template's program is compiled for the kinds of the template's fields, and would misread any other value. A
+// working copy knows its template only by the reference.
 QString TDataExample::UnfitReference() const {
+    const auto* shared = Device() ? dynamic_cast<TDataClass*>(Device()->FBByAddr(RefAt(ClassSlot))) : nullptr;
     const auto shape = [](TStorage s) { return s == fdtBool ? fdtByte : s == fdtWord ? fdtInt : s; };
-    for (int n = ClassSlot + 1; tmpl && n <= std::min(OwnFieldCount, tmpl->OwnFieldCount); ++n) {
-        const TStorage bound = TDataClass::OwnFieldInfo(n)->Storage, wanted = tmpl->FldInfoByIndex(n)->Storage;
-        if (IsInstanceField(n) && shape(bound) != shape(wanted))
+    for (int n = ClassSlot + 1; shared && n <= std::min(RefCount(), shared->OwnFieldCount); ++n) {
+        if (!RefAt(n) || !shared->IsInstanceField(n)) continue;
+        const TStorage bound = RefTarget(n).Storage, wanted = shared->FldInfoByIndex(n)->Storage;
+        if (bound != fdtUnknown && shape(bound) != shape(wanted))
             return Format(u"В %s поле %s ссылается на значение типа %s, а в шаблоне оно типа %s.", DescribeFB(this),
-                          FieldName(n), QString::fromUtf16(StorageNames[bound]),
+                          shared->FieldName(n), QString::fromUtf16(StorageNames[bound]),
                           QString::fromUtf16(StorageNames[wanted]));
     }
     return {};
