@@ -110,7 +110,7 @@ void TFBData::Define(const QString& what, const QString& text) {
     static const QRegularExpression form(u"^(\\S+)\\s+(\\w+)\\s*([^\"]*?)\\s*(?:\"(.*)\")?$"_s,
                                          QRegularExpression::UseUnicodePropertiesOption);
     const auto m = form.match(text);
-    if (what != u"field" || !m.hasMatch() || m.captured(1).contains(u'.')) return TFB::Define(what, text);
+    if (what != u"field" || !m.hasMatch()) return TFB::Define(what, text);
     if (FieldNumberByName(m.captured(1))) throw EError(Format(u"Второе поле с именем %s", m.captured(1)));
     const TStorage storage = StorageByName(m.captured(2));
     const TDataType type = m.captured(3).isEmpty() ? dtStatus : DataTypeByName(m.captured(3));
