@@ -17,6 +17,7 @@
 #include "base/log.h"
 #include "blocks/register.h"
 #include "engine/naming.h"
+#include "engine/packages.h"
 #include "forms/check/check_form.h"
 #include "forms/detail.h"
 #include "forms/fields/edit_rules.h"
@@ -110,7 +111,7 @@ private:
 void TakePictures(const TPlantAccessPtr& access, TFB& fb, const QDir& folder) {
     const std::unique_ptr<QDialog> form = CreateDetailDialog(access, fb);
     if (!form) throw EError(u"У этого ФБ окно другого рода"_s);
-    folder.mkpath(u"."_s);
+    if (!folder.mkpath(u"."_s)) throw EError(u"Папку не создать: "_s + folder.path());
     form->show();
     auto* tabs = form->findChild<QTabWidget*>(QString(), Qt::FindDirectChildrenOnly);
     if (!tabs) return void(form->grab().save(folder.filePath(fb.Name() + u".png"_s)));
@@ -163,6 +164,7 @@ int main(int argc, char** argv) {
     if (args.positionalArguments().size() != 1) args.showHelp(2);
     InstallMessageBoxes();
     RegisterBlocks();
+    LoadPackagesFromFolder();
     try {
         return Run(args);
     } catch (const EError& e) {

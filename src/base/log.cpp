@@ -15,6 +15,19 @@ TLogSink logSink;
 thread_local bool insideSink = false, messagesMuted = false;
 thread_local const TMessageSink* threadSink = nullptr;
 
+// False when nobody collects the messages.
+bool Collected(const QString& text) {
+    TMessageSink sink;
+    if (!insideSink) {
+        const std::scoped_lock lock(sinkLock);
+        sink = threadSink ? *threadSink : messageSink;
+    }
+    if (!sink) return false;
+    const TScoped inside(insideSink, true);
+    sink(text);
+    return true;
+}
+
 }  // namespace
 
 void LogMessage(const QString& text, quint8 level) try {
@@ -52,9 +65,10 @@ void LogExceptionAndAbort(const QString& context) {
     throw EAbort();
 }
 
+// Where nobody collects, the log has already put it on the error output.
 void ShowError(const QString& text, quint8 level) {
     LogMessage(text, level);
-    ShowEngineMessage(text);
+    if (!messagesMuted) Collected(text);
 }
 
 TMessageSink SetMessageSink(TMessageSink sink) {
@@ -71,21 +85,7 @@ void ShowMessageUnmuted(const QString& text) {
 }
 
 void ShowEngineMessage(const QString& text) {
-    if (messagesMuted) return;
-    TMessageSink sink;
-    if (!insideSink) {
-        const std::scoped_lock lock(sinkLock);
-        sink = threadSink ? *threadSink : messageSink;
-    }
-    if (!sink) {
-        std::fprintf(stderr, "%s\n", text.toUtf8().constData());
-        return;
-    }
-    struct TInside {
-        TInside() { insideSink = true; }
-        ~TInside() { insideSink = false; }
-    } inside;
-    sink(text);
+    if (!messagesMuted && !Collected(text)) std::fprintf(stderr, "%s\n", text.toUtf8().constData());
 }
 
 TThreadMessages::TThreadMessages(TMessageSink own) : sink(std::move(own)), before(std::exchange(threadSink, &sink)) {}

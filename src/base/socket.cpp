@@ -32,7 +32,8 @@ void Enable(const TSocket& socket, int level, int option) {
 
 void Bind(const TSocket& socket, TNetAddress at) {
     const sockaddr_in raw = at.Raw();
-    Checked(bind(socket.Fd(), reinterpret_cast<const sockaddr*>(&raw), sizeof raw), u"bind");
+    if (bind(socket.Fd(), reinterpret_cast<const sockaddr*>(&raw), sizeof raw) < 0)
+        throw ESocket(Format(u"bind to port %d", at.Port), errno);
 }
 
 }  // namespace

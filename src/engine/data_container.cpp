@@ -107,11 +107,11 @@ QString TFBData::FieldText(int n) const {
 // @field NAME STORAGE [ROLE] ["CAPTION"]: @field Level Float Уставка "Уровень в банке". The role is the name of a data
 // type, a state when nothing is said.
 void TFBData::Define(const QString& what, const QString& text) {
-    if (what != u"field") return TFB::Define(what, text);
     static const QRegularExpression form(u"^(\\S+)\\s+(\\w+)\\s*([^\"]*?)\\s*(?:\"(.*)\")?$"_s,
                                          QRegularExpression::UseUnicodePropertiesOption);
     const auto m = form.match(text);
-    Assert(m.hasMatch(), u"Непонятное поле: "_s + text);
+    if (what != u"field" || !m.hasMatch()) return TFB::Define(what, text);
+    if (FieldNumberByName(m.captured(1))) throw EError(Format(u"Второе поле с именем %s", m.captured(1)));
     const TStorage storage = StorageByName(m.captured(2));
     const TDataType type = m.captured(3).isEmpty() ? dtStatus : DataTypeByName(m.captured(3));
     SetNFields(OwnFieldCount + 1);

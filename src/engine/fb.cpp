@@ -496,8 +496,8 @@ void TFB::LoadExtra(TByteReader& block, quint32) {
 }
 void TFB::SaveExtra(TByteWriter&, quint32) {}
 
-void TFB::Define(const QString& what, const QString&) {
-    throw EError(Format(u"%s не знает определения @%s", DescribeFB(this), what));
+void TFB::Define(const QString& what, const QString& text) {
+    throw EError(Format(u"%s не понимает определения @%s %s", DescribeFB(this), what, text.section(u'\r', 0, 0)));
 }
 
 namespace {
@@ -539,6 +539,8 @@ void FBExceptionReport(QStringView where, TFB* fb) {
         name = u"<Exception>"_s;
     }
     const QString text = Format(u"%s: %s (ФБ = %s)", where, message, name);
-    LogMessage(text, llError);
-    if (!silent) ShowEngineMessage(text);
+    if (silent)
+        LogMessage(text, llError);
+    else
+        ShowError(text);
 }

@@ -130,7 +130,9 @@ template <size_t N>
 int IndexByName(const char16_t* const (&names)[N], const QString& name) {
     for (int i = 0; i < int(N); ++i)
         if (SameText(QString::fromUtf16(names[i]), name)) return i;
-    throw EConvertError(u"Неизвестный тип: "_s + name);
+    QStringList known;
+    for (int i = 1; i < int(N); ++i) known << QString::fromUtf16(names[i]);  // 0: none
+    throw EConvertError(Format(u"Неизвестный тип %s, возможны: %s", name, known.join(u", "_s)).remove(u"fdt"_s));
 }
 
 }  // namespace

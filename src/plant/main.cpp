@@ -91,17 +91,23 @@ int main(int argc, char** argv) {
         return 2;
     }
     for (const TToolCommand& c : commands) {
-        if (args.isEmpty() || args[0] != QLatin1StringView(c.Name) || args.size() <= c.LeastArgs) continue;
-        RegisterBlocks();
-        LoadPackagesFromFolder();
+        if (args.isEmpty() || args[0] != QLatin1StringView(c.Name)) continue;
+        if (args.size() <= c.LeastArgs || args.contains(u"--help")) {
+            std::fprintf(stderr, "%s\n", c.Usage);
+            return 2;
+        }
         try {
+            RegisterBlocks();
+            LoadPackagesFromFolder();
             return c.Run(args.mid(1));
         } catch (const EAbort&) {  // already told
-        } catch (const EError& e) {
-            std::fprintf(stderr, "%s\n", e.Message.toUtf8().constData());
+        } catch (const std::exception& e) {
+            std::fprintf(stderr, "%s\n", e.what());
         }
         return 1;
     }
+    if (!args.isEmpty() && !args[0].startsWith(u'-'))
+        std::fprintf(stderr, "no such command: %s\n", args[0].toUtf8().constData());
     for (const TToolCommand& c : commands) std::fprintf(stderr, "%s\n", c.Usage);
     return 2;
 }

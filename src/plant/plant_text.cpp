@@ -72,8 +72,8 @@ private:
             fn();
         } catch (const EPlantText&) {
             throw;
-        } catch (const EError& e) {
-            throw EPlantText(Format(u"%s:%d: %s", fileName, line + 1, e.Message));
+        } catch (const std::exception& e) {
+            throw EPlantText(Format(u"%s:%d: %s", fileName, line + 1, QString::fromUtf8(e.what())));
         }
     }
 
@@ -345,8 +345,19 @@ private:
     void CompileProgram(const TPlaced& d) const {
         const TCompileResult result = CompileFB(*d.FB);
         if (result.Errors.isEmpty()) return;
-        const qsizetype line = d.Text.left(std::max(result.ErrStart - 1, 0)).count(u'\n');
-        Guard(d.Line + 1 + line, [&] { throw EError(result.Errors); });
+        const TPlaced& wrong = ProgramText(d, result.Program);
+        const qsizetype line = result.Program ? 0 : wrong.Text.left(std::max(result.ErrStart - 1, 0)).count(u'\n');
+        Guard(wrong.Line + 1 + line, [&] { throw EError(result.Errors); });
+    }
+
+    // A step has its action and then its conditions, in whatever order they are written.
+    const TPlaced& ProgramText(const TPlaced& first, int program) const {
+        int conditions = 0;
+        for (const TPlaced& d : definitions) {
+            if (d.FB != first.FB) continue;
+            if (program == 0 ? d.What == u"program" : d.What == u"condition" && ++conditions == program) return d;
+        }
+        return first;
     }
 
     TProject& project;

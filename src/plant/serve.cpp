@@ -51,6 +51,8 @@ int Serve(const QStringList& arguments) {
     const bool lowerLevel = args.removeAll(u"--lower-level"_s) > 0;
     SimulationOverSharedMemory = args.removeAll(u"--external-simulation=memory"_s) > 0;
     ExternalSimulation = args.removeAll(u"--external-simulation"_s) > 0 || SimulationOverSharedMemory;
+    for (const QString& arg : args)
+        if (arg.startsWith(u"--")) throw EError(u"no such option: "_s + arg);
     if (args.size() != 1) throw EError(u"one plant at a time"_s);
 
     const TLogWriter log;  // the project's blocks speak until they have gone

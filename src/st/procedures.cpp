@@ -25,15 +25,20 @@ TStTable*& Current() {
 }
 
 void CheckRow(const TStRow& row) {
-    Assert(row.Slot < StSlotCount);
     Assert(row.Result == rkNone || row.Result == rkFB || row.Result == rkBool || row.Result == rkInt ||
            row.Result == rkFloat || row.Result == rkStr);
     if (row.Result == rkFB && row.OnLower())
         throw EAssert(Format(u"На НУ нельзя использовать ST-функцию %s, поскольку она выдаёт ФБ", row.Name));
     if (FindStProc(row.Name)) throw EAssert(Format(u"Имя ST-процелуры %s уже зарегистрировано", row.Name));
-    const TStRow* same = FindStSlot(row.Slot);
-    if (!row.Run || (same && same->Run != row.Run))
+    if (!row.Run)
         throw EAssert(Format(u"Исполняющая процедура для %s не зарегистрирована при помощи RegisterSTProc", row.Name));
+    const TStRow* same = FindStSlot(row.Slot);
+    const bool isReserved = row.Slot <= 5 || row.Slot == slElements || (row.Slot >= slAssign && row.Slot <= slUnique);
+    if (isReserved || row.Slot >= StSlotCount || (same && same->Run != row.Run)) {
+        int free = StFirstNewSlot;
+        while (FindStSlot(free)) ++free;
+        throw EAssert(Format(u"Номер %d процедуры %s занят или слишком велик, свободен %d", row.Slot, row.Name, free));
+    }
 
     // Compiled code passes the last three arguments that are not floats by value apart from the others; a float between
     // them would have no place.

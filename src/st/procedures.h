@@ -63,7 +63,8 @@ class EStFault : public EError {
     using EError::EError;
 };
 
-constexpr int StSlotCount = 98;
+// Programs have seven bits for a slot. The first 98 are known to the controllers, and all but one are taken.
+constexpr int StFirstNewSlot = 98, StSlotCount = 128;
 enum TStSlot : quint8 {
     slElements = 21,  // no procedure: where a vector keeps the address of its elements
     slData = 45,      // runs every data procedure

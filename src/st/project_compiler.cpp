@@ -319,6 +319,7 @@ TCompileResult TProjectCompiler::Compile(const std::vector<TStProgram>& programs
             error = comp.Msg;
         }
         if (program.MayBeEmpty && TrimST(calc.Text).isEmpty()) continue;
+        if (result.Errors.isEmpty()) result.Program = int(&program - programs.data());
         AddLine(result.Errors, program.Fault + error);
         if (&program != &programs.front()) continue;
         result.ErrStart = comp.ErrStart;

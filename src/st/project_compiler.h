@@ -9,6 +9,7 @@
 struct TCompileResult {
     QString Errors;                // one a line; "" when everything compiled
     int ErrStart = 0, ErrEnd = 0;  // the part of the (first) text that is wrong, from 1
+    int Program = 0;               // the text that the first error is in, from 0
 };
 
 // The block's references follow its programs even when they have errors. An exception is reported and swallowed.

@@ -19,6 +19,13 @@ TEST(Log, MutedMessagesAreDroppedUnlessShownUnmuted) {
     EXPECT_EQ(messages.Texts.join(u' '), u"first second"_s);
 }
 
+TEST(Log, AnErrorThatNobodyCollectsIsPrintedOnce) {
+    testing::internal::CaptureStderr();
+    ShowError(u"lost"_s);
+    ShowEngineMessage(u"told"_s);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "lost\ntold\n");
+}
+
 TEST(Log, FailedOperationsAreLoggedOnceAndEndSilently) {
     QStringList lines;
     const TLogScope log([&](const QString& text, quint8 level) { lines += text + u' ' + QString::number(level); });

@@ -33,6 +33,28 @@ TEST_F(PlantText, FixedNumbersSurviveAnInsertion) {
         EXPECT_THROW(Load(QByteArray("controller K1 (1)\n aggregate A ") + wrong), EPlantText) << wrong;
 }
 
+TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
+    const std::pair<const char*, const char16_t*> cases[] = {
+        {"PFBDataCalc\n   @field Level Flot", u":4: Неизвестный тип Flot, возможны: Bool, Byte"},
+        {"PFBDataCalc\n   @field Level", u"не понимает определения @field Level"},
+        {"PFBDataCalc\n   @filed Level Float", u"не понимает определения @filed Level Float"},
+        {"PFBSFC\n   @condition Nowhere\n     True", u"не понимает определения @condition Nowhere"},
+        {"PFBSFC\n   @condition X \"Сразу\"", u"не понимает определения @condition X \"Сразу\""},
+        {"PDataExample\n   @class A.X", u"не понимает определения @class A.X"},
+        {"PFBIOFltOut\n   @model 7024", u"нет диспетчера"},
+        {"PFBSFC\n   @condition X\n     True\n   @condition X\n     Lost\n   @program\n     ;", u":7: Условие шага 2"},
+        {"PFBSFC\n   @condition X\n     True\n   @program\n     ;\n     Lost := 1", u":8: Действие"},
+    };
+    for (const auto& [block, told] : cases) {
+        try {
+            Load(QByteArray("controller K1\n aggregate A\n  X : ") + block);
+            ADD_FAILURE() << block;
+        } catch (const EPlantText& e) {
+            EXPECT_TRUE(e.Message.contains(QStringView(told))) << e.what();
+        }
+    }
+}
+
 TEST_F(PlantText, IsNamedByItsProjectLine) {
     EXPECT_EQ(Load("project Demo\ncontroller K1\n"), u"Demo");
     EXPECT_EQ(Load("controller K1\n"), u"copy");

@@ -70,7 +70,7 @@ TEST(Calc, AFaultSwitchesItOffUntilItIsCompiledAgain) {
 TEST(Calc, AProcedureMayChangeTheRunningCalculator) {
     static TFixture* f;
     TStTableScope table;
-    RegisterSt({{.Slot = 10, .Name = u"Rebuild"_s, .Module = u"Test"_s, .Run = [](TStCall&) {
+    RegisterSt({{.Slot = StSlotCount - 1, .Name = u"Rebuild"_s, .Module = u"Test"_s, .Run = [](TStCall&) {
                      f->Calc.SetParamCount(200);
                      f->Calc.ClearCode();
                      f->Calc.Link();
@@ -78,7 +78,7 @@ TEST(Calc, AProcedureMayChangeTheRunningCalculator) {
     TFixture own;
     f = &own;
     own.Calc.Store(u"Rebuild; R := A"_s, stFB,
-                   Made("icCallBegin; icCall 0 10; icLoadBool 1; icStoreBool 0; icDropBool; icEnd", stFB), {});
+                   Made("icCallBegin; icCall 0 127; icLoadBool 1; icStoreBool 0; icDropBool; icEnd", stFB), {});
     own.Calc.Link();
     own.Calc.Exec();
     EXPECT_TRUE(own.Result);

@@ -51,4 +51,12 @@ TEST(StProcedures, NamesAreUniqueWithoutCaseAndBlocksComeOnlyFromTheUpperLevel) 
         Refusal({.Slot = 91, .Name = u"Other"_s, .Module = u"Test"_s, .Result = rkFB}).contains(u"На НУ нельзя"));
 }
 
+TEST(StProcedures, ATakenSlotIsRefusedWithTheNextFreeOne) {
+    TStTableScope table;
+    RegisterSt({{.Slot = 98, .Name = u"First"_s, .Run = [](TStCall&) {}}});
+    for (const int slot : {3, int(slElements), int(slUnique), 98, 128})
+        EXPECT_TRUE(Refusal({.Slot = quint8(slot), .Name = u"Next"_s}).contains(u"свободен 99")) << slot;
+    EXPECT_EQ(Refusal({.Slot = 99, .Name = u"Next"_s}), QString());
+}
+
 }  // namespace

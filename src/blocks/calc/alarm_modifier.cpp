@@ -162,7 +162,7 @@ quint8 TFBAlm::LevelFor(int index, quint8 value, quint8 level) {
 void TFBAlm::Define(const QString& what, const QString& text) {
     if (what != u"watch") return TFBCalc::Define(what, text);
     const TFBAddr a = Project()->TextToFieldRef(Device(), text);
-    Assert(a.Field, u"Нет такого поля: "_s + text);
+    if (!a.Field) return TFB::Define(what, text);
     SetChildCount(ChildCount() + 1);
     Refs.back() = a;
 }

@@ -3,6 +3,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/image.h"
+#include "engine/naming.h"
 #include "engine/project.h"
 
 // ── Fields that each instance has for itself ────────────────────────────────────────────────────────────────────────
@@ -42,7 +43,7 @@ void TFBParamCalc::SaveExtra(TByteWriter& block, quint32 flags) {
 void TFBParamCalc::Define(const QString& what, const QString& text) {
     if (what != u"instance") return TFBDataCalc::Define(what, text);
     const int n = FieldNumberByName(text);
-    Assert(n, u"Нет такого поля: "_s + text);
+    if (!n) return TFB::Define(what, text);
     SetInstanceField(n, true);
 }
 
@@ -300,6 +301,23 @@ void TDataExample::PreInitRefs() {
 void TDataExample::InitRefs() {
     ResolveTemplate();
     TFBParamCalc::InitRefs();
+    isUnfit = !UnfitReference().isEmpty();
+}
+
+// The template's program is compiled for the kinds of the template's fields, and would misread any other value. A
+// working copy knows its template only by the reference.
+QString TDataExample::UnfitReference() const {
+    const auto* shared = Device() ? dynamic_cast<TDataClass*>(Device()->FBByAddr(RefAt(ClassSlot))) : nullptr;
+    const auto shape = [](TStorage s) { return s == fdtBool ? fdtByte : s == fdtWord ? fdtInt : s; };
+    for (int n = ClassSlot + 1; shared && n <= std::min(RefCount(), shared->OwnFieldCount); ++n) {
+        if (!RefAt(n) || !shared->IsInstanceField(n)) continue;
+        const TStorage bound = RefTarget(n).Storage, wanted = shared->FldInfoByIndex(n)->Storage;
+        if (bound != fdtUnknown && shape(bound) != shape(wanted))
+            return Format(u"В %s поле %s ссылается на значение типа %s, а в шаблоне оно типа %s.", DescribeFB(this),
+                          shared->FieldName(n), QString::fromUtf16(StorageNames[bound]),
+                          QString::fromUtf16(StorageNames[wanted]));
+    }
+    return {};
 }
 
 void TDataExample::Start() {
@@ -308,7 +326,9 @@ void TDataExample::Start() {
 }
 
 void TDataExample::Serve() {
-    if (!RunsElsewhere()) {
+    if (!RunsElsewhere() && isUnfit) {
+        Guarded(u"TDataExample.Serve", this, [this] { throw EError(UnfitReference()); });
+    } else if (!RunsElsewhere()) {
         const QStringView where = tmpl ? u"TDataClass Калькуляторы данного шаблона отключены до перекомпиляции."
                                        : u"TDataExample.Serve Calc Exec. Калькулятор отключен до перекомпиляции.";
         Guarded(where, tmpl ? static_cast<TFB*>(tmpl) : this, [this] { GetCalc()->Run(Calc.Params); });
@@ -333,7 +353,7 @@ void TDataExample::Define(const QString& what, const QString& text) {
     if (what != u"class") return TDataClass::Define(what, text);
     const TFBAddr a = Project()->TextToFBRef(Device(), text);
     tmpl = dynamic_cast<TDataClass*>(Device()->FBByAddr(a));
-    Assert(tmpl && tmpl->Is(kyCalcTemplate), u"Нет такого шаблона: "_s + text);
+    if (!tmpl || !tmpl->Is(kyCalcTemplate)) return TFB::Define(what, text);
     Refs[ClassSlot - 1] = a;
     SyncWithClass(false);
 }

@@ -98,7 +98,7 @@ public:
 protected:
     bool KnowsLinkedKinds() const override { return true; }  // from the template, also on a workstation
     const TFieldInfo* OwnFieldInfo(int n) const override;
-    QString CheckPrograms() override { return {}; }
+    QString CheckPrograms() override { return UnfitReference(); }
     bool IsMine(int n) const override { return n >= 1 && n <= OwnFieldCount && IsInstanceField(n); }
 
 private:
@@ -106,7 +106,9 @@ private:
     void CopyTemplateRef(int n);
     TFBAddr FromTemplate(TFBAddr a) const;
     bool CarriesCode() const;
+    QString UnfitReference() const;
 
+    bool isUnfit = false;
     TDataClass* tmpl = nullptr;
     TDataClass* synced = nullptr;  // whose fields these are
 };

@@ -128,7 +128,7 @@ void TFBDataProc::Define(const QString& what, const QString& text) {
     const QString name = text.section(u' ', 1).trimmed();
     int kind = 0;
     while (kind < ArgKindCount && !SameText(KindName(TArgKind(kind)), name)) ++kind;
-    Assert(n && kind < ArgKindCount, u"Непонятный параметр: "_s + text);
+    if (!n || kind == ArgKindCount) return TFB::Define(what, text);
     SetArgKind(n, TArgKind(kind));
 }
 

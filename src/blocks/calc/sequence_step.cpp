@@ -391,11 +391,11 @@ void TFBSfc::Define(const QString& what, const QString& text) {
     const auto m = form.match(text.section(u"\r\n"_s, 0, 0));
     const int step = m.hasMatch() ? Aggregate()->MemberIndexByName(m.captured(1)) : 0;
     const auto value = [&](const TValueNames& names, const QString& name, int otherwise) {
-        const auto it = std::ranges::find(names.Texts, name);
-        Assert(name.isEmpty() || it != names.Texts.end(), u"Непонятное условие: "_s + text);
-        return name.isEmpty() ? otherwise : int(it - names.Texts.begin());
+        return name.isEmpty() ? otherwise : int(std::ranges::find(names.Texts, name) - names.Texts.begin());
     };
-    Assert(step, u"Непонятное условие: "_s + text);
+    const int kind = value(condKinds, m.captured(2), skToStep), goOn = value(goOnModes, m.captured(4), goNever);
+    if (!step || kind == int(condKinds.Texts.size()) || goOn == int(goOnModes.Texts.size()))
+        return TFBObj::Define(what, text);
     if (std::exchange(placeholders, false)) SetConditionCount(0);
     SetConditionCount(ChildCount() + 1);
     const std::vector<TFBAddr> refs = Refs;
@@ -404,9 +404,9 @@ void TFBSfc::Define(const QString& what, const QString& text) {
     Refs.back() = {AgrNo, step};
     TCondition& c = conditions.back();
     c.Step = quint16(step);
-    c.Kind = TSFCCondKind(value(condKinds, m.captured(2), skToStep));
+    c.Kind = TSFCCondKind(kind);
     c.Delay = m.captured(3).toUInt();
-    c.GoOn = quint8(value(goOnModes, m.captured(4), goNever));
+    c.GoOn = quint8(goOn);
     c.Calc.Text = text.section(u"\r\n"_s, 1);
 }
 

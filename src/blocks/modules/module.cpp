@@ -176,7 +176,8 @@ void TFBIO::BeforeSaveFields(TByteWriter& file, quint32 flags) {
 
 void TFBIO::Define(const QString& what, const QString& text) {
     if (what != u"model") return TFB::Define(what, text);
-    const TModuleChoices models = Dispatcher ? Dispatcher->UnitTypeList(this) : TModuleChoices();
+    if (!Dispatcher) throw EError(Format(u"У %s нет диспетчера, который знает модели", DescribeFB(this)));
+    const TModuleChoices models = Dispatcher->UnitTypeList(this);
     const auto model = std::ranges::find(models.Items, text, &TModuleChoice::Text);
     if (model == models.Items.end())
         throw EError(Format(u"Диспетчер не знает модели %s для %s", text, DescribeFB(this)));

@@ -183,7 +183,7 @@ void TPid::SaveExtra(TByteWriter& block, quint32) {
 void TPid::Define(const QString& what, const QString& text) {
     if (what != u"selection") return TInterf::Define(what, text);
     const int mode = int(std::ranges::find(modes.Texts, text.section(u' ', 0, 0)) - modes.Texts.begin());
-    Assert(mode <= pmHold, u"Нет такого режима: "_s + text);
+    if (mode > pmHold) return TFB::Define(what, text);
     SetNRefs(RefCount() + 2);
     Selections.back().Mode = quint8(mode);
     Selections.back().Tag = quint8(text.section(u' ', 1).toUInt());
