@@ -1,6 +1,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 
+#include "plant/cycle.h"
 #include "plant/plant_archive.h"
 #include "trends/dialogs/archive_dates_dialog.h"
 #include "trends/trend_stage.h"
@@ -200,6 +201,27 @@ TEST_F(ArchiveTrend, OnAFrameItOpensWithTheLastTwelveHours) {
     EXPECT_TRUE(trend.IsBusy());
     EXPECT_NEAR(trend.Window.To, before, 0.05);
     EXPECT_NEAR(trend.Window.To - trend.Window.From, 0.5, 1e-6);
+}
+
+TEST_F(ArchiveTrend, AFrameThatIsCalledUpAgainShowsThePresent) {
+    archive.Put(TMadeHour{HourStart(Now()), Now()});
+    auto& trend = Show<THistTrend>({"K.A.D.Sum"}, "AutoCreate = True");
+    const TSteppedClock clock;
+    const auto readsAfter = [&trend](double minutes) {
+        EXPECT_TRUE(Until([&] { return !trend.IsBusy(); }));
+        QEvent left(QEvent::WindowDeactivate), cameBack(QEvent::WindowActivate);
+        QCoreApplication::sendEvent(trend.Widget(), &left);
+        TSteppedClock::Tick += quint32(minutes * 6000);
+        QCoreApplication::sendEvent(trend.Widget(), &cameBack);
+        return trend.IsBusy();
+    };
+    EXPECT_FALSE(readsAfter(0.5));
+    EXPECT_TRUE(readsAfter(2));
+    ASSERT_TRUE(Until([&] { return !trend.Charts().empty(); }));
+    ClickMouse(trend.Charts()[0]->View, trend.Charts()[0]->View.PlotRect().center());
+    EXPECT_FALSE(readsAfter(30));
+    EXPECT_TRUE(readsAfter(90));
+    EXPECT_EQ(Told(), "");
 }
 
 TEST_F(ArchiveTrend, TheDateDialogKeepsToTheArchiveAndRemembers) {
