@@ -18,6 +18,7 @@ struct TArcEvent {
 };
 
 // A time through which the server wrote without a break. Of what lies between two stretches the archive knows nothing.
+// Where its clock was put back a new one begins, which lies over those before.
 struct TArcStretch {
     static constexpr TDateTime Slack = 1.0 / (24 * 60);  // how far behind the clock a running server's files may be
 

@@ -63,6 +63,12 @@ struct TArcReader::THourPart {
     TDateTime LastMark = 0;
 };
 
+TDateTime EndOfPast(TDateRange bounds) {
+    constexpr TDateTime differenceOfClocks = 1;
+    const TDateTime now = Now();
+    return now > bounds.From && now < bounds.To - differenceOfClocks ? now : bounds.To;
+}
+
 QString NoArchiveText(const QString& root) {
     return Format(u"Архив по указанному пути (%s) осутствует, либо к нему нет доступа.", root);
 }
@@ -125,17 +131,26 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
     std::vector<TArcStretch>& stretches = part.Data.Stretches;
     stretches.push_back({.From = part.Header.FirstTime});
     TArcRecords records(file->Records());
-    for (TArcRecord r; records.Next(r, end);) {
-        if (r.IsBreak()) {
-            stretches.back().To = TByteReader(r.Value).Get<double>();
-            stretches.push_back({.From = r.Time, .FirstEvent = part.Data.Events.size(), .SameHour = true});
-        }
-        if (r.EventType == HiddenEventType || (filter && !filter->Accept(r.GlobalId, r.FieldIndex, r.EventType)))
+    TDateTime latest = 0;  // of the present stretch
+    const auto beginStretch = [&](TDateTime endOfLast, TDateTime time) {
+        stretches.back().To = endOfLast;
+        stretches.push_back({.From = time, .FirstEvent = part.Data.Events.size(), .SameHour = true});
+        latest = time;
+    };
+    for (TArcRecord r; records.Next(r);) {
+        if (r.IsBreak())
+            beginStretch(TByteReader(r.Value).Get<double>(), r.Time);
+        else if (r.Time < latest - TArcStretch::Slack)
+            beginStretch(latest, r.Time);
+        latest = std::max(latest, r.Time);
+        // What follows a time behind the end may still belong to the span, when the clock was put back.
+        if (r.Time > end || r.EventType == HiddenEventType ||
+            (filter && !filter->Accept(r.GlobalId, r.FieldIndex, r.EventType)))
             continue;
         if (part.Data.Events.size() == MaxEvents) throw std::bad_alloc();
         part.Data.AddEvent(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
     }
-    stretches.back().To = part.Header.LastTime;
+    stretches.back().To = stretches.size() == 1 ? part.Header.LastTime : std::max(latest, records.Time());
     part.LastMark = records.Time();
     return part;
 }
@@ -160,7 +175,7 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
             if (!data.InitSection.isEmpty()) initTime = part->Hour;
         }
         const bool goesOn = lastHour != 0 && HourEnd(lastHour) == part->Hour &&
-                            part->Header.FirstTime - part->Hour <= TArcStretch::Slack;
+                            part->Header.FirstTime - data.Stretches.back().To <= TArcStretch::Slack;
         std::vector<TArcStretch>& stretches = part->Data.Stretches;
         for (TArcStretch& stretch : stretches) stretch.FirstEvent += data.Events.size();
         if (goesOn)

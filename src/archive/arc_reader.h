@@ -48,5 +48,8 @@ private:
     const std::stop_token stop;
 };
 
+// Where windows begin to look back: the archive's end, but not that of hours from under a clock that was days ahead.
+TDateTime EndOfPast(TDateRange bounds);
+
 // What every window says when GetArcBounds finds nothing.
 QString NoArchiveText(const QString& root);

@@ -57,11 +57,8 @@ public:
     // A record takes the time of the last mark before it, which may stand in the hour before.
     explicit TArcRecords(QByteArrayView stream, TDateTime time = 0) : in(stream), time(time) {}
 
-    // False at the end, and at a time mark that lies behind the moment until. Throws when a record is cut short.
-    bool Next(TArcRecord& record, TDateTime until = MaxTime);
+    bool Next(TArcRecord& record);  // false at the end; throws when a record is cut short
     TDateTime Time() const { return time; }
-
-    static constexpr TDateTime MaxTime = 1e9;
 
 private:
     TByteReader in;
@@ -69,12 +66,11 @@ private:
 };
 
 // Inline, since a day has millions of records and most are passed over.
-inline bool TArcRecords::Next(TArcRecord& record, TDateTime until) {
+inline bool TArcRecords::Next(TArcRecord& record) {
     while (!in.AtEnd()) {
         const quint16 id = in.U16();
         if (id == TimeMarkId) {
             time = in.Get<double>();
-            if (time > until) return false;
             continue;
         }
         record.Time = time;

@@ -43,13 +43,24 @@ void THistTrend::SetArcPath(const QString& path) {
 void THistTrend::Loaded() {
     TTrend::Loaded();
     if (!AutoCreate || IsDesigning()) return;
-    if (Window.From == 0 && Window.To == 0) Window = LastHalfDay();  // a frame's file cannot name a time
+    showsPresent |= Window.From == 0 && Window.To == 0;  // a frame's file cannot name a time
+    if (showsPresent) Window = LastHalfDay();
     waitsForProject = !LiveProject();
     if (!waitsForProject) ReadArchive();
 }
 
 void THistTrend::Bind() {
     if (waitsForProject) Loaded();
+}
+
+// A frame stays open for days under the others. Whoever comes back to it means the present, unless he left a curve that
+// he was studying.
+void THistTrend::WindowActivated(bool isActive) {
+    constexpr quint32 minute = 6'000, hour = 60 * minute;
+    if (!isActive) return away.Start();
+    const quint32 wasAway = away.Elapsed();
+    away.Reset();
+    if (showsPresent && wasAway > (IsWorkedOn() ? hour : minute) && !IsBusy() && LiveProject()) Loaded();
 }
 
 void THistTrend::NamesSet() {
@@ -115,6 +126,7 @@ void THistTrend::ReadArchive() {
             eventCount = result.Events;
             BuildCharts(std::move(result.Plan));
         } catch (const EError& e) {
+            showsPresent = false;  // or the closing of the box would bring the next
             TellLater(akError, e.Message);
         }
         if (OnChangeTime) OnChangeTime();
@@ -133,6 +145,7 @@ void THistTrend::LoadArchive() {
         const auto [root, bounds] = found.get();
         ChooseArchiveWindow(Widget(), root, bounds, [this](TDateRange chosen) {
             Window = chosen;
+            showsPresent = false;
             ReadArchive();
         });
     });

@@ -4,6 +4,7 @@
 
 #include "archive/background_read.h"
 #include "base/errors.h"
+#include "base/ticks.h"
 #include "trends/trend.h"
 
 class ETrendError : public EError {
@@ -38,6 +39,7 @@ private:
     void InitChart(TTrendChart& chart) override;
     TValueSpan NumericAxis(const TGraphDataList& channel) const override;
     void AddOwnItems(QMenu& menu, TTrendChart* under) override;
+    void WindowActivated(bool isActive) override;
     TTrendPlan PlanOfCharts() const;
     void ShowBusy();
     static TReadResult Read(const QString& root, TTrendPlan plan, TDateRange window, std::stop_token stop);
@@ -45,4 +47,6 @@ private:
     TBackgroundRead reading, searching;  // the second looks for the archive's bounds before the dialog
     size_t eventCount = 0;
     bool waitsForProject = false;
+    bool showsPresent = false;  // the last half day, since nobody has chosen a time
+    TTickTimer away;            // since the operator went to another window
 };

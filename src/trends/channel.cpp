@@ -116,6 +116,14 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
         const TDateTime from = std::max(window.From, stretch.From),
                         to = stretch.To + (isLast ? TArcStretch::Slack : 0) >= window.To ? window.To : stretch.To;
 
+        // After a clock was put back the later values count for the time that they cover, and the earlier for the rest.
+        TSeriesPoints earlier;
+        if (from <= to && Points->Count() > 0 && from < Points->LastTime()) {
+            earlier = std::exchange(*Points, {});
+            for (size_t i = 0; i < earlier.FirstFrom(from); ++i) Points->Append(earlier.Time(i), earlier.Value(i));
+            if (Points->Count() > 0) Append(from, Points->LastValue());
+        }
+
         // What was known before the line begins is its first value.
         if (!stretch.SameHour) value.reset();
         for (const TFieldItem& item : stretch.Slice)
@@ -127,7 +135,7 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
             if (value) Append(from, *value);
         };
         const size_t end = isLast ? data.Events.size() : data.Stretches[n + 1].FirstEvent;
-        for (size_t i = stretch.FirstEvent; i < end && !(data.Events[i].Time > window.To); ++i) {
+        for (size_t i = stretch.FirstEvent; i < end; ++i) {
             const TArcEvent& event = data.Events[i];
             if (event.GlobalId != FBNumber || event.FieldIndex != FieldNumber || event.Size < StorageSize[Storage])
                 continue;
@@ -137,6 +145,10 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
         }
         begin();
         if (begun && value) Append(to, *value);
+        if (earlier.Count() == 0 || earlier.LastTime() <= to) continue;
+        size_t i = earlier.FirstFrom(to);
+        if (i > 0) Append(to, earlier.Value(i - 1));
+        for (; i < earlier.Count(); ++i) Points->Append(earlier.Time(i), earlier.Value(i));
     }
 }
 

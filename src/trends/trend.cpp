@@ -44,6 +44,12 @@ public:
     }
 
 private:
+    bool event(QEvent* event) override {
+        const bool isActive = event->type() == QEvent::WindowActivate;
+        if (isActive || event->type() == QEvent::WindowDeactivate)
+            Guarded([this, isActive] { trend.WindowActivated(isActive); });
+        return QScrollArea::event(event);
+    }
     bool eventFilter(QObject* watched, QEvent* event) override {
         if (watched != widget() || event->type() != QEvent::ContextMenu)
             return QScrollArea::eventFilter(watched, event);
@@ -103,6 +109,7 @@ void TTrend::BuildCharts(TTrendPlan plan) {
         TTrendChart& chart = *charts.emplace_back(std::make_unique<TTrendChart>(std::move(planned)));
         InitChart(chart);
         chart.View.OnMouseDown = [this](const QMouseEvent& e) {
+            pressed = true;
             if (OnMouseDown) OnMouseDown(*this, {e.pos(), e.button(), e.buttons(), e.modifiers()});
         };
         chart.View.OnUndoZoom = [this] { ResetScale(); };
@@ -128,7 +135,7 @@ void TTrend::BuildCharts(TTrendPlan plan) {
 
 void TTrend::FreeCharts() {
     charts.clear();
-    zoomed = false;
+    zoomed = pressed = false;
 }
 
 void TTrend::CloseChart(TTrendChart& chart) {

@@ -40,11 +40,13 @@ protected:
     virtual void InitChart(TTrendChart& chart) = 0;
     virtual TValueSpan NumericAxis(const TGraphDataList& channel) const = 0;
     virtual void AddOwnItems(QMenu&, TTrendChart* /*under*/) {}
+    virtual void WindowActivated(bool /*isActive*/) {}  // that which shows the trend
 
     TTrendPlan Plan();  // regroups the names by the present project
     void BuildCharts(TTrendPlan plan);
     void FreeCharts();
     void ShowTime(TDateRange time);
+    bool IsWorkedOn() const { return pressed || zoomed; }  // the mouse has been at a chart since they were built
     void AddItem(QMenu& menu, TTrendChart* under, const QString& caption, bool enabled, std::function<void()> run);
     // In a box that opens from the event loop, so that nothing half built waits for its answer.
     void TellLater(TAskKind kind, const QString& text) const;
@@ -55,5 +57,5 @@ private:
     TValueSpan ValueAxis(const TTrendChart& chart) const;
 
     std::vector<std::unique_ptr<TTrendChart>> charts;
-    bool zoomed = false;
+    bool zoomed = false, pressed = false;
 };

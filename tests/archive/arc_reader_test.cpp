@@ -104,6 +104,33 @@ TEST_F(ArcReader, ABadHourIsNamedAndLeavesAGap) {
     EXPECT_EQ(initTime, 0);
 }
 
+TEST_F(ArcReader, AnHourThatEndedEarlyIsNotContinuedByTheNext) {
+    TMadeHour stopped = Hour(10, "a"), next = Hour(11, "b");
+    stopped.LastTime = ArcTime(10, 40);
+    next.Slice.Add({{1, 5, 0}, 0, 77});
+    archive.Put(stopped);
+    archive.Put(next);
+    TArcReadFilter filter;
+    filter.Add(1, 5);
+    Read(ArcTime(10), ArcTime(12), &filter);
+    ASSERT_EQ(data.Stretches.size(), 2u);
+    EXPECT_EQ(data.Stretches[0].To, ArcTime(10, 40));
+    EXPECT_EQ(data.Stretches[1].Slice.size(), 1u);
+}
+
+TEST_F(ArcReader, AClockThatWasPutBackHidesNothing) {
+    archive.Put(TMadeHour{ArcTime(10), ArcTime(10, 55)}
+                    .Mark(ArcTime(10, 5))
+                    .Record(1, 5, "a")
+                    .Mark(ArcTime(10, 50))
+                    .Record(1, 5, "b")
+                    .Mark(ArcTime(10, 10))
+                    .Record(1, 5, "c")
+                    .Mark(ArcTime(10, 55))
+                    .Record(1, 5, "d"));
+    EXPECT_EQ(Read(ArcTime(10), ArcTime(10, 30)), u"10:05 a, 10:10 c");
+}
+
 TEST_F(ArcReader, OnlyTheFirstFileGivesTheInitSection) {
     TMadeHour bare = Hour(10, "a");
     bare.Project.clear();
@@ -142,6 +169,14 @@ TEST_F(ArcReader, BoundsPassOverBadOutermostFiles) {
     EXPECT_EQ(std::pair(bounds.From, bounds.To), std::pair(ArcTime(10), ArcTime(11, 59, 59)));
     EXPECT_TRUE(log.contains(u"TArcReader.GetHourArc: Ошибка открытия "_s + archive.FileName(ArcTime(13))));
     EXPECT_TRUE(log.contains(u"TArcReader.GetHourArc: Ошибка чтения "_s + archive.FileName(ArcTime(9))));
+}
+
+TEST_F(ArcReader, WindowsOpenAtThePresentAlsoBehindHoursOfAClockThatWasAhead) {
+    const TDateTime now = Now();
+    EXPECT_EQ(EndOfPast({now - 9, now - 3}), now - 3);
+    EXPECT_EQ(EndOfPast({now - 9, now + 0.1}), now + 0.1);
+    EXPECT_NEAR(EndOfPast({now - 9, now + 200}), now, 0.01);
+    EXPECT_EQ(EndOfPast({now + 100, now + 200}), now + 200);  // here it is this machine's clock that is wrong
 }
 
 TEST_F(ArcReader, GivesBackWhatWasWrittenAcrossTheEndsOfHourDayMonthAndYear) {

@@ -88,6 +88,7 @@ TEST(HourFile, AFullDiskAndAClockPutBackLoseNothing) {
     for (const int minute : {0, 60}) {
         const auto file = THourFile::Load(HourFileName(root.path(), at(minute)));
         ASSERT_TRUE(file);
+        EXPECT_EQ(file->Header.LastTime, at(minute == 0 ? 59 : 65));
         TArcRecords records(file->Records());
         for (TArcRecord r; records.Next(r);) times.push_back(r.Time);
     }

@@ -157,14 +157,15 @@ TEST_F(ArchiveViewer, ShowsEachEventInTheWordsOfItsOwnProject) {
     hour.Record(idUnknown, 1, "x").Record(idFirstCalc, No(idFirstCalc, u"Zeta"), "x", evSetPoint);
     hour.Record(idFirstCalc, No(idFirstCalc, u"Note"), TFieldValue::Of(u"ёж"_s).ToBytes(), evSetPoint);
     Note(hour, idMean, u"Command", secondOfRow, evCommand);
+    Note(hour, idSecondCalc, u"Alpha", 42.63);
     archive.Put(hour);
     const QString start = Block(idMotor).CommandName(1, cmdCaptions);
     Load(QString(plantText).replace(u"Привод"_s, u"Вентилятор"_s));
     const TProjectScope live(project.get());
 
-    EXPECT_EQ(Shown(), start + u"|<Нет команды>||ёж|Откат"_s);
+    EXPECT_EQ(Shown(), start + u"|<Нет команды>||ёж|Откат|42.63"_s);
     ShowAllTypes();
-    EXPECT_EQ(Shown(u"ColumnFB"), u"Привод|Привод|Level||A|A|Mean"_s);
+    EXPECT_EQ(Shown(u"ColumnFB"), u"Привод|Привод|Level||A|A|Mean|B"_s);
     EXPECT_EQ(Shown(u"ColumnAgr").section(u'|', 2, 3), u"Мельница|"_s);
     EXPECT_EQ(Shown(u"ColumnEventType").section(u'|', 3, 3), u"Пустое событие"_s);
     EXPECT_EQ(ShowArchiveViewer().windowTitle(), u"Технологический архив с 15.03.2008 06:59 по 15.03.2008 07:59 "_s);

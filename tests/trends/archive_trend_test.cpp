@@ -1,6 +1,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 
+#include "plant/cycle.h"
 #include "plant/plant_archive.h"
 #include "trends/dialogs/archive_dates_dialog.h"
 #include "trends/trend_stage.h"
@@ -41,12 +42,23 @@ TEST_F(ArchiveTrend, TheCurveHoldsEachValueUntilTheNext) {
     TMadeHour hour = Hour(10, u"K.A.D.Sum", 5, {{20, 7}, {40, 6}});
     const TTagInfo& sum = session->Info(session->Find(u"K.A.D.Sum"));
     archive.Put(hour.Record(sum.FB, sum.Field, "xy"));
-    archive.Put(Hour(11, u"K.A.D.Sum", 6, {{10, 1}, {5, 2}, {20, NAN}, {30, 3}}));
+    archive.Put(Hour(11, u"K.A.D.Sum", 6, {{10, 1}, {10, 2}, {20, NAN}, {30, 3}}));
     EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}), "10:00 5, 10:20 5, 10:20 7, 10:40 7, 10:40 6, 11:00 6");
     EXPECT_EQ(Curve({ArcTime(10, 30), ArcTime(10, 40)}), "10:30 7, 10:40 7, 10:40 6");
     EXPECT_EQ(Curve({ArcTime(10, 45), ArcTime(10, 50)}), "10:45 6, 10:50 6");
     EXPECT_EQ(Curve({ArcTime(11, 7), ArcTime(11, 40)}),
               "11:07 6, 11:10 6, 11:10 1, 11:10 2, 11:20 2, 11:20 -, 11:30 -, 11:30 3, 11:40 3");
+}
+
+TEST_F(ArchiveTrend, AfterTheClockWasPutBackTheLaterValuesCountWhereTheyReach) {
+    // Ten minutes under a clock that was 40 minutes ahead.
+    archive.Put(Hour(10, u"K.A.D.Sum", 1, {{10, 2}, {50, 8}, {55, 9}, {20, 3}, {40, 4}, {59, 5}}));
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
+              "10:00 1, 10:10 1, 10:10 2, 10:20 2, 10:20 -, 10:20 3, 10:40 3, 10:40 4, 10:59 4, 10:59 5, 11:00 5");
+    // Ten minutes under one that was half an hour behind.
+    archive.Put(Hour(10, u"K.A.D.Sum", 1, {{10, 2}, {50, 3}, {20, 4}, {30, 5}}));
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(10, 55)}),
+              "10:00 1, 10:10 1, 10:10 2, 10:20 2, 10:20 -, 10:20 4, 10:30 4, 10:30 5, 10:30 2, 10:50 2, 10:50 3");
 }
 
 TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
@@ -189,6 +201,27 @@ TEST_F(ArchiveTrend, OnAFrameItOpensWithTheLastTwelveHours) {
     EXPECT_TRUE(trend.IsBusy());
     EXPECT_NEAR(trend.Window.To, before, 0.05);
     EXPECT_NEAR(trend.Window.To - trend.Window.From, 0.5, 1e-6);
+}
+
+TEST_F(ArchiveTrend, AFrameThatIsCalledUpAgainShowsThePresent) {
+    archive.Put(TMadeHour{HourStart(Now()), Now()});
+    auto& trend = Show<THistTrend>({"K.A.D.Sum"}, "AutoCreate = True");
+    const TSteppedClock clock;
+    const auto readsAfter = [&trend](double minutes) {
+        EXPECT_TRUE(Until([&] { return !trend.IsBusy(); }));
+        QEvent left(QEvent::WindowDeactivate), cameBack(QEvent::WindowActivate);
+        QCoreApplication::sendEvent(trend.Widget(), &left);
+        TSteppedClock::Tick += quint32(minutes * 6000);
+        QCoreApplication::sendEvent(trend.Widget(), &cameBack);
+        return trend.IsBusy();
+    };
+    EXPECT_FALSE(readsAfter(0.5));
+    EXPECT_TRUE(readsAfter(2));
+    ASSERT_TRUE(Until([&] { return !trend.Charts().empty(); }));
+    ClickMouse(trend.Charts()[0]->View, trend.Charts()[0]->View.PlotRect().center());
+    EXPECT_FALSE(readsAfter(30));
+    EXPECT_TRUE(readsAfter(90));
+    EXPECT_EQ(Told(), "");
 }
 
 TEST_F(ArchiveTrend, TheDateDialogKeepsToTheArchiveAndRemembers) {

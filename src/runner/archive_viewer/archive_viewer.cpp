@@ -213,7 +213,8 @@ void TFormArchGrid::CheckArchive(std::function<void()> then) {
             const auto [root, found] = result.get();
             bounds = found;
             if (bounds.From == 0 || bounds.To == 0) throw EArcError(NoArchiveText(root));
-            if (interval.To == 0) SetInterval({bounds.To - stepWithoutShifts, bounds.To});  // at first
+            if (const TDateTime end = EndOfPast(bounds); interval.To == 0)  // at first
+                SetInterval({end - stepWithoutShifts, end});
             then();
         });
 }

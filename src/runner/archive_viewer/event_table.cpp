@@ -10,6 +10,7 @@
 #include "base/log.h"
 #include "base/pattern.h"
 #include "engine/project.h"
+#include "frames/kernel/float_format.h"
 #include "grid/model/collate.h"
 #include "runner/archive_viewer/value_text.h"
 
@@ -183,7 +184,12 @@ QString TEventTable::FieldHint(int event) {
 QString TEventTable::StateText(int event) {
     const TProjectScope bound(Project.get());
     if (!EnterState(event)) return {};
-    return blocks[Event(event).GlobalId].FB->FieldValueText(Event(event).FieldIndex);
+    const TFB& fb = *blocks[Event(event).GlobalId].FB;
+    const int field = Event(event).FieldIndex;
+    const void* value = fb.FieldAddr(field);
+    if (fb.FieldStorageKind(field) == fdtFloat && fb.ValueNameHooked(field, value).isEmpty())
+        return TFloatFormat()(*static_cast<const float*>(value));  // 42.63 and not 42.6300010681152
+    return fb.FieldValueText(field);
 }
 
 QString TEventTable::FieldVal(int event) const {

@@ -54,7 +54,7 @@ public:
         AddSpan();
         AddLengths();
         AddHistory();
-        edit->SetMoment(seTo, bounds.To);
+        edit->SetMoment(seTo, EndOfPast(bounds));
         ShowChoice();
         OnApply = [this, chosen = std::move(chosen)] { chosen(Confirm()); };
     }
