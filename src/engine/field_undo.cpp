@@ -1,6 +1,7 @@
 #include "engine/field_undo.h"
 
 TFieldUndo::TFieldUndo(TFB& fb, int first, int last) : fb(fb) {
+    if (fb.NodeRole() == nrClient) return;
     for (int n = first; n <= last; ++n) {
         const TTarget field = fb.Field(n);
         if (!field.Value || field.Storage < fdtBool || field.Storage > fdtFloat) continue;

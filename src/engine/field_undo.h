@@ -1,5 +1,6 @@
 // Makes a change of several fields all or nothing: when an exception leaves the scope, the block's numbers and flags
-// get back the values that they had. A tuning that its block cannot compute with is then not stored either.
+// get back the values that they had. A tuning that its block cannot compute with is then not stored either. A
+// workstation undoes nothing: it mirrors the plant, where a program may compute any value.
 #pragma once
 
 #include <QVarLengthArray>

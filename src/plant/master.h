@@ -1,7 +1,7 @@
 // The master server of a plant, as workstations expect it: runs the project's cycle, answers the search, hands out the
 // project and its values, follows the writes and keeps the hour archive. One thread does all but the writing of
-// files, and holds the project's lock except while it waits. It never waits for a workstation or a disk, and runs the
-// cycle between requests.
+// files, and holds the project's lock except while it waits. It never waits for a workstation, nor longer than a
+// second for a disk, and runs the cycle between requests.
 #pragma once
 
 #include <list>

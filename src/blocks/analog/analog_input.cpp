@@ -137,8 +137,7 @@ void TIAPoint::SimFToCode() {
 }
 
 bool TIAPoint::SetFieldValue(int n, const void* value) {
-    std::optional<TFieldUndo> undo;
-    if (NodeRole() != nrClient) undo.emplace(*this);
+    const TFieldUndo undo(*this);
     if (TFBPAPT::SetFieldValue(n, value)) return true;
     const bool range = IsField<&TIAPoint::ADMin, &TIAPoint::ADMax, &TIAPoint::XBmin, &TIAPoint::XBmax>(n);
     if (range) ResetFilter();

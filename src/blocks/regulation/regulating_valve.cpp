@@ -85,8 +85,7 @@ void TIVC::RecalcZones() {
 }
 
 bool TIVC::SetFieldValue(int n, const void* value) {
-    std::optional<TFieldUndo> undo;
-    if (NodeRole() != nrClient) undo.emplace(*this);
+    const TFieldUndo undo(*this);
     if (TUlu::SetFieldValue(n, value)) return true;
     if (IsField<&TIVC::wDB>(n)) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
     if (IsField<&TIVC::CTm, &TIVC::FB0, &TIVC::FB100, &TIVC::SW, &TIVC::Gap, &TIVC::wDB, &TIVC::DB, &TIVC::Prec>(n) ||
