@@ -1,5 +1,5 @@
 // Reads the hour archive: where it begins and ends, and the events of a span of time. A reader blocks on the disk, so
-// windows use it inside a TBackgroundRead. A damaged hour is named in the log and left out.
+// windows use it inside a TBackgroundWork. A damaged hour is named in the log and left out.
 #pragma once
 
 #include <chrono>

@@ -1,5 +1,5 @@
 // Which types a reference takes when it asks for a group. Some members are types that only old projects hold.
-#include "blocks/cement/manager/silo.h"
+#include "blocks/cement/manager/basin.h"
 #include "blocks/families.h"
 #include "engine/registry.h"
 

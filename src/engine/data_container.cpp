@@ -5,9 +5,9 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/image.h"
+#include "engine/name_scope.h"
 #include "engine/naming.h"
 #include "engine/project.h"
-#include "engine/ref_util.h"
 
 namespace {
 

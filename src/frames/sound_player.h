@@ -13,7 +13,7 @@
 #include <QDeadlineTimer>
 #include <QTimer>
 
-#include "archive/background_read.h"
+#include "archive/background_work.h"
 #include "exchange/messages.h"
 #include "frames/sound_output.h"
 
@@ -40,7 +40,7 @@ private:
     const TSoundOutput output;
     std::array<std::vector<std::weak_ptr<const TMessInfo>>, 8> queues;  // by level, the newest last
     std::weak_ptr<const TMessInfo> playing;
-    TBackgroundRead sound;  // the thread that plays
+    TBackgroundWork sound;  // the thread that plays
     QDeadlineTimer pause;   // before a service that was away is asked again
     bool isMute = false;    // it was away at the last sound
     QTimer playTimer;       // runs while anything waits or plays

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "exchange/data_cache.h"
-#include "forms/door.h"
 #include "frames/plant_source.h"
+#include "startup/detail_door.h"
 
 class TPlantLink {
 public:

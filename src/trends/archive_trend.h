@@ -2,7 +2,7 @@
 // archive is read in the background; the curves stay when the connection goes.
 #pragma once
 
-#include "archive/background_read.h"
+#include "archive/background_work.h"
 #include "base/errors.h"
 #include "base/ticks.h"
 #include "trends/trend.h"
@@ -44,7 +44,7 @@ private:
     void ShowBusy();
     static TReadResult Read(const QString& root, TTrendPlan plan, TDateRange window, std::stop_token stop);
 
-    TBackgroundRead reading, searching;  // the second looks for the archive's bounds before the dialog
+    TBackgroundWork reading, searching;  // the second looks for the archive's bounds before the dialog
     size_t eventCount = 0;
     bool waitsForProject = false;
     bool showsPresent = false;  // the last half day, since nobody has chosen a time

@@ -7,7 +7,7 @@
 #include <QCoreApplication>
 #include <QFile>
 
-#include "archive/background_read.h"
+#include "archive/background_work.h"
 #include "archive/hour_writer.h"
 #include "base/log.h"
 #include "base/pattern.h"
@@ -199,7 +199,7 @@ TEST(BackgroundRead, ANewerReadSupersedesOneThatHangs) {
     const auto stopped = std::make_shared<std::promise<bool>>();
     std::vector<int> results;
     const auto take = [&](std::future<int> result) { results.push_back(result.get()); };
-    TBackgroundRead read;
+    TBackgroundWork read;
     const auto finish = [&] {
         while (read.Busy()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     };

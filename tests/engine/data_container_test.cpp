@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/image.h"
-#include "engine/ref_util.h"
+#include "engine/name_scope.h"
 #include "support/bench.h"
 #include "support/hex.h"
 

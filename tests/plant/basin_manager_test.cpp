@@ -1,4 +1,6 @@
 // What the scenarios of the basin manager cannot say: files, statements, checks, and a plant that changes under it.
+#include "blocks/cement/manager/basin_manager.h"
+
 #include <gtest/gtest.h>
 #include <set>
 
@@ -8,9 +10,8 @@
 #include "base/disk_file.h"
 #include "base/folders.h"
 #include "base/log.h"
-#include "blocks/cement/manager/silo_complex.h"
-#include "blocks/cement/manager/silo_kinds.h"
-#include "blocks/cement/manager/work_silo.h"
+#include "blocks/cement/manager/basin_kinds.h"
+#include "blocks/cement/manager/work_basin.h"
 #include "blocks/cement/mixing_libraries.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"

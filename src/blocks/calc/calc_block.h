@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/device.h"
-#include "engine/ref_util.h"
+#include "engine/name_scope.h"
 #include "st/calc_host.h"
 #include "st/project_compiler.h"
 

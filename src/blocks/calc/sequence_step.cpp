@@ -6,8 +6,8 @@
 
 #include "base/format.h"
 #include "engine/device.h"
+#include "engine/name_scope.h"
 #include "engine/project.h"
-#include "engine/ref_util.h"
 #include "st/language.h"
 #include "st/project_compiler.h"
 

@@ -8,8 +8,8 @@
 #include "base/folders.h"
 #include "base/format.h"
 #include "base/text_stream.h"
+#include "engine/name_scope.h"
 #include "engine/project.h"
-#include "engine/ref_util.h"
 
 namespace {
 

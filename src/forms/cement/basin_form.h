@@ -2,7 +2,7 @@
 // reading of a simulated level meter is moved by hand, or left to creep.
 #pragma once
 
-#include "blocks/cement/basins/raw_silo.h"
+#include "blocks/cement/basins/basin.h"
 #include "forms/cement/slurry_form.h"
 
 class QSlider;

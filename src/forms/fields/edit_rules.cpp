@@ -3,7 +3,7 @@
 #include "base/format.h"
 #include "engine/catalogue.h"
 #include "engine/device.h"
-#include "engine/ref_util.h"
+#include "engine/name_scope.h"
 
 const QStringList AccessLevelNames{u"оператор"_s, u"наладчик"_s, u"администратор"_s, u"симулятор"_s,
                                    u"проектировщик"_s};

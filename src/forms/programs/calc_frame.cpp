@@ -15,7 +15,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "blocks/calc/calc_template.h"
-#include "engine/ref_util.h"
+#include "engine/name_scope.h"
 #include "forms/core/button.h"
 #include "forms/core/rows.h"
 #include "forms/fields/ref_picker.h"

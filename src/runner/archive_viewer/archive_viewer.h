@@ -6,7 +6,7 @@
 
 #include <QMainWindow>
 
-#include "archive/background_read.h"
+#include "archive/background_work.h"
 #include "base/shift_list.h"
 #include "runner/archive_viewer/event_grid.h"
 #include "runner/archive_viewer/event_report.h"
@@ -53,7 +53,7 @@ private:
     void AskToSaveProject();
     void AskToExportText();
 
-    TBackgroundRead read;
+    TBackgroundWork read;
     bool readingEvents = false;  // and not just looking for the bounds
     TDateRange interval, lastRead, bounds;
     std::optional<TItemSetFilter> activeFilter;

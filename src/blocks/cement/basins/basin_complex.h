@@ -13,8 +13,8 @@
 #include <ranges>
 
 #include "blocks/aggregates/table_aggregate.h"
+#include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/calc_thread.h"
-#include "blocks/cement/basins/raw_silo.h"
 
 constexpr TFBKey kyBasComplex{fkAggregate, 8};
 

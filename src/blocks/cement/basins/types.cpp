@@ -1,6 +1,6 @@
 #include "blocks/cement/basins/basin_complex.h"
+#include "blocks/cement/basins/basin_shape.h"
 #include "blocks/cement/basins/mechanism.h"
-#include "blocks/cement/basins/raw_silo2.h"
 #include "blocks/cement/basins/tech_card.h"
 #include "blocks/families.h"
 #include "engine/registry.h"

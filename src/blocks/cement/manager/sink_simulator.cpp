@@ -1,7 +1,7 @@
 #include "blocks/cement/manager/sink_simulator.h"
 
+#include "blocks/cement/manager/basin_kinds.h"
 #include "blocks/cement/manager/row_ranges.h"
-#include "blocks/cement/manager/silo_kinds.h"
 #include "blocks/drives/control_unit.h"
 
 namespace {

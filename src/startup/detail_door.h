@@ -1,6 +1,5 @@
 // The door from the frames to the forms: while it lives, an element's item "Детальная информация" opens the window of
 // its block, and all such windows hear when the link is lost. A program with frames makes one beside its TPlantSource.
-// It is a header alone, so that the room itself need not link the frames.
 #pragma once
 
 #include <QCoreApplication>

@@ -1,9 +1,9 @@
-#include "blocks/cement/manager/silo.h"
+#include "blocks/cement/manager/basin.h"
 
 #include "base/format.h"
 #include "base/pattern.h"
 #include "blocks/cement/id_field.h"
-#include "blocks/cement/manager/silo_complex.h"
+#include "blocks/cement/manager/basin_manager.h"
 #include "blocks/cement/operator_inputs.h"
 #include "blocks/operator/inputs.h"
 #include "engine/project.h"

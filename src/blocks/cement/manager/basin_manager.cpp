@@ -1,11 +1,11 @@
-#include "blocks/cement/manager/silo_complex.h"
+#include "blocks/cement/manager/basin_manager.h"
 
 #include <algorithm>
 
 #include "base/log.h"
 #include "blocks/cement/basins/tech_card.h"
-#include "blocks/cement/manager/silo_kinds.h"
-#include "blocks/cement/manager/work_silo.h"
+#include "blocks/cement/manager/basin_kinds.h"
+#include "blocks/cement/manager/work_basin.h"
 #include "blocks/cement/operator_inputs.h"
 #include "blocks/data/containers.h"
 #include "blocks/operator/inputs.h"

@@ -1,8 +1,8 @@
-#include "blocks/cement/manager/work_silo.h"
+#include "blocks/cement/manager/work_basin.h"
 
 #include "base/format.h"
 #include "base/pattern.h"
-#include "blocks/cement/manager/silo_complex.h"
+#include "blocks/cement/manager/basin_manager.h"
 #include "engine/project.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // The basins that hold slurry: three kinds that stand in the works, and one that is only data.
 #pragma once
 
-#include "blocks/cement/manager/silo.h"
+#include "blocks/cement/manager/basin.h"
 #include "blocks/cement/vessel_shape.h"
 
 class TUlu;

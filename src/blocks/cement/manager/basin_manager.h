@@ -7,8 +7,8 @@
 
 #include "blocks/aggregates/table_aggregate.h"
 #include "blocks/cement/laboratory/spectrometer.h"
+#include "blocks/cement/manager/basin.h"
 #include "blocks/cement/manager/blend_calc.h"
-#include "blocks/cement/manager/silo.h"
 
 class TFBBtn;
 class TFBInpStr;
@@ -86,14 +86,14 @@ private:
     void TakeTypedValues();
     void AcceptProperties();
 
-    // ── silo_complex_laboratory.cpp
+    // ── basin_manager_laboratory.cpp
     void SimulateLaboratory();
     void TakeLabResult();
     void TakeTypedSample();
     void TakeOxides(TSilo& basin);
     void ShowSampleName(const QString& text);
 
-    // ── silo_complex_blends.cpp
+    // ── basin_manager_blends.cpp
     void Average();
     void CalculateVariant();
     void BeginArguments(TCalcType type);

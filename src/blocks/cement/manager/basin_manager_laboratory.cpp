@@ -6,7 +6,7 @@
 
 #include "base/log.h"
 #include "base/pattern.h"
-#include "blocks/cement/manager/silo_complex.h"
+#include "blocks/cement/manager/basin_manager.h"
 #include "blocks/operator/inputs.h"
 
 namespace {

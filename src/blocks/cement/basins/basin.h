@@ -2,7 +2,7 @@
 // analysis of what it holds, watches for overflow and leaks, and fills and drains itself through its valves when the
 // complex says so. Every level is an emptiness: metres from the top edge down to the slurry. Volumes are m³.
 //
-// raw_silo.cpp is the cycle; the files beside it hold the rows, the level, the sequences and the commands.
+// basin.cpp is the cycle; the files beside it hold the rows, the level, the sequences and the commands.
 #pragma once
 
 #include "blocks/cement/basins/basin_mix.h"

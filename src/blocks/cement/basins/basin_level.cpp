@@ -1,7 +1,7 @@
 // How a basin knows its level: from the meter where that can be believed, otherwise from what flows in and out.
 #include "base/arithmetic.h"
+#include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
-#include "blocks/cement/basins/raw_silo.h"
 
 void TRawSilo::SetLevel(float emptiness) {
     Vnet = Volume(emptiness);

@@ -1,7 +1,7 @@
 // The sequences by which a basin fills and drains. The complex and the operator set the first step; one step is taken
 // in a cycle.
+#include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
-#include "blocks/cement/basins/raw_silo.h"
 
 void TRawSilo::Signal() const {
     if (PPS) PPS->ADir = true;

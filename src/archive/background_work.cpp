@@ -1,4 +1,4 @@
-#include "archive/background_read.h"
+#include "archive/background_work.h"
 
 #include <condition_variable>
 #include <thread>
@@ -34,12 +34,12 @@ struct TWorkers {
 
 }  // namespace
 
-struct TBackgroundRead::TJob {
+struct TBackgroundWork::TJob {
     std::stop_source Stop;
     std::function<void()> Done;  // of the window thread; empty once it is called or abandoned
 };
 
-void TBackgroundRead::Run(std::function<void(std::stop_token)> work, std::function<void()> done) {
+void TBackgroundWork::Run(std::function<void(std::stop_token)> work, std::function<void()> done) {
     Abandon();
     const auto started = std::make_shared<TJob>();
     TWorkers& workers = TWorkers::All();
@@ -59,13 +59,13 @@ void TBackgroundRead::Run(std::function<void(std::stop_token)> work, std::functi
     job = started;
 }
 
-void TBackgroundRead::Abandon() {
+void TBackgroundWork::Abandon() {
     if (!job) return;
     job->Stop.request_stop();
     job->Done = {};
     job.reset();
 }
 
-bool TBackgroundRead::Busy() const {
+bool TBackgroundWork::Busy() const {
     return job && job->Done;
 }

@@ -1,4 +1,4 @@
-#include "engine/ref_util.h"
+#include "engine/name_scope.h"
 
 #include "base/format.h"
 #include "engine/data_container.h"

@@ -1,11 +1,11 @@
-#include "blocks/cement/manager/silo_kinds.h"
+#include "blocks/cement/manager/basin_kinds.h"
 
 #include <algorithm>
 #include <numbers>
 
 #include "base/format.h"
+#include "blocks/cement/manager/basin_manager.h"
 #include "blocks/cement/manager/row_ranges.h"
-#include "blocks/cement/manager/silo_complex.h"
 #include "blocks/drives/control_unit.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "blocks/cement/basins/raw_silo.h"
+#include "blocks/cement/basins/basin.h"
 
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin_complex.h"

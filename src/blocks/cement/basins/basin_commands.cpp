@@ -1,7 +1,7 @@
 // What an operator may order a basin: from its own menu, and from its row in the complex's table.
 #include "base/format.h"
+#include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
-#include "blocks/cement/basins/raw_silo.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The fields and the references of the basin manager.
+#include "blocks/cement/manager/basin_manager.h"
 #include "blocks/cement/manager/row_ranges.h"
-#include "blocks/cement/manager/silo_complex.h"
 #include "blocks/operator/inputs.h"
 #include "blocks/operator/menus.h"
 

@@ -1,4 +1,4 @@
-#include "blocks/cement/basins/raw_silo2.h"
+#include "blocks/cement/basins/basin_shape.h"
 
 #include "base/arithmetic.h"
 #include "base/format.h"

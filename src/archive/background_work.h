@@ -1,9 +1,9 @@
-// Work on the archive that a window waits for without standing still. The archive may lie on a share that hangs, so
-// nobody ever joins the worker: a newer read, or the end of this object, abandons it and its result is dropped. The
-// sound of an alarm is such work too.
+// Work that a window waits for without standing still: a read of the archive, the sound of an alarm. The archive may
+// lie on a share that hangs, and a sound service may hang too, so nobody ever joins the worker: newer work, or the end
+// of this object, abandons it and its result is dropped.
 //
 //   const auto place = TArchivePlace::Present();
-//   read.Start([place](auto stop) { return TArcReader(place.Find(), stop).GetArcBounds(); },
+//   work.Start([place](auto stop) { return TArcReader(place.Find(), stop).GetArcBounds(); },
 //              [this](std::future<TDateRange> bounds) { Show(bounds.get()); });
 #pragma once
 
@@ -12,11 +12,11 @@
 #include <memory>
 #include <stop_token>
 
-class TBackgroundRead {
+class TBackgroundWork {
 public:
-    TBackgroundRead() = default;
-    TBackgroundRead(const TBackgroundRead&) = delete;
-    ~TBackgroundRead() { Abandon(); }
+    TBackgroundWork() = default;
+    TBackgroundWork(const TBackgroundWork&) = delete;
+    ~TBackgroundWork() { Abandon(); }
 
     // work runs in a thread of its own and may outlive its window: it holds copies of all that it needs. done runs in
     // the window thread under Guarded, where get() throws what work threw. Throws when no thread can be started.

@@ -1,6 +1,6 @@
 // What a basin declares: fields, references, columns, messages, and what the project check says of it.
 #include "base/format.h"
-#include "blocks/cement/basins/raw_silo.h"
+#include "blocks/cement/basins/basin.h"
 #include "blocks/cement/id_field.h"
 #include "engine/project.h"
 

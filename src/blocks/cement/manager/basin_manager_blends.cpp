@@ -4,9 +4,9 @@
 
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/tech_card.h"
-#include "blocks/cement/manager/silo_complex.h"
-#include "blocks/cement/manager/silo_kinds.h"
-#include "blocks/cement/manager/work_silo.h"
+#include "blocks/cement/manager/basin_kinds.h"
+#include "blocks/cement/manager/basin_manager.h"
+#include "blocks/cement/manager/work_basin.h"
 #include "blocks/cement/operator_inputs.h"
 #include "blocks/operator/menus.h"
 

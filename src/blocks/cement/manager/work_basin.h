@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "base/scoped.h"
-#include "blocks/cement/manager/silo.h"
+#include "blocks/cement/manager/basin.h"
 
 // A basin of a variant, by its GlobalId: it may leave the project while the variant waits.
 struct TVariantDose {
