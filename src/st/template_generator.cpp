@@ -56,7 +56,7 @@ TMachineCode TTemplateGenerator::Generate(QByteArrayView code, TSTType kind) {
     Assert(fused.Op == icEnd && jumps.empty() && loops.empty());
     Epilogue(kind);
     CheckAtRest();
-    Assert(hidden == 0 && tempsInUse.empty());
+    Assert(hidden == 0);
 
     TMachineCode result;
     const quint16 length = quint16(out.size());
@@ -73,6 +73,9 @@ void TTemplateGenerator::Translate() {
         return;
     }
     if (Special(at.Op)) return;
+    // A condition is all that its texts were built for, and only one of the ways from here may pass the end of the
+    // statement.
+    if (at.Op == icJumpIfFalse && ints == 1 && args == 0 && floats == 0 && strings == 0 && calls.empty()) EndTemps();
     const TRow& row = rows[at.Op];
     if (fused.Op != icEnd) {
         const TICInstr operand = std::exchange(fused, {});
@@ -87,7 +90,7 @@ void TTemplateGenerator::Translate() {
     }
     switch (at.Op) {
         case icEnd:
-            FreeTemps();
+            EndTemps();
             LandAll(exits);
             break;
         case icJump: {
@@ -125,10 +128,7 @@ void TTemplateGenerator::Translate() {
             Call(at);
             break;
         }
-        case icFreeTempStrs:
-            FreeTemps();
-            tempsInUse.clear();
-            break;
+        case icFreeTempStrs: EndTemps(); break;
         case icLoopBegin:
             segmentKnown = false;
             loops.emplace_back();
@@ -163,7 +163,11 @@ void TTemplateGenerator::Translate() {
             break;
         default: Assert(false, u"no code for "_s + QString::fromLatin1(ICNames[at.Op]));
     }
-    if (at.Op == icEnd) tempsInUse.clear();
+}
+
+void TTemplateGenerator::EndTemps() {
+    FreeTemps();
+    tempsInUse.clear();
 }
 
 void TTemplateGenerator::DropWords(int n) {
@@ -189,7 +193,6 @@ void TTemplateGenerator::LandAll(std::vector<int>& list) {
 
 void TTemplateGenerator::OpenJump(std::vector<int>& list) {
     CheckAtRest();
-    FreeTemps();  // the condition before this jump may have built strings; they stay in use on the other path
     Byte(0xE9);
     Number(0, wordSize);
     list.push_back(int(out.size()));
@@ -197,6 +200,7 @@ void TTemplateGenerator::OpenJump(std::vector<int>& list) {
 
 void TTemplateGenerator::CheckAtRest() {
     Assert(fused.Op == icEnd && ints == 0 && args == 0 && floats == 0 && strings == 0 && calls.empty());
+    Assert(tempsInUse.empty());
 }
 
 void TTemplateGenerator::Count(int& depth, int change) {

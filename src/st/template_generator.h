@@ -82,6 +82,7 @@ private:
     void LandAll(std::vector<int>& jumps);
     void OpenJump(std::vector<int>& list);
     void CheckAtRest();
+    void EndTemps();
     void DropWords(int n);
     void TakeTemp();
     void Count(int& depth, int change);

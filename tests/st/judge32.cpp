@@ -1,3 +1,5 @@
+#include <set>
+
 #include "base/text.h"
 #include "st/unicorn_judge.h"
 
@@ -32,6 +34,7 @@ public:
         }
         Assert(cpu.Reg(UC_X86_REG_ESP) == Stack, u"stack"_s);
         for (int reg : Kept) Assert(cpu.Reg(reg) == 0x1234, u"registers"_s);
+        CheckTexts(made);
         Save(world, kind);
     }
 
@@ -57,6 +60,23 @@ private:
             else
                 PutText(Code + length + quint32(-what - 256) * 4, cpu.Bytes(site + 1, cpu.Get<quint8>(site)));
         }
+    }
+
+    // A processor frees no text by itself: each that the program has built must be released on every way through it.
+    void CheckTexts(const TMachineCode& made) {
+        TByteReader in(made.Links);
+        const quint32 data = in.U16();
+        quint32 end = quint32(made.Code.size());
+        std::set<quint32> constants;
+        while (!in.AtEnd()) {
+            const int what = in.Get<qint16>();
+            const quint32 site = in.U16();
+            if (what > -256) continue;
+            constants.insert(data + quint32(-what - 256) * 4);
+            end = std::min(end, site);
+        }
+        for (quint32 slot = data; slot < end; slot += 4)
+            Assert(constants.contains(slot) || cpu.Bytes(Code + slot, 4) == made.Code.sliced(slot, 4), u"text left"_s);
     }
 
     void PutAddress(quint32 at, quint32 linear) override { cpu.Put<quint32>(at, linear); }
