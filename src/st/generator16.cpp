@@ -129,9 +129,6 @@ private:
             {icStoreFloat, "p 8BF4 368B0C 26890D 368B4C02 26894D02 368B4C04 26894D04"},
             {icStoreFloatPop, "p pop"},
             {icDropFloat, "5E5E5E -F"},
-            {icLoadFloatElem, "elem2 push"},
-            {icStoreFloatElem, "elem2 8BF4 368B0C 26890D 368B4C02 26894D02 368B4C04 26894D04"},
-            {icStoreFloatElemPop, "elem2 pop"},
             {icFAdd, "9A X1 -F"},
             {icFSub, "9A X2 -F"},
             {icFMul, "9A X3 -F"},
@@ -266,6 +263,10 @@ void TGenerator16::Elem(int shift, int vector, bool string) {
 
 bool TGenerator16::Special(TICOp op) {
     const auto refuse = [](const QString& why) { throw EError(why); };
+    // Nobody has settled how far apart such a controller keeps the elements: 4 bytes or 6.
+    const auto refuseElement = [&] {
+        refuse(u"НЕЛЬЗЯ использовать элементы вещественного вектора на НУ без сопроцессора."_s);
+    };
     if (op >= icFAdd && op <= icFDiv) Import(1 + op - icFAdd);
     if (op >= icFEq && op <= icFLe) Import(5);
     switch (op) {
@@ -276,7 +277,13 @@ bool TGenerator16::Special(TICOp op) {
             out.append(at.Str);
             Emit("00 5F1E07 +S");
             return true;
+        case icLoadFloatElem:
+        case icStoreFloatElem:
+        case icStoreFloatElemPop:
+            if (real48) refuseElement();
+            return false;
         case icArgElemAddr:
+            if (real48 && at.A == ekLong) refuseElement();
             at.A == ekChar ? Elem(0, at.B, true) : Elem(at.A == ekVector ? 2 : at.A, at.B, false);
             Emit(at.A == ekVector ? "26C43D 0657 +A" : "0657 +A");
             return true;

@@ -153,6 +153,8 @@ TEST(StGenerators, RefuseWhatATargetCannotDo) {
         {"icLoadLongConst 1; icLoadStrElem 1", false, u"строковый вектор"},
         {"icCallBegin; icCall 0 78", false, u"Функции, выдающие ФБ, для НУ не реализованы"},
         {"icCallBegin; icLoadFloat 1; icArgFloat", true, u"STPrepareFlt для Real48"},
+        {"icLoadLongConst 2; icLoadFloatElem 1", true, u"вещественного вектора на НУ без сопроцессора"},
+        {"icCallBegin; icLoadLongConst 2; icArgElemAddr 2 1", true, u"вещественного вектора на НУ без сопроцессора"},
         {"icCallBegin; icLoadFloat 1; icArgFloat; icLoadStr 2; icArgStr; icCall 2 79", false, u"с результатом строка"},
     };
     const auto refusal = [](auto&& generate) {

@@ -27,8 +27,7 @@ void TRandomProgram::Index(int depth) {
 }
 
 int TRandomProgram::Element(int vector, int vectors, int depth) {
-    // Without x87 there is no agreed place for the second float of a vector.
-    form.Real48&& vector == vFloats ? code.LongConst(1) : Index(depth - 1);
+    Index(depth - 1);
     if (vectors == 0 || Chance(60)) return vector;
     Index(depth - 1);
     code.Op(icArgElemAddr, ekVector, quint8(vectors));
@@ -197,12 +196,17 @@ void TRandomProgram::Float(int depth) {
             Int(depth - 1);
             code.Op(icIntToFloat);
             break;
-        case 5: code.Op(icLoadFloatElem, quint8(Element(vFloats, vFloatVectors, depth))); break;
+        case 5:
+            if (form.Real48)
+                code.Op(icLoadFloat, vFloat1);
+            else
+                code.Op(icLoadFloatElem, quint8(Element(vFloats, vFloatVectors, depth)));
+            break;
         case 6: Choice(depth, &TRandomProgram::Float, icMergeFloat); break;
         case 7: Call(form.Real48 || Any(2) ? tsShare : form.Narrow || Any(2) ? tsScale : tsRoot, depth); break;
         case 8:
             Float(depth - 1);
-            if (Any(2)) {
+            if (!form.Real48 && Any(2)) {
                 code.Op(icStoreFloatElem, quint8(Element(vFloats, vFloatVectors, depth)));
             } else {
                 code.Op(icStoreFloat, quint8(vFloat1 + Any(3)));
@@ -332,7 +336,7 @@ void TRandomProgram::Assignment(int depth) {
         case 0:
         case 1:
             Float(depth);
-            if (Any(2))
+            if (!form.Real48 && Any(2))
                 code.Op(icStoreFloatElemPop, quint8(Element(vFloats, vFloatVectors, depth)));
             else
                 code.Op(icStoreFloatPop, quint8(vFloat1 + Any(3)));

@@ -98,7 +98,7 @@ TEST_F(RandomPrograms, OnControllersWithoutX87) {
         }
     }
     CheckCoverage({icDropFloat, icFBResultToInt, icArgFloat, icArgFloatReg, icConcat, icLoadStrElem, icStoreStrElem,
-                   icStoreStrElemKeep});
+                   icStoreStrElemKeep, icLoadFloatElem, icStoreFloatElem, icStoreFloatElemPop});
 }
 
 }  // namespace
