@@ -1,7 +1,7 @@
 // The parser behind the compiler. Every construct is found by searching the text for its words and signs, and every
 // alternative is tried by compiling it: an attempt that fails takes its code back and leaves only its message, of which
-// the most deeply nested one survives. Programs in the plants rely on the order of these attempts: it decides what an
-// ambiguous text means and which number a name gets.
+// the most deeply nested one survives, and before all others one about a name that leads nowhere. Programs in the
+// plants rely on the order of these attempts: it decides what an ambiguous text means and which number a name gets.
 #pragma once
 
 #include <unordered_map>
@@ -100,10 +100,22 @@ private:
     enum TUse { vuPlain, vuLoad, vuStore, vuLook, vuArg };
 
     template <class... T>
-    bool Fail(QStringView pattern, const T&... args) {
-        if (!held.Any || depth >= held.Depth) held = {Format(pattern, args...), depth, true};
+    bool FailAt(int rank, QStringView pattern, const T&... args) {
+        if (!held.Any || rank >= held.Depth) held = {Format(pattern, args...), rank, true};
         return false;
     }
+    template <class... T>
+    bool Fail(QStringView pattern, const T&... args) {
+        return FailAt(depth, pattern, args...);
+    }
+    // A name that nothing has fails in every reading of the text. What else went wrong in them is then no fault of the
+    // innocent fields beside it.
+    static constexpr int nameRank = 1 << 20;  // above any depth
+    template <class... T>
+    bool FailName(QStringView pattern, const T&... args) {
+        return FailAt(depth + nameRank, pattern, args...);
+    }
+    bool FailUnknown(QStringView pattern, QStringView name);
 
     // Expressions.
     bool Expression(TSTType type, QStringView text);

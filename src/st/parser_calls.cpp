@@ -54,7 +54,7 @@ bool TSTParser::Call(QStringView text, TRefKind wanted) {
     const qsizetype open = text.indexOf(u'(');
     const QStringView name = TrimST(text.first(open));
     const TStRow* row = params.FindProc(name);
-    if (!row) return Fail(StMsg::UnknownProc, name);
+    if (!row) return FailUnknown(StMsg::UnknownProc, name);
     std::vector<QStringView> args;
     if (!CheckUse(*row, wanted) || !SplitArgs(*row, text.sliced(open + 1).chopped(1), args)) return false;
 
@@ -66,7 +66,7 @@ bool TSTParser::Call(QStringView text, TRefKind wanted) {
 }
 
 bool TSTParser::CheckUse(const TStRow& row, TRefKind wanted) {
-    if ((targets & ttLower) && !row.OnLower()) return Fail(StMsg::ProcNotOnLower, row.Name);
+    if ((targets & ttLower) && !row.OnLower()) return FailName(StMsg::ProcNotOnLower, row.Name);
     if (Yields(row, wanted)) return true;
     if (row.Result == rkNone) return Fail(StMsg::ProcAsFunction, row.Name, KindName(wanted).toLower());
     if (wanted == rkNone) return Fail(StMsg::FunctionAsProc, KindName(row.Result), row.Name);
@@ -125,14 +125,10 @@ bool TSTParser::RefArg(const TStRow& row, int i, QStringView text, TStCheck& che
     if (text.isEmpty()) return Fail(StMsg::NoArg, i + 1, row.Name);
     TVar var;
     if (!Resolve(text, vuArg, TypeOfKind(p.Kind), var, p.Kind == rkFB)) {
-        const QString why = held.Text;
-        ++depth;  // this message quotes the reason, so it must outrank it
-        if (why.isEmpty())
-            Fail(StMsg::BadArg, i + 1, text, row.Name);
-        else
-            Fail(StMsg::ArgError, i + 1, text, row.Name, why);
-        --depth;
-        return false;
+        // This message quotes the reason, so it must outrank it.
+        const int rank = depth + 1 + (held.Depth >= nameRank ? nameRank : 0);
+        return held.Text.isEmpty() ? FailAt(rank, StMsg::BadArg, i + 1, text, row.Name)
+                                   : FailAt(rank, StMsg::ArgError, i + 1, text, row.Name, held.Text);
     }
     if (var.Type == stLongBit) return Fail(StMsg::BitAsArg, i + 1, text, row.Name);
     const int indexes = !var.Element || var.Type == stStringChar ? 0 : var.Operand == PushedVector ? 2 : 1;
@@ -212,7 +208,7 @@ bool TSTParser::DataField(const TStRow& row, int field, TUse use, TVar& var) {
     QString why;
     var = {};
     if (!params.FindDataField(row, field, var.Number, why))
-        return why.isEmpty() ? Fail(StMsg::UnknownProc, row.Name) : Fail(u"%s", why);
+        return why.isEmpty() ? FailName(StMsg::UnknownProc, row.Name) : FailName(u"%s", why);
     if (var.Number >= PushedVector) return Fail(StMsg::TooManyParams);
     var.Operand = quint8(var.Number);
     var.Type = params.Type(var.Number, stNone);

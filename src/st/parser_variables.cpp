@@ -68,6 +68,14 @@ bool IsInteger(TSTType type) {
     return type >= stLong && type <= stByte;
 }
 
+// "a AND b" is an expression like "a & b", and no name with blanks.
+bool HasOperatorWord(QStringView text) {
+    for (const QStringView word : {u"and", u"or", u"xor", u"not", u"div", u"mod"})
+        for (qsizetype i = 0; i < text.size(); ++i)
+            if (IsSTWordAt(text, i, word)) return true;
+    return false;
+}
+
 }  // namespace
 
 TSTType STValueType(TSTType variable) {
@@ -81,6 +89,13 @@ QString TSTParser::ParamText(int number) {
     return number ? Format(u"%%%d", number) : u"(%0)"_s;
 }
 
+// In a reading that does not suit them, numbers and the language's own words are taken for names too.
+bool TSTParser::FailUnknown(QStringView pattern, QStringView name) {
+    const bool isName = !name.isEmpty() && name[0] != u'.' && !(name[0] >= u'0' && name[0] <= u'9') &&
+                        !IsSTWord(name, u"true") && !IsSTWord(name, u"false") && !HasOperatorWord(name);
+    return isName ? FailName(pattern, name) : Fail(pattern, name);
+}
+
 bool TSTParser::FindNumber(QStringView text, bool wantFB, int& number) {
     if (text.startsWith(u'%')) {
         const bool minus = text.size() > 1 && text[1] == u'-';
@@ -91,12 +106,14 @@ bool TSTParser::FindNumber(QStringView text, bool wantFB, int& number) {
     } else {
         if (std::any_of(text.begin(), text.end(), IsSTOperatorChar)) return false;
         const auto odd = std::find_if_not(text.begin(), text.end(), IsSTNameChar);
-        if (odd != text.end())
-            return IsSTBlank(*odd) ? Fail(StMsg::BlankInName, text) : Fail(StMsg::BadNameChar, text, QString(*odd));
+        if (odd != text.end()) {
+            if (!IsSTBlank(*odd)) return Fail(StMsg::BadNameChar, text, QString(*odd));
+            return !HasOperatorWord(text) && Fail(StMsg::BlankInName, text);
+        }
         if (params.OnlyNumbers()) return Fail(StMsg::NamesUnsupported, text);
         QString why;
         if (!params.Find(text, wantFB, number, why))
-            return why.isEmpty() ? Fail(StMsg::UnknownName, text) : Fail(u"%s", why);
+            return why.isEmpty() ? FailUnknown(StMsg::UnknownName, text) : FailName(u"%s", why);
     }
     // 255 is taken: it stands for an inner vector.
     return number < PushedVector || Fail(StMsg::TooManyParams);
