@@ -4,8 +4,10 @@
 
 #include <QHash>
 
+#include "base/format.h"
 #include "base/text.h"
 #include "engine/param_vector.h"
+#include "engine/project.h"
 #include "st/set_element.h"
 
 namespace {
@@ -35,6 +37,12 @@ struct TElements {
 quint8* SecondByte(const TTarget& cell) {
     TFB* timer = cell.Info && cell.Value ? SetElementOf(cell.FB, cell.Info->Number) : nullptr;
     return timer ? static_cast<quint8*>(timer->FieldAddr(timer->TypeInfo().FieldNamed(u"Active"))) : nullptr;
+}
+
+QString FieldText(const TTarget& field) {
+    if (!field.FB || !field.Info) return {};
+    const TProject* project = field.FB->Project();
+    return (project ? project->GetFullFBName(field.FB) : field.FB->Name()) + u'.' + field.Info->Name;
 }
 
 }  // namespace
@@ -239,6 +247,9 @@ void TRunMemory::SetText(quint32 variable, const QString& text) {
     if (text.size() > MaxText) throw EStFault(u"Слишком длинная строка"_s);
     QString* to = Variable(variable);
     if (!to) OutsideFault();
+    // A project whose field holds more can neither be saved nor sent to a workstation.
+    if (text.size() > MaxLongStr && variable >> WindowBits != wnImage)
+        throw EStFault(u"Слишком длинная строка для поля "_s + FieldText(CellAt(variable)));
     *to = text;
 }
 
