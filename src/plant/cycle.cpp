@@ -2,12 +2,14 @@
 
 #include "engine/cycle_hooks.h"
 #include "engine/line_work.h"
+#include "st/project_compiler.h"
 #include "st/run_watch.h"
 
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     const TProjectScope bound(&project);
     project.TEPInterval = 3600;
     project.OnStopServe = [this] { stopped = true; };
+    CompileSwitchedOff(project);
     project.Start();
     tepTimer.Start();
 }

@@ -24,7 +24,12 @@ public:
     virtual std::vector<TFBAddr> OwnParams() = 0;
     virtual void Recompiled() {}  // before the references are bound anew
 
-    std::vector<TSTType> BoundTypes;  // of what the references led to when they were last bound
+    struct TBound {  // what a reference led to
+        TSTType Type = stNone;
+        bool Leads = false;
+        bool operator==(const TBound&) const = default;
+    };
+    std::vector<TBound> Bound;  // when the references were last bound
 };
 
 inline bool IsSFCStep(const TFB& fb) {

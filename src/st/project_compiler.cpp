@@ -95,7 +95,9 @@ private:
 
     // "%9" may be written without there being a ninth parameter: it is an empty one.
     TFBAddr AddrOf(int number) const { return size_t(number) < params.size() ? params[number].Addr : TFBAddr(); }
+    QString MissingBelow(QStringView name, TFBAddr a, const TFB& target) const;
     QString Refusal(QStringView name, TFBAddr a, const TFB& target) const;
+    QString RefusalOfCode(QByteArrayView code) const;
     bool Add(TFBAddr a, int& number, QString& why);
     bool AddChecked(QStringView name, TFBAddr a, int& number, QString& why);
     void Release(int number);
@@ -162,16 +164,36 @@ bool TProjectCompiler::AddChecked(QStringView name, TFBAddr a, int& number, QStr
     return why.isEmpty() && Add(a, number, why);
 }
 
+// Why a program that also runs on a controller cannot use this there.
+QString TProjectCompiler::MissingBelow(QStringView name, TFBAddr a, const TFB& target) const {
+    if (!lowerLevel) return {};
+    if (FBOnlyOnMiddleLevel(&target)) return Format(StMsg::FBNotOnLower, fb.Project()->GetFullFBName(&target));
+    if (a.Field && HasProperty(target.FieldDataType(a.Field), dpNotOnNU)) return Format(StMsg::FieldNotOnLower, name);
+    return {};
+}
+
 QString TProjectCompiler::Refusal(QStringView name, TFBAddr a, const TFB& target) const {
-    if (lowerLevel && !IsConstField(&target, a)) {
-        if (FBOnlyOnMiddleLevel(&target)) return Format(StMsg::FBNotOnLower, fb.Project()->GetFullFBName(&target));
-        if (a.Field && HasProperty(target.FieldDataType(a.Field), dpNotOnNU))
-            return Format(StMsg::FieldNotOnLower, name);
-    }
+    if (!IsConstField(&target, a))  // its value is compiled in
+        if (const QString missing = MissingBelow(name, a, target); !missing.isEmpty()) return missing;
     if (areaMode == 0 || &target == &dev || target.GlobalId() == fb.GlobalId()) return {};  // fb may be a copy
     if (areaMode == 2) return Format(StMsg::OutsideBlock, name);
     if (target.Aggregate() != fb.Aggregate())
         return Format(StMsg::OutsideAggregate, fb.Project()->GetFullFBName(&target));
+    return {};
+}
+
+// Not every use of a constant takes its value alone: a bit of it, an argument by reference and a loop variable need its
+// address, which a controller may not have.
+QString TProjectCompiler::RefusalOfCode(QByteArrayView code) const {
+    for (int pos = 0; pos < code.size();) {
+        const TICInstr i = ReadICInstr(code, pos);
+        pos = i.End;
+        if (i.Op != icArgElemAddr && ICOperands[i.Op] != ioParam) continue;
+        const TFBAddr a = AddrOf(i.Op == icArgElemAddr ? i.B : i.A);
+        const TFB* target = dev.FBByAddr(a);
+        const QString missing = target ? MissingBelow(dev.RefToText(a), a, *target) : QString();
+        if (!missing.isEmpty()) return missing;
+    }
     return {};
 }
 
@@ -307,7 +329,8 @@ TCompileResult TProjectCompiler::Compile(const std::vector<TStProgram>& programs
         areaMode = program.Calc->AreaMode;
         refused.clear();
         QString error;
-        if (comp.Compile(calc.Text, program.Kind)) {
+        if (comp.Compile(calc.Text, program.Kind)) error = RefusalOfCode(comp.Code.Bytes());
+        if (comp.Compiled && error.isEmpty()) {
             try {
                 calc.Store(calc.Text, program.Kind, comp.Code32, comp.Code16);
                 if (!checkOnly && calc.Flags & cfOnline) fb.Flags |= fbInternalChanged;
@@ -315,7 +338,7 @@ TCompileResult TProjectCompiler::Compile(const std::vector<TStProgram>& programs
             } catch (const EError& e) {  // too long to be stored
                 error = e.Message;
             }
-        } else {
+        } else if (!comp.Compiled) {
             error = comp.Msg;
         }
         if (program.MayBeEmpty && TrimST(calc.Text).isEmpty()) continue;
@@ -334,7 +357,7 @@ void TProjectCompiler::WriteRefs() {
     for (int n = 1; n <= count; ++n) fb.Refs[size_t(n - 1)] = params[n].Addr;
     host.Programs().front().Calc->ParamKinds = written;
     host.Recompiled();
-    host.BoundTypes.clear();
+    host.Bound.clear();
     fb.InitRefs();
 }
 
@@ -366,19 +389,77 @@ TCompileResult CompileFB(TFB& fb) {
     return Run(fb, HostOf(fb).Programs(), false);
 }
 
-bool RecompiledForNewTypes(TFB& fb) {
-    if (!fb.Device()) return false;
-    std::vector<TSTType> types;
-    for (const TFBAddr a : fb.Refs) types.push_back(TypeOf(*fb.Device(), a));
-    const std::vector<TSTType> before = std::exchange(dynamic_cast<TCalcHost&>(fb).BoundTypes, types);
-    const auto sameOrNew = [](TSTType was, TSTType is) { return was == is || was == stNone || is == stNone; };
-    if (!fb.NodeRunsPlant() || before.size() != types.size() || std::ranges::equal(before, types, sameOrNew))
+namespace {
+
+std::vector<TCalcHost::TBound> BoundRefs(TFB& fb) {
+    std::vector<TCalcHost::TBound> bound;
+    const std::vector<TTarget>& params = fb.GetCalc()->Params;
+    for (size_t n = 0; n < fb.Refs.size(); ++n)
+        bound.push_back({TypeOf(*fb.Device(), fb.Refs[n]), n + 1 < params.size() && HasAddress(params[n + 1])});
+    return bound;
+}
+
+// What runs on a controller too is the business of whoever loads that controller: new code would be sent down into it.
+bool RunsOnlyHere(const TFB& fb) {
+    return fb.SimulateOnSU() || FBOnlyOnMiddleLevel(&fb);
+}
+
+bool IsSwitchedOff(const TStProgram& program) {
+    return program.Calc->State == 0 && !TrimST(program.Calc->Text).isEmpty();
+}
+
+// False when the block has no such program, or when that is not for this node to mend.
+bool CompiledSwitchedOff(TFB& fb) {
+    TCalcHost& host = HostOf(fb);
+    const auto runsElsewhere = [&](TFB* instance) {
+        return instance->GetCalc() == fb.GetCalc() && !RunsOnlyHere(*instance);
+    };
+    if (std::ranges::none_of(host.Programs(), IsSwitchedOff) || !RunsOnlyHere(fb) ||
+        std::ranges::any_of(fb.Project()->CalcInstances, runsElsewhere))
         return false;
+    // Compiling takes the references from the text again, also one that somebody has cleared.
+    const std::vector<TCalcHost::TBound> bound = BoundRefs(fb);
+    for (size_t n = host.OwnParams().size(); n <= bound.size(); ++n)
+        if (!bound[n - 1].Leads) return false;
+    if (const QString errors = CheckProgramsOf(fb); !errors.isEmpty()) {
+        ShowEngineMessage(errors);
+        return false;
+    }
+    const std::vector<TFBAddr> refs = fb.Refs;
+    CompileFB(fb);
+    if (fb.Refs != refs && BoundRefs(fb) == bound) {  // somebody had pointed one elsewhere than the text does
+        fb.Refs = refs;
+        fb.InitRefs();
+    }
+    return true;
+}
+
+}  // namespace
+
+bool RecompiledForNewRefs(TFB& fb) {
+    if (!fb.Device()) return false;
+    const std::vector<TCalcHost::TBound> bound = BoundRefs(fb),
+                                         before = std::exchange(dynamic_cast<TCalcHost&>(fb).Bound, bound);
+    if (!fb.NodeRunsPlant() || before.size() != bound.size()) return false;
+    const auto cameBack = [](const auto& was, const auto& is) { return !was.Leads && is.Leads; };
+    if (!std::ranges::equal(before, bound, std::not_fn(cameBack)) && CompiledSwitchedOff(fb)) return true;
+    const auto sameOrNew = [](const auto& was, const auto& is) {
+        return was.Type == is.Type || was.Type == stNone || is.Type == stNone;
+    };
+    if (std::ranges::equal(before, bound, sameOrNew)) return false;
     fb.Device()->SUChanged = true;
     if (!FBOnlyOnMiddleLevel(&fb)) fb.Device()->NUChanged = true;
     const QString errors = CompileFB(fb).Errors;
     if (!errors.isEmpty()) ShowEngineMessage(Format(StMsg::CheckFailedIn, DescribeFB(&fb), errors));
     return true;
+}
+
+void CompileSwitchedOff(TProject& project) {
+    const TProjectScope bound(&project);
+    project.ForEachFB([](TFB& fb) {
+        if (!dynamic_cast<TCalcHost*>(&fb) || fb.Is(kyCalcInstance)) return;  // an instance runs its template's program
+        Guarded(u"CompileSwitchedOff", &fb, [&] { CompiledSwitchedOff(fb); });
+    });
 }
 
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind) {

@@ -14,9 +14,14 @@ struct TCompileResult {
 
 // The block's references follow its programs even when they have errors. An exception is reported and swallowed.
 TCompileResult CompileFB(TFB& fb);
-// For a block that binds its references. In a running plant they may lead to values of other types than before, which
-// the code would misread: then the block is compiled and bound anew, and the answer is true.
-bool RecompiledForNewTypes(TFB& fb);
+// For a block that binds its references and has filled its parameters. In a running plant they may lead to values of
+// other types than before, which the code would misread; and one may come back without which a program was switched
+// off. Then the block is compiled and bound anew, and the answer is true.
+bool RecompiledForNewRefs(TFB& fb);
+// For a node that begins to run the project, before anybody else has seen it: a program that was switched off when the
+// project was saved is compiled, since in a plant that is served from its image nobody else would do it. Tells what
+// does not compile.
+void CompileSwitchedOff(TProject& project);
 // Compiles one text as a program of the block, for the editor. Changes nothing.
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);
 // The same for all programs of an edited copy of the block, as CompileFB would judge them on the block itself.

@@ -38,7 +38,7 @@ TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
         {"PFBDataCalc\n   @field Level Flot", u":4: Неизвестный тип Flot, возможны: Bool, Byte"},
         {"PFBDataCalc\n   @field Level", u"не понимает определения @field Level"},
         {"PFBDataCalc\n   @filed Level Float", u"не понимает определения @filed Level Float"},
-        {"PFBSFC\n   @condition Nowhere\n     True", u"не понимает определения @condition Nowhere"},
+        {"PFBSFC\n   @condition Nowhere\n     True", u"В агрегате A нет шага Nowhere"},
         {"PFBSFC\n   @condition X \"Сразу\"", u"не понимает определения @condition X \"Сразу\""},
         {"PDataExample\n   @class A.X", u"не понимает определения @class A.X"},
         {"PFBIOFltOut\n   @model 7024", u"нет диспетчера"},

@@ -22,12 +22,15 @@ controller K1
       @field Factor Int Редактор
       @field Tuned Int Наладка
       @field Above Int Вычисляемое
+      @field Enum Byte Вычисляемое
       .Factor = 3
     Proc : PFBDataProc
       @field In Int Вычисляемое
       @argument In Вход
     Station : PFBData upper
       @field Seen Int Вычисляемое
+      @field Mask Long Редактор
+      @field N Int Редактор
   aggregate Kiln
     Data : PFBData
       @field Level Float Вычисляемое
@@ -76,6 +79,12 @@ TEST_F(ProjectCompiler, NamesBecomeReferencesWhereTheProgramMayGo) {
         {"Data.Level := Station.Seen", 0, u"Мы комплируем для НУ, а ФБ K1.Mill.Station нет на НУ"},
         {"Data.Tuned := 1", 0,
          u"Нельзя присваивать на НУ полю Mill.Data.Tuned (тип доступа Наладка), так как оно передаётся с СУ"},
+        // Of a constant a controller gets the value, and nothing that would need its place.
+        {"Data.Count := Station.Mask + Station.N", 0, u"Mill.Data.Count"},
+        {"IF Station.Mask[3] THEN Data.Count := 1", 0, u"Мы комплируем для НУ, а ФБ K1.Mill.Station нет на НУ"},
+        {"FOR Station.N := 1 TO 3 DO Data.Count := 1", 0, u"Мы комплируем для НУ, а ФБ K1.Mill.Station нет на НУ"},
+        {"Enum2Set(Data.Enum, Station.Mask)", 0, u"Мы комплируем для НУ, а ФБ K1.Mill.Station нет на НУ"},
+        {"Data.Level := Data.Level * Sqrt(Data.Level)", 0, u"ST-процедура Sqrt не может быть вызвана на НУ"},
         {"ExecProc(Proc)", 0, u"Mill.Proc"},
         {"ExecProc(Data)", 0,
          u"В параметре (Data) ST-процедуры ExecProc ошибка - параметром должен быть \"Процедура данных\", а не "

@@ -12,6 +12,7 @@
 #include "blocks/register.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
+#include "st/calc.h"
 #include "support/paths.h"
 #include "support/scene.h"
 
@@ -28,16 +29,25 @@ struct ServedProject : testing::Test {
     QRandomGenerator random{quint32(qEnvironmentVariableIntValue("FUZZ_SEED"))};
 
     void WriteAtRandom(const QString& name, int rounds);
-    void Serve(const QStringList& lines) {
+    void Serve(const std::function<void(TProject&)>& load, bool simulate = true) {
         RegisterBlocks();
         served.reset();
         const auto project = std::make_shared<TProject>();
         const TProjectScope bound(project.get());
-        project->SimulateOnSU = true;
+        project->SimulateOnSU = simulate;
         project->NodeRole = nrClient;
-        LoadPlantText(*project, lines, QString());
+        load(*project);
         project->NodeRole = nrServer;
         served.emplace(project, servedNoon);
+    }
+    void Serve(const QStringList& lines) {
+        Serve([&lines](TProject& project) { LoadPlantText(project, lines, QString()); });
+    }
+    // As if the project had been saved and the server were started from the file.
+    void Restart(bool simulate = true) {
+        const QByteArray image = served->Image();
+        Serve([&image](TProject& project) { project.Load(image); }, simulate);
+        Step();
     }
     void Serve(const QString& members) {
         Serve((u"controller K1\n aggregate A\n"_s + members).split(u'\n'));
@@ -311,6 +321,82 @@ TEST_F(ServedProject, AProgramFollowsItsReferencesToOtherTypes) {
     EXPECT_EQ(messages.Texts.size(), 3);
     expect(u"A.Sensor.Raw", 40);
     EXPECT_EQ(messages.Texts.size(), 3);
+}
+
+const QString switchedOff =
+    uR"(  Meter : PFBData
+   @field Total Int Уставка
+   @field By Int Уставка
+   @field Part Int Вычисляемое
+   @field Limit Int Уставка
+   .Total = 100
+   .By = 5
+  Calc : PSCV upper
+   @program
+     Meter.Part := Meter.Total DIV Meter.By
+  Full : PDCV
+   @program
+     Meter.Total > Meter.Limit)"_s;
+
+// A program that failed before somebody saved the project runs again after a restart. What it reads is what it read
+// before, whatever the text says; the first workstation gets the image with its code.
+TEST_F(ServedProject, ARestartCompilesWhatWasSwitchedOff) {
+    Serve(switchedOff);
+    const auto part = [this] { return NumberValue(Block(u"Meter").FieldAddr(3), fdtInt); };
+    Step();
+    EXPECT_EQ(part(), 20);
+    Point(u"Calc", 3, u"A.Meter.Limit");
+    Step();
+    EXPECT_EQ(messages.Texts.size(), 1);  // by 0
+    Write(u"Meter.Limit", 4);
+    Step();
+    EXPECT_EQ(part(), 20);
+    Restart();
+    Step();
+    EXPECT_EQ(part(), 25);
+    EXPECT_NE(LoadProjectFromMemory(served->Image())->FindFBByPath(u"K1.A.Calc")->GetCalc()->State, 0);
+    EXPECT_EQ(messages.Texts.size(), 1);
+
+    Write(u"Meter.Limit", 0);
+    Step();
+    Block(u"Calc").GetCalc()->Text += u" + Gone.X"_s;
+    messages.Texts.clear();
+    Restart();
+    Step();
+    EXPECT_EQ(messages.Texts.size(), 1);
+    EXPECT_TRUE(messages.Texts.value(0).contains(u"Gone.X")) << messages.Texts.join(u'\n').toStdString();
+    EXPECT_EQ(Block(u"Calc").RefCount(), 3);
+}
+
+TEST_F(ServedProject, AProgramWaitsForItsReferences) {
+    Serve(switchedOff);
+    const auto full = [this] { return bool(*static_cast<TBool*>(Block(u"Full").FieldAddr(1))); };
+    const auto isOn = [this] { return Block(u"Full").GetCalc()->State != 0; };
+    Point(u"Full", 1, u"");
+    Point(u"Full", 2, u"");
+    Point(u"Full", 1, u"A.Meter.Total");
+    EXPECT_FALSE(isOn());
+    Restart();  // which must not bring back what was cleared
+    EXPECT_FALSE(isOn());
+    EXPECT_FALSE(Block(u"Full").RefAt(2));
+    Write(u"Meter.Limit", 200);
+    Point(u"Full", 2, u"A.Meter.Limit");
+    Step();
+    EXPECT_TRUE(isOn());
+    EXPECT_FALSE(full());
+    Write(u"Meter.Limit", 99);
+    Step();
+    EXPECT_TRUE(full());
+}
+
+// New code would be sent down into the controller, where somebody may have loaded another program.
+TEST_F(ServedProject, AControllersProgramIsLeftToTheController) {
+    Serve(switchedOff);
+    for (const QStringView name : {u"Calc", u"Full"}) Block(name).GetCalc()->State = 0;
+    Restart(false);
+    EXPECT_NE(Block(u"Calc").GetCalc()->State, 0);
+    EXPECT_EQ(Block(u"Full").GetCalc()->State, 0);
+    EXPECT_EQ(messages.Texts, QStringList());
 }
 
 TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {

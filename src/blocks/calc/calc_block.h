@@ -31,7 +31,7 @@ public:
         Base::InitRefs();
         Calc.Params[0] = ResultField() ? this->Field(ResultField()) : TTarget();
         for (int n = 1; n <= this->RefCount(); ++n) Calc.Params[size_t(n)] = this->RefTarget(n);
-        if (this->GetCalc() == &Calc && (Calc.Text.isEmpty() || !RecompiledForNewTypes(*this))) Calc.Link();
+        if (this->GetCalc() == &Calc && (Calc.Text.isEmpty() || !RecompiledForNewRefs(*this))) Calc.Link();
     }
 
     void Start() override {

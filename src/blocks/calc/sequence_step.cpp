@@ -213,7 +213,7 @@ void TFBSfc::InitRefs() {
     std::vector<TTarget> params{{this, nullptr, &result, fdtBool}};
     for (int n = 1; n <= RefCount(); ++n) params.push_back(RefAt(n) ? RefTarget(n) : TTarget());
     ForEachCalc([&](TCalc& calc) { calc.Params = params; });
-    if (!RecompiledForNewTypes(*this)) ForEachCalc([](TCalc& calc) { calc.Link(); });
+    if (!RecompiledForNewRefs(*this)) ForEachCalc([](TCalc& calc) { calc.Link(); });
 }
 
 std::vector<TStProgram> TFBSfc::Programs() {
@@ -389,13 +389,14 @@ void TFBSfc::Define(const QString& what, const QString& text) {
     static const QRegularExpression form(u"^(\\S+)(?:\\s+\"([^\"]*)\")?(?:\\s+(\\d+))?(?:\\s+\"([^\"]*)\")?\\s*$"_s,
                                          QRegularExpression::UseUnicodePropertiesOption);
     const auto m = form.match(text.section(u"\r\n"_s, 0, 0));
-    const int step = m.hasMatch() ? Aggregate()->MemberIndexByName(m.captured(1)) : 0;
+    if (!m.hasMatch()) return TFBObj::Define(what, text);
+    const int step = Aggregate()->MemberIndexByName(m.captured(1));
+    if (!step) throw EError(Format(u"В агрегате %s нет шага %s", Aggregate()->Name(), m.captured(1)));
     const auto value = [&](const TValueNames& names, const QString& name, int otherwise) {
         return name.isEmpty() ? otherwise : int(std::ranges::find(names.Texts, name) - names.Texts.begin());
     };
     const int kind = value(condKinds, m.captured(2), skToStep), goOn = value(goOnModes, m.captured(4), goNever);
-    if (!step || kind == int(condKinds.Texts.size()) || goOn == int(goOnModes.Texts.size()))
-        return TFBObj::Define(what, text);
+    if (kind == int(condKinds.Texts.size()) || goOn == int(goOnModes.Texts.size())) return TFBObj::Define(what, text);
     if (std::exchange(placeholders, false)) SetConditionCount(0);
     SetConditionCount(ChildCount() + 1);
     const std::vector<TFBAddr> refs = Refs;
