@@ -399,7 +399,6 @@ std::vector<TCalcHost::TBound> BoundRefs(TFB& fb) {
     return bound;
 }
 
-// What runs on a controller too is the business of whoever loads that controller: new code would be sent down into it.
 bool RunsOnlyHere(const TFB& fb) {
     return fb.SimulateOnSU() || FBOnlyOnMiddleLevel(&fb);
 }
@@ -408,15 +407,15 @@ bool IsSwitchedOff(const TStProgram& program) {
     return program.Calc->State == 0 && !TrimST(program.Calc->Text).isEmpty();
 }
 
-// False when the block has no such program, or when that is not for this node to mend.
+// False when no program of the block is off, or none that can be compiled here.
 bool CompiledSwitchedOff(TFB& fb) {
     TCalcHost& host = HostOf(fb);
+    if (std::ranges::none_of(host.Programs(), IsSwitchedOff)) return false;
+    // A controller would be sent the new code, whatever somebody has loaded into it.
     const auto runsElsewhere = [&](TFB* instance) {
         return instance->GetCalc() == fb.GetCalc() && !RunsOnlyHere(*instance);
     };
-    if (std::ranges::none_of(host.Programs(), IsSwitchedOff) || !RunsOnlyHere(fb) ||
-        std::ranges::any_of(fb.Project()->CalcInstances, runsElsewhere))
-        return false;
+    if (!RunsOnlyHere(fb) || std::ranges::any_of(fb.Project()->CalcInstances, runsElsewhere)) return false;
     // Compiling takes the references from the text again, also one that somebody has cleared.
     const std::vector<TCalcHost::TBound> bound = BoundRefs(fb);
     for (size_t n = host.OwnParams().size(); n <= bound.size(); ++n)

@@ -396,6 +396,18 @@ TEST_F(ServedProject, AControllersProgramIsLeftToTheController) {
     Restart(false);
     EXPECT_NE(Block(u"Calc").GetCalc()->State, 0);
     EXPECT_EQ(Block(u"Full").GetCalc()->State, 0);
+
+    // A template's program runs wherever it has an instance.
+    for (const bool lower : {false, true}) {
+        Serve((u"controller K1\n aggregate A\n  T : PDataClass\n   @field N Int\n   @instance N\n   @program\n"
+               u"     N := N + 1\ncontroller K2"_s +
+               (lower ? u" lower"_s : QString()) + u"\n aggregate B\n  I : PDataExample\n   @class K1.A.T"_s)
+                  .split(u'\n'));
+        Step();
+        Block(u"T").GetCalc()->State = 0;
+        Restart();
+        EXPECT_EQ(Block(u"T").GetCalc()->State != 0, !lower);
+    }
     EXPECT_EQ(messages.Texts, QStringList());
 }
 
