@@ -22,7 +22,8 @@ qint32 AllowedWait(const TFBIO& module) {
 
 // The ticks by which a module's next command is late.
 qint64 UrgencyOf(const TFBIO& module) {
-    if (module.PollState == plIdle) return TicksOf(module.WatchDogTimer) - module.WathcDogTime;
+    if (module.PollState == plIdle)
+        return TicksOf(AnswersOnlyOrders(module) ? module.HeardTimer : module.WatchDogTimer) - module.WathcDogTime;
     if (module.PollState == plReset && !module.AL_SlowServ) return TicksOf(module.StateTimer);
     return TicksOf(module.StateTimer) - AllowedWait(module);
 }
@@ -180,6 +181,7 @@ void TFBDisp7188::BeginPolling() {
 void TFBDisp7188::Enlist(TFBIO& module) {
     module.SetPollState(plReset);
     module.WatchDogTimer.Start();
+    module.HeardTimer.Start();
     module.Al_NoServ = module.Al_WatchDog = module.Al_NoData = true;
     module.Ok = module.RunsElsewhere();
     NoServs = ModulesWith(&TFBIO::Al_NoServ);
@@ -245,6 +247,7 @@ void TFBDisp7188::StatusWasReset(const TFBIO& module) {
         if (part->UnitNo != module.UnitNo) continue;
         part->ClearWatchDogAndError();
         part->WatchDogTimer.Start();
+        part->HeardTimer.Start();
         if (part->PollState != plReset && part->PollState != plAwaited) continue;
         const bool heldBack = part->IsOutputModule() && !Device()->CanLocalOutput;
         part->SetPollState(heldBack ? plIdle : plDue);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "blocks/modules/dcon_bus.h"
+#include "blocks/modules/dcon_models.h"
 
 namespace {
 
@@ -51,8 +52,13 @@ void TFBDisp7188::Prepare() {
         next = TTurn{module->PollState == plReset ? TTurn::tpReset : TTurn::tpData, module};
         return;
     }
-    const qint64 quiet = (module ? module->WatchDogTimer : sendTimer).Elapsed();
-    next = quiet >= HostOKPause ? TTurn{TTurn::tpHostOK, module} : TTurn();
+    const auto due = [this](const TTickTimer& timer) { return qint64(timer.Elapsed()) >= HostOKPause; };
+    if (due(module ? module->WatchDogTimer : sendTimer))
+        next = TTurn{TTurn::tpHostOK, module};
+    else if (module && AnswersOnlyOrders(*module) && due(module->HeardTimer))
+        next = TTurn{TTurn::tpData, module};  // the same order again: the answer tells that the module still has power
+    else
+        next = TTurn();
 }
 
 void TFBDisp7188::Send() {
@@ -242,6 +248,9 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
 
     module.SetPollState(plIdle);
     module.Ok = true;
-    for (TFBIO* part : Modules())
-        if (part->UnitNo == module.UnitNo) part->WatchDogTimer.Start();
+    for (TFBIO* part : Modules()) {
+        if (part->UnitNo != module.UnitNo) continue;
+        part->WatchDogTimer.Start();
+        part->HeardTimer.Start();
+    }
 }

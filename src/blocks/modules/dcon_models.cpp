@@ -130,6 +130,12 @@ const TDconOutputFormat* DconOutputFormat(const TFBIO& module) {
     return module.Type == ioAO ? DconRow(outputFormats, DconProperty(module.Prop1)) : nullptr;
 }
 
+bool AnswersOnlyOrders(const TFBIO& module) {
+    const TDconOutputFormat* format = DconOutputFormat(module);
+    return module.IsOutputModule() && OutputsEnabled(module) &&
+           !(format && format->Text == TDconOutputFormat::ftSignedHex);
+}
+
 TModuleChoices DconModelList(const TFBIO* module) {
     TModuleChoices list = TModuleChoices::Models(dconModels, module);
     if (module) std::ranges::stable_sort(list.Items, {}, &TModuleChoice::Text);

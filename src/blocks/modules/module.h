@@ -39,6 +39,7 @@ public:
     TBool DataArrived;
     bool Remote = false;  // the outputs leave through the lower level
     TTickTimer StateTimer, WatchDogTimer;
+    TTickTimer HeardTimer;  // since its address has answered; a broadcast feeds the watchdog, but nobody answers it
     TFBDisp* Dispatcher = nullptr;
 
     static TTypeDesc Describe();
