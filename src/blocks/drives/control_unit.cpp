@@ -157,6 +157,12 @@ void TUlu::StartMove() {
     pausing = turned && OutTyp == otReversing && OutputsBusy();
 }
 
+void TUlu::BeginIn(bool state) {
+    const bool moves = lastDirective == (state ? drSet0 : drSet1) && !Tmr.Running();
+    SetState(state, moves);
+    if (moves) Tmr.Start();
+}
+
 bool TUlu::TurnsBack(qint32 least) {
     if (std::exchange(pausing, pausing && OutputsBusy())) Tmr.Start();
     return turned && (OutputsBusy() || !MovedFor(least));

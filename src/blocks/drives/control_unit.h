@@ -97,6 +97,7 @@ protected:
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove();                           // orders a move to the state opposite to SSF
+    void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
     // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
     // tell that there is nothing to do.
     bool DrivenAgainst() const { return lastDirective == (SSF ? drSet1 : drSet0); }

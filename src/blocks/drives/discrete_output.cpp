@@ -68,6 +68,17 @@ void TDoFB::CheckImpulse() {
     SetDirective(pendingDirective);
 }
 
+// Nobody else would end such a pulse or move, and a motor that has tripped would start by itself. Held outputs stay.
+void TDoFB::TakeOverOutputs() {
+    const bool second = HasTwoOutputs() && DO1 && *DO1, on = second || (DO0 && *DO0);
+    if (!on || Simulated() || Switching() || pulseTimer.Running() || OutTyp < otReversing || OutTyp > otOnePulse)
+        return;
+    if (OutTyp == otReversing && !Ok)  // the drive is just starting, and will see where the move leads
+        lastDirective = second ? drSet1 : drSet0;
+    else
+        pulseTimer.Start();
+}
+
 quint8 TDoFB::Drive(quint8 d) {
     pendingDirective = drClrOuts;
     switch (OutTyp) {

@@ -38,6 +38,8 @@ public:
     void SetDirective(quint8 d);
     void SetDirectiveOnOff(bool on) { SetDirective(on ? drSupport1 : drSupport0); }
     void CheckImpulse();  // ends a pulse or a pause that has lasted long enough
+    // The hardware has told that outputs are on which the server had not switched on since its start.
+    void TakeOverOutputs();
     quint8 LastDirective() const { return lastDirective; }
     bool Switching() const { return lastDirective == drSet0 || lastDirective == drSet1; }
     bool HasTwoOutputs() const { return OutTyp == otReversing || OutTyp == otTwoPulses || OutTyp == otBernard; }

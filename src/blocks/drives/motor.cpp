@@ -28,7 +28,7 @@ void TMotor::EstimateState() {
 }
 
 void TMotor::ServeStartMode() {
-    SetState(S1, false);
+    BeginIn(S1);
     ApplyModeDirective();
 }
 

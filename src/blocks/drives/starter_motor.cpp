@@ -78,7 +78,7 @@ void TStarterMotor::EnterStartMode() {
 
 void TStarterMotor::ServeStartMode() {
     if (S0 == InMode()) {
-        SetState(S0, false);
+        BeginIn(S0);
         ApplyModeDirective();
     } else if (!GS) {
         SetMode(umAlarm);

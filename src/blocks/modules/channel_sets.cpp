@@ -1,5 +1,6 @@
 #include "blocks/modules/channel_sets.h"
 
+#include "blocks/drives/discrete_output.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/project.h"
 
@@ -139,7 +140,11 @@ void TFBIOBoolOut::Start() {
 void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     SentWord = (raw ^ Inverse) & ChannelMask();
     Unpack(SentWord, SentValues);
-    if (adopt) UnpackWord(Word = SentWord);
+    if (!adopt) return;
+    UnpackWord(Word = SentWord);
+    Device()->ForEachFB([](TFB& fb) {
+        if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
+    });
 }
 
 // ── 16-bit codes ────────────────────────────────────────────────────────────────────────────────────────────────────
