@@ -77,6 +77,16 @@ void WriteWholeFile(const QString& fileName, QByteArrayView bytes) {
         Fail(file);
 }
 
+QByteArray ReadFileStart(const QString& fileName, qint64 most) {
+    if (const QFileInfo info(fileName); info.exists() && !info.isFile())
+        throw EInOutError(Format(u"%s не является файлом", fileName));
+    QFile file(fileName);
+    if (!file.open(QIODevice::ReadOnly)) Fail(file);
+    const QByteArray bytes = file.read(most);
+    if (file.error() != QFile::NoError) Fail(file);
+    return bytes;
+}
+
 QByteArray ReadWholeFile(const QString& fileName) {
     QFile file(fileName);
     if (!file.open(QIODevice::ReadOnly)) Fail(file);

@@ -23,3 +23,6 @@ QByteArray ReadDiskFile(const QString& fileName);
 // Any other file, taken by its name as it is: written whole or not at all, no backup. Both throw EInOutError.
 void WriteWholeFile(const QString& fileName, QByteArrayView bytes);
 QByteArray ReadWholeFile(const QString& fileName);
+
+// No more than "most" bytes, and of a regular file only: the name of a device or a pipe would hang whoever reads it.
+QByteArray ReadFileStart(const QString& fileName, qint64 most);

@@ -36,8 +36,8 @@ void TTCPPort::StoreAppliedSettings() {
 void TTCPPort::Open() {
     if (Connected == psConnecting) return Advance();
     if (!SettingsChanged()) return;
-    StoreAppliedSettings();
     Close();
+    StoreAppliedSettings();
     const QString pair = AddressPair().trimmed();
     lookups = {THostLookup(pair.section(u' ', 0, 0)), THostLookup(pair.section(u' ', 1).trimmed())};
     Connected = psConnecting;

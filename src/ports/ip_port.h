@@ -35,6 +35,7 @@ protected:
     virtual void Begin(quint32 partnerIp, quint32 ownIp) = 0;
     virtual void Continue() {}
     void Fail();
+    void MayOpenAtOnce() { connectTimer.Reset(); }
 
 private:
     struct TLookups {

@@ -28,7 +28,7 @@ TTypeDesc TPortSimulator::Describe() {
 
 void TPortSimulator::LoadScript() {
     constexpr int longestLine = 255, mostBlocks = 30;
-    const QByteArray text = ReadWholeFile(ResolvePath(FileName));
+    const QByteArray text = ReadFileStart(ResolvePath(FileName), longestLine + 1);
     script = text.first(std::ranges::find_if(text, [](char c) { return c == '\r' || c == '\n'; }) - text.begin());
     if (script.size() > longestLine || script.count('}') > mostBlocks) ThrowOutOfRange();
     steps.clear();

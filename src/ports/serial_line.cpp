@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <asm/termbits.h>  // the kernel's own structure takes any baud rate; it cannot stand beside <termios.h>
 #include <fcntl.h>
+#include <linux/serial.h>
 #include <sys/file.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
@@ -10,6 +11,7 @@
 
 #include <QFile>
 
+#include "base/format.h"
 #include "base/text.h"
 
 namespace {
@@ -51,11 +53,11 @@ const TLineWord lineWords[] = {
     {.Text = u"dtr=on", .Raised = TIOCM_DTR, .HandshakeOff = TLineWires::hsDtr},
     {.Text = u"dtr=hs", .Raised = TIOCM_DTR, .HandshakeOn = TLineWires::hsDtr},
     {.Text = u"dtr=off", .Lowered = TIOCM_DTR, .HandshakeOff = TLineWires::hsDtr},
-    {.Text = u"rts=on", .Raised = TIOCM_RTS},
-    {.Text = u"rts=off", .Lowered = TIOCM_RTS},
-    {u"rts=hs", 0, CRTSCTS},
-    {u"rts=tg"},  // the driver of an RS-485 port toggles by itself
-    {u"to=on"},   // the line never waits, whatever these two say
+    {.Text = u"rts=on", .Raised = TIOCM_RTS, .HandshakeOff = TLineWires::hsRtsWhileSending},
+    {.Text = u"rts=off", .Lowered = TIOCM_RTS, .HandshakeOff = TLineWires::hsRtsWhileSending},
+    {.Text = u"rts=hs", .ControlOn = CRTSCTS, .HandshakeOff = TLineWires::hsRtsWhileSending},
+    {.Text = u"rts=tg", .HandshakeOn = TLineWires::hsRtsWhileSending},
+    {u"to=on"},  // the line never waits, whatever these two say
     {u"to=off"},
 };
 
@@ -104,21 +106,53 @@ TSerialLine::~TSerialLine() {
 
 bool TSerialLine::Open(const QString& deviceName, const QString& controlText) {
     Close();
+    trouble.clear();
+    if (OpenDevice(deviceName, controlText)) return true;
+    if (trouble.isEmpty()) trouble = qt_error_string(errno);
+    return false;
+}
+
+bool TSerialLine::OpenDevice(const QString& deviceName, const QString& controlText) {
     TSocket opened(open(QFile::encodeName(deviceName).constData(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC));
+    if (!opened) return false;
     // A lock and not TIOCEXCL: on a pseudo-terminal that mark would outlive a killed program.
-    if (!opened || flock(opened.Fd(), LOCK_EX | LOCK_NB) < 0) return false;
+    if (flock(opened.Fd(), LOCK_EX | LOCK_NB) < 0) {
+        if (errno == EWOULDBLOCK) trouble = u"порт занят"_s;
+        return false;
+    }
     termios2 before{};
     if (ioctl(opened.Fd(), TCGETS2, &before) < 0) return false;
     termios2 line = before;
     TLineWires wires;
-    if (!ApplyControlText(line, controlText, wires) || ioctl(opened.Fd(), TCSETS2, &line) < 0) return false;
+    if (!ApplyControlText(line, controlText, wires)) {
+        trouble = Format(u"неверные параметры «%s»", controlText);
+        return false;
+    }
+    if (ioctl(opened.Fd(), TCSETS2, &line) < 0) return false;
     device = std::move(opened);
     found = std::make_unique<termios2>(before);
     handshakes = wires.Handshakes;
     peerHeld = false;
     if (wires.Raised) SetWires(wires.Raised, true);
     if (wires.Lowered) SetWires(wires.Lowered, false);
+    if ((handshakes & TLineWires::hsRtsWhileSending) && !LetDriverSwitchRts())
+        trouble = u"драйвер не переключает RTS на время передачи (rts=tg)"_s;
     return true;
+}
+
+// Many converters switch their direction by themselves, so a refusal is no failure.
+bool TSerialLine::LetDriverSwitchRts() {
+    serial_rs485 mode{};
+    if (!AskRs485Driver(TIOCGRS485, mode)) return false;
+    auto before = std::make_unique<serial_rs485>(mode);
+    mode.flags = (mode.flags & ~quint32(SER_RS485_RTS_AFTER_SEND)) | SER_RS485_ENABLED | SER_RS485_RTS_ON_SEND;
+    if (!AskRs485Driver(TIOCSRS485, mode)) return false;
+    foundRs485 = std::move(before);
+    return true;
+}
+
+bool TSerialLine::AskRs485Driver(unsigned long request, serial_rs485& mode) {
+    return ioctl(device.Fd(), request, &mode) == 0;
 }
 
 bool TSerialLine::IsDsrUp() const {
@@ -146,6 +180,7 @@ void TSerialLine::Close() {
     if (!device) return;
     ioctl(device.Fd(), TCFLSH, TCIOFLUSH);  // or closing would wait for the unsent bytes
     ioctl(device.Fd(), TCSETS2, found.get());
+    if (const auto mode = std::exchange(foundRs485, {})) AskRs485Driver(TIOCSRS485, *mode);
     device.Close();
 }
 

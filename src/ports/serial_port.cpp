@@ -1,7 +1,7 @@
 #include "ports/serial_port.h"
 
 #include "base/arithmetic.h"
-#include "base/format.h"
+#include "base/log.h"
 #include "engine/naming.h"
 #include "ports/port_settings.h"
 
@@ -43,9 +43,19 @@ void TCOMPort::Open() {
     if (inPlace && line.SetSpeed(Speed)) return;
     Close();
     Connected = psTimeout;
-    if (inPlace || !line.Open(DeviceName(), ControlText())) return;
+    if (inPlace) return;
+    const bool opened = line.Open(DeviceName(), ControlText());
+    TellTrouble();
+    if (!opened) return;
     Ok = true;
     Connected = psConnected;
+}
+
+// A failed port is opened again in every cycle, so only what is new goes into the log.
+void TCOMPort::TellTrouble() {
+    const QString& trouble = line.Trouble();
+    if (std::exchange(toldTrouble, trouble) == trouble || trouble.isEmpty()) return;
+    LogMessageFmt(llWarning, u"%s, %s: %s", DescribeFB(this), deviceName, trouble);
 }
 
 void TCOMPort::Close() {

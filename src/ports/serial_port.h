@@ -21,9 +21,10 @@ protected:
 
 private:
     const QString& DeviceName();
+    void TellTrouble();
 
     TSerialLine line;
-    QString appliedInitStr, deviceName;
+    QString appliedInitStr, deviceName, toldTrouble;
     int namedNumber = -1;
     TTickTimer nameAge;
 };

@@ -162,10 +162,14 @@ void TTCPServerPort::Continue() {
     ForgetClosedPeers();
 }
 
+// A peer that comes again and again without closing would take every descriptor of the program.
 void TTCPServerPort::AcceptPeers() {
+    constexpr size_t mostPeers = 64;
+    ForgetClosedPeers();
     for (int i = 0; listener && i < MaxReadsInCycle; ++i) {
         auto accepted = AcceptTcp(listener);
         if (!accepted) return;
+        if (peers.size() >= mostPeers) continue;
         EndWithVanishedPeer(accepted->first);
         peers.push_back(std::move(accepted->first));
     }

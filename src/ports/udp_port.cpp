@@ -78,12 +78,12 @@ TUDPPort::TUDPPort() {
 }
 
 QString TUDPPort::AddressPair() {
-    onlyLoopback = false;
+    const bool told = std::exchange(onlyLoopback, false);
     if (!IPAddr.isEmpty() && IPAddr != automaticAddress) return IPAddr;
     const bool useLargest =
         (Project() && Project()->IsUnderscoreFile()) || (Device() && Device()->Name().startsWith(u'_'));
     if (const QString found = FindAutoAddress(LocalIps(), useLargest); !found.isEmpty()) return found;
-    ShowEngineMessage(u"Автоматический адрес не найден, настройте IP-сеть для внешней имитации вручную"_s);
+    if (!told) ShowEngineMessage(u"Автоматический адрес не найден, настройте IP-сеть для внешней имитации вручную"_s);
     onlyLoopback = true;
     sinceLook.Start();
     return u"127.0.0.1"_s;
@@ -109,7 +109,10 @@ void TUDPPort::Begin(quint32 partnerIp, quint32 ownIp) {
     }
 }
 
+// ConPause is for attempts that have failed. A transport channel closes its port after a silence, and two ends that
+// then paused would listen in turn and never hear each other.
 void TUDPPort::Close() {
+    if (direct) MayOpenAtOnce();
     direct.Close();
     broadcasts.Close();
     TTCPPort::Close();

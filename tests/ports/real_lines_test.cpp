@@ -4,6 +4,7 @@
 #include <asm/termbits.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <linux/serial.h>
 #include <modbus/modbus.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -119,6 +120,19 @@ TEST_F(RealLines, SerialPortEchoesAndReturnsAfterItsAdapterWasPulled) {
     }
 }
 
+TEST_F(RealLines, SerialPortTellsOnceWhyItDoesNotOpen) {
+    TLinePlant plant(u"\n    Port : PComPort\n      .COMPort = 5\n    Echo : PFBEcho\n      >Port = A.Port"_s);
+    QStringList log;
+    const TLogScope logging([&log](const QString& line, quint8) { log << line; });
+    for (const bool again : {false, true}) {
+        for (int i = 0; i < 5; ++i) plant.Step();
+        ASSERT_EQ(log.size(), 1 + again);
+        EXPECT_TRUE(log.last().endsWith(terminal + u": "_s + qt_error_string(ENOENT))) << log.last().toStdString();
+        const TSocat cable(Pty(terminal), Pty(folder.filePath(u"far"_s)));
+        EXPECT_TRUE(plant.Until([&] { return plant.Block<TFBPort>(u"Port"_s).Connected == psConnected; }));
+    }
+}
+
 TEST_F(RealLines, SerialPortThatNobodyReadsTakesLessAndNeverWaits) {
     const TSocat deaf(Pty(terminal), Pty(folder.filePath(u"far"_s)));
     TLinePlant plant(u"\n    Port : PCom1Port\n      .COMPort = 5"_s);
@@ -158,7 +172,12 @@ TEST(SerialLine, ShakesHandsByDsrAndDtr) {
     struct TWiredLine : TSerialLine {
         bool IsDsrUp() const override { return Dsr; }
         void SetWires(int wires, bool up) override { Dtr = wires & TIOCM_DTR ? up : Dtr; }
+        bool AskRs485Driver(unsigned long request, serial_rs485& mode) override {
+            (request == TIOCGRS485 ? mode.flags : Rs485) = request == TIOCGRS485 ? Rs485 : mode.flags;
+            return true;
+        }
         bool Dsr = false, Dtr = false;
+        quint32 Rs485 = SER_RS485_RTS_AFTER_SEND;
     } line;
     const TSocket peer(posix_openpt(O_RDWR | O_NOCTTY));
     ASSERT_EQ(unlockpt(peer.Fd()), 0);
@@ -170,8 +189,9 @@ TEST(SerialLine, ShakesHandsByDsrAndDtr) {
         for (int unread = 0; unread < count && !limit.hasExpired(); std::this_thread::yield())
             ioctl(queue.Fd(), FIONREAD, &unread);
     };
-    ASSERT_TRUE(line.Open(QString::fromLatin1(name), u"Baud=9600 odsr=on idsr=on dtr=hs"_s));
+    ASSERT_TRUE(line.Open(QString::fromLatin1(name), u"Baud=9600 odsr=on idsr=on dtr=hs rts=tg"_s));
     EXPECT_TRUE(line.Dtr);
+    EXPECT_EQ(line.Rs485, quint32(SER_RS485_ENABLED | SER_RS485_RTS_ON_SEND));
     EXPECT_EQ(line.Write("order"), 0);
     arrive(5);
     EXPECT_EQ(line.Read(2), QByteArray());
@@ -185,8 +205,10 @@ TEST(SerialLine, ShakesHandsByDsrAndDtr) {
         EXPECT_EQ(line.Dtr, dtr);
     }
     line.Close();
+    EXPECT_EQ(line.Rs485, quint32(SER_RS485_RTS_AFTER_SEND));
     TSerialLine bare;
-    ASSERT_TRUE(bare.Open(QString::fromLatin1(name), u"Baud=9600 odsr=on"_s));
+    ASSERT_TRUE(bare.Open(QString::fromLatin1(name), u"Baud=9600 odsr=on rts=tg"_s));
+    EXPECT_TRUE(bare.Trouble().contains(u"rts=tg"));
     EXPECT_EQ(bare.Write("order"), 5);
 }
 
@@ -319,6 +341,32 @@ TEST_F(RealLines, TcpServerServesThePeersThatRemain) {
     EXPECT_TRUE(plant.Until([&] { return port.Connected == psConnecting; }));
 }
 
+TEST_F(RealLines, TcpServerClosesWhoeverComesAfter64Peers) {
+    TLinePlant plant(Format(u"\n    Port : PTCPServerPort\n      .IPAddr = \"%s\"", Host(1)));
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    port.EnsureConnected();
+    TWaker never;
+    std::vector<TSocket> peers;
+    for (int i = 0; i < 70; ++i) peers.push_back(ConnectTcp(At(1, 21090), Never, never));
+    const auto served = [&] {
+        const QByteArray tick = "x";
+        int count = 0;
+        port.Write(tick);
+        for (const TSocket& peer : peers) {
+            char byte;
+            ssize_t got = -1;
+            plant.Until([&] { return (got = recv(peer.Fd(), &byte, 1, 0)) >= 0; });
+            count += int(got);
+        }
+        return count;
+    };
+    EXPECT_EQ(served(), 64);
+    peers.erase(peers.begin(), peers.begin() + 10);
+    peers.push_back(ConnectTcp(At(1, 21090), Never, never));
+    plant.Step();
+    EXPECT_EQ(served(), 55);  // there is room again
+}
+
 TEST_F(RealLines, GatewayIsConfiguredBeforeItsLineIsUsed) {
     const TSocket commands = ListenTcp(At(1, 10000)), line = ListenTcp(At(1, 10012));
     TLinePlant plant(Format(
@@ -389,6 +437,30 @@ TEST_F(RealLines, UdpPortEchoes) {
     port.Write("!");
     waitFor([&] { return port.Read(9999).endsWith('!'); });
     ExpectEchoes(plant, 0);
+}
+
+TEST_F(RealLines, ChannelsOverUdpMeetHoweverLateOneOfThemBegins) {
+    const QString end =
+        uR"(
+    Udp%d : PUDPPort
+      .IPAddr = "%s %s"
+    Chan%d : PSavePort
+      >Port = A.Udp%d)"_s;
+    TLinePlant plant(Format(end, 1, Host(20), Host(10), 1, 1) + Format(end, 2, Host(10), Host(20), 2, 2));
+    auto &first = plant.Block<TFBPort>(u"Chan1"_s), &second = plant.Block<TFBPort>(u"Chan2"_s);
+    // Each end is opened again in every cycle, as its user does.
+    const auto use = [&](int ticks, std::initializer_list<TFBPort*> ends) {
+        for (int t = 0; t < ticks; t += 10) {
+            plant.Step(10);
+            for (TFBPort* port : ends) port->EnsureConnected();
+        }
+        return first.Connected == psConnected && second.Connected == psConnected;
+    };
+    use(500, {&first});
+    EXPECT_TRUE(use(100, {&first, &second}));
+    first.Close();
+    use(500, {&second});
+    EXPECT_TRUE(use(100, {&first, &second}));
 }
 
 TEST_F(RealLines, BroadcastIsHeardByTheOtherPortAlone) {
@@ -535,4 +607,10 @@ TEST_F(RealLines, SimulatorAnswersByItsScriptAlsoAfterAWrongRequest) {
     ASSERT_EQ(plant.Messages.size(), 2);
     EXPECT_TRUE(plant.Messages[0].contains(u"Неизвестная команда"));
     EXPECT_TRUE(plant.Messages[1].contains(u"Несоответствие ожидаемых и полученных данных"));
+
+    auto& simulator = plant.Block<TPortSimulator>(u"Sim"_s);
+    simulator.FileName = u"/dev/zero"_s;  // has no end
+    simulator.Ok = false;
+    plant.Step();
+    EXPECT_TRUE(plant.Messages.last().contains(u"/dev/zero не является файлом"));
 }
