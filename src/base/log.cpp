@@ -13,6 +13,7 @@ std::mutex sinkLock;
 TMessageSink messageSink;
 TLogSink logSink;
 thread_local bool insideSink = false, messagesMuted = false;
+thread_local quint8 leastLogged = llDebug;
 thread_local const TMessageSink* threadSink = nullptr;
 
 // False when nobody collects the messages.
@@ -31,6 +32,7 @@ bool Collected(const QString& text) {
 }  // namespace
 
 void LogMessage(const QString& text, quint8 level) try {
+    if (level < leastLogged) return;
     TLogSink sink;
     {
         const std::scoped_lock lock(sinkLock);
@@ -64,6 +66,8 @@ void LogExceptionAndAbort(const QString& context) {
     }
     throw EAbort();
 }
+
+TQuietLog::TQuietLog(TLogLevel least) : before(leastLogged, least) {}
 
 // Where nobody collects, the log has already put it on the error output.
 void ShowError(const QString& text, quint8 level) {

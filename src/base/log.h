@@ -20,6 +20,15 @@ using TLogSink = std::function<void(const QString&, quint8 level)>;
 TLogSink SetLogSink(TLogSink sink);
 using TLogScope = TInstalled<SetLogSink>;
 
+// While one lives, its thread logs only what is as bad as "least".
+class TQuietLog {
+public:
+    explicit TQuietLog(TLogLevel least);
+
+private:
+    const TScoped<quint8> before;
+};
+
 // Called inside a catch block: logs what was caught under the name of the operation, then throws EAbort. A caught
 // EAbort is not logged: it has been reported already.
 void LogExceptionAndAbort(const QString& context);

@@ -90,6 +90,7 @@ const QByteArray& TServedProject::Image() {
 // be saved, or would load to other tags.
 void TServedProject::TryOnCopy(const std::vector<TFieldItem>& references) {
     if (references.size() > maxReferences) throw EError(u"слишком много ссылок в пакете"_s);
+    const TQuietLog quiet(llFatal);  // what fails in the copy's blocks has been told of the project's own
     const auto copy = SavedAndLoaded(*project);
     const TProjectScope bound(copy.get());
     if (const QString why = SetReferences(*copy, references); !why.isEmpty()) throw EError(why);

@@ -456,6 +456,23 @@ TEST_F(ServedProject, BindsAChangedReferenceBetweenTheCycles) {
     EXPECT_TRUE(agr.ExecFlag);
 }
 
+TEST_F(ServedProject, ANewReferenceDoesNotTellAnewWhatFailsInOtherBlocks) {
+    Serve(
+        uR"(
+  D : PFBData
+   @field On Bool
+  Line : PCrossPort
+  Broken : PSavePort
+   .PktLen = 4000
+   >Port = A.Line
+  Lock : PSetD
+   >DISet = A.D.On)"_s);
+    log.clear();
+    Point(u"Lock", Block(u"Lock").TypeInfo().RefNamed(u"DIReset"), u"A.D.On");
+    EXPECT_TRUE(Block(u"Lock").RefAt(Block(u"Lock").TypeInfo().RefNamed(u"DIReset")));
+    EXPECT_EQ(log, QStringList());
+}
+
 TEST_F(ServedProject, AnElementGoesWithTheOneThatWasItsInput) {
     Serve(u"  C : PFBData\n   @field On Bool\n  Inv : PInvE\n   >1 = A.C.On\n   >2 = A.C.On"_s);
     Point(u"Inv", 2, u"A.C.INV_On");
