@@ -42,6 +42,8 @@ TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
         {"PFBSFC\n   @condition X \"Сразу\"", u"не понимает определения @condition X \"Сразу\""},
         {"PDataExample\n   @class A.X", u"не понимает определения @class A.X"},
         {"PFBIOFltOut\n   @model 7024", u"нет диспетчера"},
+        {"PShift\n   @shift 2147483647:01 0:02", u"не понимает определения @shift"},
+        {"PShift\n   @shift 8:00 24:01", u"не понимает определения @shift"},
         {"PFBSFC\n   @condition X\n     True\n   @condition X\n     Lost\n   @program\n     ;", u":7: Условие шага 2"},
         {"PFBSFC\n   @condition X\n     True\n   @program\n     ;\n     Lost := 1", u":8: Действие"},
     };

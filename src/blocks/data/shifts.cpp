@@ -33,9 +33,9 @@ void TFBShift::SaveExtra(TByteWriter& block, quint32) {
 
 // @shift 20:00 8:00
 void TFBShift::Define(const QString& what, const QString& text) {
-    static const QRegularExpression form(u"^(\\d+):(\\d\\d)\\s+(\\d+):(\\d\\d)$"_s);
+    static const QRegularExpression form(u"^(\\d\\d?):([0-5]\\d)\\s+(\\d\\d?):([0-5]\\d)$"_s);
     const auto m = form.match(text);
-    if (what != u"shift" || !m.hasMatch()) return TFB::Define(what, text);
     const auto time = [&m](int i) { return (m.captured(i).toInt() * 60 + m.captured(i + 1).toInt()) / 1440.0; };
+    if (what != u"shift" || !m.hasMatch() || time(1) > 1 || time(3) > 1) return TFB::Define(what, text);
     shifts.Add({time(1), time(3)});
 }

@@ -66,7 +66,7 @@ TIVC::TPart TIVC::PartOf(int code) const {
 }
 
 int TIVC::CoastTime() const {
-    const int time = Round<qint32>(FDiv(SW, Span()) * CTm) + 60;
+    const qint32 time = Round<qint32>(FDiv(SW, Span()) * CTm + 60);
     return std::max({time, 75, Round<qint32>(double(CTm) * DB / 200 + 60)});
 }
 
@@ -74,7 +74,7 @@ void TIVC::RecalcZones() {
     const double codes = double(Span()) * Prec / 100, ticks = double(CTm) * Prec / 100;
     const auto factor = [this](QStringView zone, float own) { return double(Limits ? Limits->Factor(zone) : own); };
     wDB = Round<quint16>(double(Span()) * DB / 100);
-    wTOff = Narrow<quint16>(Gap + 1 + Round<qint32>(ticks * factor(u"wTOff", kToff)));
+    wTOff = Narrow<quint16>(Gap + 1 + Round<qint64>(ticks * factor(u"wTOff", kToff)));
     wDFB = Round<quint16>(codes * factor(u"wDFB", kDFb));
     wDOff = Round<quint16>(codes * factor(u"wDOff", kDoff));
     wDOn = Round<quint16>(codes * factor(u"wDOn", kDon));

@@ -184,7 +184,8 @@ QString TIVC::CheckConfig() {
             u"конечника (поле wDOff, %d)",
             wNoReg, wDOff);
     if (span != 0) {
-        const int leaving = Round<qint32>(double(wDOff) / span * CTm) + Gap, coasting = CoastTime();
+        const qint64 leaving = Round<qint64>(double(wDOff) / span * CTm) + Gap;
+        const int coasting = CoastTime();
         if (wTOff <= leaving)
             add(u"В %s зоны контроля конечника (поле wTOff, %d) должна быть больше %d", wTOff, leaving);
         if (wTSW < coasting)
