@@ -155,13 +155,21 @@ TEST_F(BasinComplex, KeepsAnAnalysisUntilSlurryComesAfterIt) {
     EXPECT_FALSE(fixedAt(3.80f));
 }
 
+// One that cannot open stays the candidate, and the mills get another basin.
 TEST_F(BasinComplex, FillsNextTheOperatorsCandidate) {
-    TBasinPlant plant;
-    plant.Run(40);
-    plant.Row(4).CandidateFlag = true;
-    plant.Complex().Raise(vmChooseNextToFill);
-    plant.Run(30);
-    for (int row = 1; row <= 5; ++row) EXPECT_EQ(plant.Row(row).VLVIn.Open(), row == 4) << row;
+    for (const bool opens : {true, false}) {
+        TBasinPlant plant;
+        plant.Run(40);
+        plant.Row(4).CandidateFlag = true;
+        if (!opens) SetFieldFromText(*plant.Row(4).VLVIn.Unit, FieldNo<&TFBObj::Command>(), u"2"_s);  // by hand
+        for (const int cycles : {1, 30}) {
+            plant.Complex().Raise(vmChooseNextToFill);
+            plant.Run(cycles);
+        }
+        for (int row = 1; row <= 5; ++row) EXPECT_EQ(plant.Row(row).VLVIn.Open(), row == (opens ? 4 : 1)) << row;
+        EXPECT_EQ(plant.Row(4).CandidateFlag, !opens);
+        EXPECT_EQ(plant.Messages, opens ? std::vector<int>{} : std::vector<int>{smPassedOver});
+    }
 }
 
 TEST_F(BasinComplex, EndsADoseByTheRateWhenTheMeterCannotTell) {
@@ -375,7 +383,7 @@ TEST_F(BasinComplex, CheckNamesWhatIsWrong) {
     EXPECT_TRUE(complex.contains(u"Рабочие смены") && !complex.contains(u"технологических карт"));
     EXPECT_EQ(plant.Row(11).CheckConfig(),
               u"K1.Slurry.B11\r\nВ английском названии бассейна присутствуют русские символы"_s);
-    for (int n = 0; n <= 22; ++n) EXPECT_EQ(plant.Row(6).MessageInfo(n).has_value(), n >= 1 && n <= 20) << n;
+    for (int n = 0; n <= 22; ++n) EXPECT_EQ(plant.Row(6).MessageInfo(n).has_value(), n >= 1 && n <= 21) << n;
 }
 
 TEST(ServedBasins, AWorkstationHasTheDosesCalculated) {

@@ -17,7 +17,6 @@ TBasComplexProps::~TBasComplexProps() {
 void TBasComplexProps::Build() {
     TSlurryProps::Build();
     complex = &FB<TBasComplex>();
-    complex->OnVIM = [this](TComplexEvent event) { sinceEvent.at(event).Start(); };
 
     TRows& t = Page(pgTunings).Group(u"Основные"_s);
     t.Choice<&TBasComplex::TechCardIndex>(u"Используемая технологическая карта"_s, CardNames());
@@ -34,7 +33,7 @@ void TBasComplexProps::Build() {
     AddBasins(basins, u"Вертикальные бассейны участники дозирования"_s, 3, basVertical, complex->SinkVBs);
     AddBasins(basins, u"Сливаемые бассейны"_s, 3, basVertical, complex->SinkCandidats);
     AddBasins(basins, u"Горизонтальный бассейн участник дозирования"_s, 2, basHorizontal, complex->GBLoad);
-    AddEvents(s);
+    if (Access().RunsPlant()) AddEvents(s);  // nobody sends them to a workstation
 }
 
 std::vector<TNamedValue> TBasComplexProps::CardNames() const {
@@ -50,6 +49,7 @@ std::vector<TNamedValue> TBasComplexProps::CardNames() const {
 }
 
 void TBasComplexProps::AddEvents(TRows& rows) {
+    complex->OnVIM = [this](TComplexEvent event) { sinceEvent.at(event).Start(); };
     std::vector<TListedFlag> flags;
     for (int event = 0; event < ComplexEventCount; ++event)
         if (const QString text = ComplexEventNames.Text(event); !text.isEmpty())

@@ -59,7 +59,7 @@ bool TRawSilo::StartDelayPassed() {
     if (!startDelay.Running()) return true;
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
-    if (TrustsMeter() && TakeReading()) LCur = rawLevel;
+    if (TrustsMeter() && TakeReading()) SetLevel(rawLevel);
     rawLevel = settledLevel = LCur;
     gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
     // The dose that opened it was forgotten in a restart, so nothing else would close it.
@@ -95,7 +95,7 @@ void TRawSilo::ServeActive() {
         if (std::exchange(oldLLB, LLB) != LLB) Vmax = Volume(LLB);
         PredictLevel();
         ReservedVolume = 0;
-        SinkableVolume = Narrow<float>(std::max(Vnet - VO, 0.f));
+        SinkableVolume = Narrow<float>(Sinkable(Vnet));
         TestSettling();
         WatchValves();
     }
@@ -245,6 +245,10 @@ void TRawSilo::TakeMixture() {
     Mix = {};
 }
 
+void TRawSilo::PassOver() {
+    if (!std::exchange(PassedOver, true)) FieldChangeHook(NearlyFull() ? smBasinFull : smPassedOver);
+}
+
 void TRawSilo::SetDoseDisplay(float dose) const {
     if (Complex) Complex->ShowDose(*this, dose);
 }
@@ -258,11 +262,22 @@ void TRawSilo::BookDose(const QString& end) {
 
 // It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
 void TRawSilo::KeepDose(float volumeBefore) {
-    const float found = Vnet - volumeBefore;
+    if (DosingMode == umDosed && VStop != 0) VStop += Vnet - volumeBefore;  // 0 until it drains
+    CorrectBooks(Sinkable(Vnet) - Sinkable(volumeBefore));
+}
+
+// The same slurry as before, of which more or less can run. A dose has its volume already.
+void TRawSilo::SetDeadRest(float volume) {
+    const float before = Sinkable(Vnet);
+    SetFieldValue(FieldNo<&TRawSilo::VO>(), &volume);
+    CorrectBooks(Sinkable(Vnet) - before);
+}
+
+void TRawSilo::CorrectBooks(float found) {
+    SinkableVolume += found;
     gbSinkStartVolume += found;
     if (!Locked()) return;
     DoseStartVolume += found;
-    if (DosingMode == umDosed && VStop != 0) VStop += found;  // 0 until it drains
     if (TBasInfo* component = Complex->RunningDose(*this)) component->StartVolume += found;
 }
 

@@ -39,6 +39,7 @@ enum TBasinMessage : quint8 {
     smOtherInletOpen,
     smOpenedToDrain,
     smDrainStopped,
+    smPassedOver,
 };
 
 // A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.
@@ -103,6 +104,7 @@ public:
     TUseMode DosingMode = umNotUsed;  // in the one that runs
     float SinkableVolume = 0, ReservedVolume = 0, DoseStartVolume = 0;
     bool CandidateFlag = false;    // the operator wants it filled next
+    bool PassedOver = false;       // and knows that it could not be
     bool OpenedByCommand = false;  // its inlet opens for the operator, not for a dosing
     bool HasResult = false;        // of a calculation
     TBasInfos Mix;
@@ -124,6 +126,7 @@ public:
     TVesselShape Shape() const { return {Hbas, Ltube, D, DCon, TowerDiam}; }
     float Volume(double emptiness) const;
     float LevelByVolume(double volume) const;
+    float Sinkable(float volume) const { return std::max(volume - VO, 0.f); }
     float Available() const { return SinkableVolume - ReservedVolume; }
     bool HasValves() const { return BasType == basVertical || BasType == basHorizontal; }
     bool HoldsSlurry() const { return HasValves() || BasType == basAgitator; }
@@ -135,11 +138,13 @@ public:
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
 
     void SetLevel(float emptiness);
+    void SetDeadRest(float volume);
     void MarkAnalysesComplete();
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void BookDose(const QString& end);  // what has left or come since the last booking
     void KeepDose(float volumeBefore);  // a measurement has corrected the estimated volume
+    void PassOver();                    // it cannot be filled next; the operator is told once
     void CloseShift(const QString& doseEnd, const QString& drainEnd);
     void OpenShift();
 
@@ -158,6 +163,7 @@ private:
     void ServeHorizontal();
     void BookDrain(const QString& end);
     void OpenDrainBook();
+    void CorrectBooks(float found);
     void ShowStatus();
 
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }

@@ -108,6 +108,7 @@ void TRawSilo::VerticalTableCommand(int item) {
 void TRawSilo::ChooseForDosing(TUseMode mode) {
     const TRawSilo* receiver = Complex ? Complex->BasinByBit(Complex->SelectedHorizontal) : nullptr;
     if (receiver && receiver->Mix.AwaitsAnalyses()) return FieldChangeHook(smReceiverUnknown);
+    if (mode == umDosed) VDose = 0;  // as shown: the dose of the last time must not run again
     SetDoseDisplay(mode == umFull ? Available() : 0);
     CalcModuli();
     UseMode = mode;

@@ -156,7 +156,10 @@ void TBasComplex::ServeOwnWork() {
 void TBasComplex::FollowActiveRow() {
     if (std::exchange(editedRow, iRow) == iRow) return;
     const TRawSilo& basin = EditedRow();
-    if (!basin.HoldsSlurry()) return;
+    if (basin.HoldsSlurry()) ShowMeasured(basin);
+}
+
+void TBasComplex::ShowMeasured(const TRawSilo& basin) {
     Show(cxEdHm, basin.LCur);
     Show(cxEdInpVOL, basin.SinkableVolume);
     Show(cxDeadRestInp, basin.VO);

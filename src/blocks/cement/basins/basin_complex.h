@@ -40,6 +40,7 @@ enum TComplexMember : quint8 {
     cxDeadRestInp,
 };
 constexpr int DoseInputCount = cxOPMenu - cxFirstDose;
+constexpr double LeastDose = 0.01;  // m³; less is none
 
 // The bits of InpQuit.
 enum TComplexInput : quint8 {
@@ -156,6 +157,7 @@ private:
     TRawSilo& EditedRow() const;
     float Entered(int member) const;
     void Show(int member, float value);
+    void ShowMeasured(const TRawSilo& basin);
     int ChosenCalculation() const;
 
     void TakeInputs();
@@ -167,6 +169,7 @@ private:
     bool TakeEvent(TComplexEvent event);
     void TakeRequests(TComplexEvent event);
     void TakeMeasurement(TComplexEvent event);
+    void TakeDeadRest();
     void ChooseNextToFill();
 
     bool StartDosing();

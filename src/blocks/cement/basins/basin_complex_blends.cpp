@@ -64,8 +64,7 @@ std::optional<TComplexMessage> TBasComplex::Objection(TCalcOper calculation) con
     if (calculation == clctBlend && !givers) return xmNoVertical;
     if (std::ranges::none_of(basins, &TRawSilo::Receives)) return xmNoHorizontal;
     if (!givers) return xmNoVertical;
-    constexpr double leastDoses = 0.01;  // m³
-    if (calculation == clctBlend && doses <= leastDoses) return xmNoDoses;
+    if (calculation == clctBlend && doses <= LeastDose) return xmNoDoses;
     return {};
 }
 

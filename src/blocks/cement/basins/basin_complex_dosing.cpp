@@ -19,12 +19,16 @@ bool RefuseDosing(const TFB& teller, int message) {
 // False: refused, and nothing has changed.
 bool TBasComplex::StartDosing() {
     if (DosingInProgress) return RefuseDosing(*this, xmAlreadyDosing);
-    std::vector<TRawSilo*> givers;
-    std::ranges::copy_if(basins, std::back_inserter(givers), &TRawSilo::GivesDose);
-    if (givers.empty()) return RefuseDosing(*this, xmNoVertical);
-    const auto chosen = std::ranges::find_if(basins, &TRawSilo::Receives);
-    if (chosen == basins.end()) return RefuseDosing(*this, xmNoHorizontal);
-    TRawSilo& receiver = **chosen;
+    std::vector<TRawSilo*> chosen, givers;
+    std::ranges::copy_if(basins, std::back_inserter(chosen), &TRawSilo::GivesDose);
+    if (chosen.empty()) return RefuseDosing(*this, xmNoVertical);
+    const auto receiving = std::ranges::find_if(basins, &TRawSilo::Receives);
+    if (receiving == basins.end()) return RefuseDosing(*this, xmNoHorizontal);
+    TRawSilo& receiver = **receiving;
+    // A calculation may leave a basin out, whose valve would let slurry through all the same.
+    std::ranges::copy_if(chosen, std::back_inserter(givers),
+                         [](const TRawSilo* basin) { return PlannedDose(*basin) > LeastDose; });
+    if (givers.empty()) return RefuseDosing(*this, xmNoDoses);
     if (!MayDose(givers, receiver)) return false;
 
     OpenMix(givers, receiver);
@@ -35,9 +39,10 @@ bool TBasComplex::StartDosing() {
         drainQueue.push_back(giver->Bit);
         SinkVBs |= giver->Bit;
         giver->VDoseReal = PlannedDose(*giver);
-        giver->DosingMode = std::exchange(giver->UseMode, umNotUsed);
+        giver->DosingMode = giver->UseMode;
         giver->Step = phWaiting;
     }
+    for (TRawSilo* basin : chosen) basin->UseMode = umNotUsed;
     SinkCandidats = SinkVBs;
     GBLoad = receiver.Bit;
     receiver.DosingMode = std::exchange(receiver.UseMode, umNotUsed);

@@ -143,7 +143,7 @@ bool TBasComplex::TakeEvent(TComplexEvent event) {
         case vmSetCandidate: TakeRequests(event); break;
         case vmEmptinessEntered:
         case vmVolumeEntered: TakeMeasurement(event); return false;
-        case vmDeadRestEntered: TakeMeasurement(event); break;
+        case vmDeadRestEntered: TakeDeadRest(); break;
         case vmCloseOtherFeeds:
             for (TRawSilo* basin : Basins(basVertical))
                 if (basin->Bit != FillingCandidate && !basin->Locked()) basin->Step = phEndFilling;
@@ -167,7 +167,7 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
     const quint16 asking = std::exchange(requests[event], 0);
     for (TRawSilo* basin : basins) {
         const bool asks = asking & basin->Bit;
-        if (event == vmSetCandidate) basin->CandidateFlag = asks;
+        if (event == vmSetCandidate) std::tie(basin->CandidateFlag, basin->PassedOver) = std::pair(asks, false);
         if (!asks) continue;
         if (event == vmDrainHorizontal) basin->Step = phBeginDraining;
         if (event == vmCloseHorizontal) basin->Step = phEndDraining;
@@ -181,38 +181,44 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
     }
 }
 
-// What somebody has measured at the basin of the active row.
+// What somebody has measured at the basin of the active row. A meter that is trusted knows better.
 void TBasComplex::TakeMeasurement(TComplexEvent event) {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves()) return;
+    if (basin.IsLA) return ShowMeasured(basin);
     const float before = basin.Vnet;
     if (event == vmEmptinessEntered) {
-        if (basin.IsLA) return;
         basin.SetLevel(Entered(cxEdHm));
         basin.LPrecTimeAgo = basin.LCur;
-    } else if (event == vmVolumeEntered) {
+    } else {
         basin.Vnet = Narrow<float>(Entered(cxEdInpVOL) + basin.VO);
         basin.LCalc = basin.LevelByVolume(basin.Vnet);
-    } else {
-        if (const float rest = Entered(cxDeadRestInp); basin.Vnet + volumeSlack >= rest)
-            basin.Vnet = rest;
-        else
-            basin.FieldChangeHook(smBadDeadRest);
-        if (ChosenCalculation() == clctBlend) basin.SetDoseDisplay(basin.Available());
     }
-    if (!basin.IsLA) basin.KeepDose(before);  // a meter takes the correction back at once
+    basin.KeepDose(before);
+}
+
+void TBasComplex::TakeDeadRest() {
+    TRawSilo& basin = EditedRow();
+    if (!basin.HasValves()) return;
+    if (const float rest = Entered(cxDeadRestInp); rest >= 0 && basin.Vnet + volumeSlack >= rest)
+        basin.SetDeadRest(rest);
+    else
+        basin.FieldChangeHook(smBadDeadRest);
+    ShowMeasured(basin);
+    if (ChosenCalculation() == clctBlend) basin.SetDoseDisplay(basin.Available());
 }
 
 // The operator's candidate, or else the emptiest of the basins that can open by themselves.
 void TBasComplex::ChooseNextToFill() {
     TRawSilo* next = nullptr;
     for (TRawSilo* basin : Basins(basVertical)) {
-        if (basin->Locked() || basin->Repair || !basin->VLVIn) continue;
-        if (basin->CandidateFlag) {
+        const bool opens = !basin->Locked() && !basin->Repair && basin->BasState == bvWaiting && basin->VLVIn &&
+                           basin->VLVIn.Unit->Mode == umAuto;
+        if (basin->CandidateFlag && opens && !basin->NearlyFull()) {
             next = basin;
             break;
         }
-        const bool opens = basin->BasState == bvWaiting && basin->VLVIn.Unit->Mode == umAuto;
+        if (basin->CandidateFlag) basin->PassOver();
         if (opens && basin->LCur > basin->LLB && basin->LCur > (next ? next->LCur : -1)) next = basin;
     }
     if (!next) return;

@@ -228,9 +228,12 @@ std::optional<TMsgInfo> TRawSilo::MessageInfo(int n) const {
         {3,
          u"Слив бассейна %s прекращен\r\n"
          u"слитый объем = %8.2f"},
+        {4,
+         u"Бассейн %s пропущен.Он выбран следующим\n\r"
+         u"на заполнение,но сейчас не может быть открыт."},
     };
-    static_assert(std::size(messages) == smDrainStopped);
-    if (n < smDoseTooLarge || n > smDrainStopped) return {};
+    static_assert(std::size(messages) == smPassedOver);
+    if (n < smDoseTooLarge || n > smPassedOver) return {};
     const auto [level, text] = messages[n - 1];
     if (n == smOutletByHand) return TMsgInfo{level, Format(text, VLVOut ? VLVOut.Unit->Name() : QString(), Name())};
     if (n == smDrainStopped) return TMsgInfo{level, Format(text, Name(), SunkGBVolume)};

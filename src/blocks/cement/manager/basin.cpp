@@ -36,7 +36,7 @@ TTypeDesc TSilo::Describe() {
              F<&TSilo::HBas>(u"HBas"_s, u"Полная высота бассейна"_s, dtTuning),
              F<&TSilo::DCell>(u"DCell"_s, u"Диаметр бассейна"_s, dtTuning),
              F<&TSilo::LayOutOrder>(u"LayOutOrder"_s, u"Порядок расположения"_s, dtEditor),
-             F<&TSilo::LabXName>(u"LabXName"_s, u"Порядок расположения"_s, dtEditor),
+             F<&TSilo::LabXName>(u"LabXName"_s, u"Имя образца бассейна в лаборатории"_s, dtEditor),
              F<&TSilo::LLB>(u"LLB"_s, u"Минимально допустимая пустота(Уровень установки ДД ВГ загрузки)"_s, dtTuning),
              F<&TSilo::VDead>(u"VDead"_s, u"Оценочный объем мертвого остатка"_s, dtTuning),
              F<&TSilo::MinX>(u"MinX"_s, u"Настройка минимального содержания компонента в смеси"_s, dtTuning),

@@ -38,7 +38,7 @@ std::vector<TFieldRow> ManagerFields() {
             F<&T::FlowVolTRHLD>(u"FlowVolTRHLD"_s, u"Запас на порционную корректировку"_s, dtTuning),
             F<&T::MenuCalcType>(u"MenuCalcType"_s, u"Тип расчета"_s, dtStatus),
             F<&T::SiloName>(u"SiloName"_s, u"Наименование текущего бассейна"_s, dtStatus),
-            F<&T::MinSinkVolume>(u"MinSinkVolume"_s, u"Наименование текущего бассейна"_s, dtTuning),
+            F<&T::MinSinkVolume>(u"MinSinkVolume"_s, u"Минимальный сливаемый объем"_s, dtTuning),
             F<&T::NoCorBas>(u"NoCorBas"_s, u"Отсутствует бассейн для корректировки"_s, dtStatus),
             F<&T::NoVBas>(u"NoVBas"_s, u"Отсутствует сливаемый бассейн"_s, dtStatus),
             F<&T::NoAvailVolume>(u"NoAvailVolume"_s, u"Суммарное количество дозировок превышает,допустимый объем"_s,

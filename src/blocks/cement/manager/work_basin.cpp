@@ -40,15 +40,16 @@ void TWrkSilo::UpdateStatus() {
 }
 
 void TWrkSilo::TableCommand(int item) {
+    if (!Variant) return;  // the order may have been on its way when another operator erased it
     if (item == vaExecute && Complex) Execute();
-    if (item == vaErase && Variant) Erase();
+    if (item == vaErase) Erase();
 }
 
 void TWrkSilo::DropVariant() {
     SetSlurry({});
     Vnet = LCur = 0;
     Variant = false;
-    Volumes.clear();  // another operator's order to execute it may be on its way
+    Volumes.clear();
     UpdateMenu();
     UpdateStatus();
 }

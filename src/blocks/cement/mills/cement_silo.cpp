@@ -4,6 +4,7 @@
 
 #include "base/arithmetic.h"
 #include "base/format.h"
+#include "blocks/analog/analog_base.h"
 #include "blocks/cement/element_field.h"
 #include "blocks/cement/id_field.h"
 #include "blocks/cement/mills/cement_complex.h"
@@ -68,7 +69,7 @@ TTypeDesc TCemSiloDemo::Describe() {
          F<&TCemSiloDemo::MarkName>(u"MarkName"_s, u"Название марки"_s, dtStatus)},
         {R<&TCemSiloDemo::AirOnRef>(rkBool, u"AirOnRef"_s, u"Признак включения аспирации"_s, acOptional),
          R<&TCemSiloDemo::MarksMenu>(rkFB, u"MarksMenu"_s, u"Меню выбора марок"_s, acOptional),
-         Ref(rkFB, u"HI"_s, u"Показания уровнемера"_s, acOptional).Target(grAnalogPoints),
+         R<&TCemSiloDemo::HI>(rkFB, u"HI"_s, u"Показания уровнемера"_s, acOptional).Target(grAnalogPoints),
          R<&TCemSiloDemo::LoadRef>(rkBool, u"LoadRef"_s, u"Признак загрузки силоса"_s, acOptional),
          R<&TCemSiloDemo::UnloadRef>(rkBool, u"UnloadRef"_s, u"Признак выгрузки силоса"_s, acOptional),
          R<&TCemSiloDemo::LevInp>(rkFB, u"LevInp"_s, u"Элемент ввода пустоты"_s, acOptional).Target(kyRealInput),
@@ -159,9 +160,16 @@ void TCemSiloDemo::Serve() {
     if (measured || arrived || SecondFlag()) MoveLevel(arrived.value_or(0), left);
     LCur = LCalc;
     LHH = LCur < Hmin;
+    LDH = MeterDisagrees();
     Passing = Load && UnLoad;
     if (const TCemComplexDemo* complex = SecondFlag() ? Complex() : nullptr)
         for (const TAnalysisKind kind : AnalysisKinds) Indicators[kind].Mean = complex->Store.Value(GlobalId(), kind);
+}
+
+// The meter only checks the computed level, and only while it measures anything.
+bool TCemSiloDemo::MeterDisagrees() const {
+    constexpr float mostDifference = 1;  // m
+    return HI && HI->Ok && !HI->XALINT && std::abs(HI->XI - LCalc) > mostDifference;
 }
 
 bool TCemSiloDemo::TakeMeasuredLevel() {

@@ -10,6 +10,7 @@
 #include "blocks/operator/menus.h"
 
 class TCemComplexDemo;
+class TFBPAPT;
 
 class TCemSiloDemo final : public TFBType<TCemSiloDemo, TFB> {
 public:
@@ -36,6 +37,7 @@ public:
     QString SiloName, MarkName;
     TBool LHH, LDH;
     TIn<TBool> AirOnRef, LoadRef, UnloadRef;
+    TFBPAPT* HI = nullptr;
     TFBMenuDin* MarksMenu = nullptr;
     TFBInpFP* LevInp = nullptr;
     TFBBtn* FixBTN = nullptr;
@@ -56,6 +58,7 @@ private:
     TCemComplexDemo* Complex() const;
     void DeriveShape();
     void SetUp();
+    bool MeterDisagrees() const;
     bool TakeMeasuredLevel();
     void TakeFinalAnalyses();
     void TakeGrade();
