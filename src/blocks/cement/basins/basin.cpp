@@ -46,7 +46,12 @@ void TRawSilo::Serve() {
     }
     if (!StartDelayPassed()) return;
     FillingDone = false;
-    if (HoldsSlurry() && (!Repair || FinishesDoseForRepair()))
+    const bool active = HoldsSlurry() && (!Repair || FinishesFlowForRepair());
+    if (!std::exchange(working, active) && active) {
+        SetLevel(LCur);  // without its volume it would count as empty, and so as analysed
+        SinkableVolume = Sinkable(Vnet);
+    }
+    if (active)
         ServeActive();
     else
         ServePassive();
@@ -59,17 +64,21 @@ bool TRawSilo::StartDelayPassed() {
     if (!startDelay.Running()) return true;
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
-    if (TrustsMeter() && TakeReading()) SetLevel(rawLevel);
+    if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
     gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
     // The dose that opened it was forgotten in a restart, so nothing else would close it.
-    if (BasType == basVertical && VLVOut.Passes()) Step = phCloseOutlet;
+    if (BasType == basVertical && VLVOut.Passes())
+        Step = phCloseOutlet;
+    else if (BasType == basVertical && VLVIn.Open())
+        Step = phFillToAirLevel;  // what is filled goes on being stirred
     Assert(BasType <= basCalculated);
     return true;
 }
 
-// A basin that rested with its outlet open would keep the dosing from ever ending.
-bool TRawSilo::FinishesDoseForRepair() {
+// What runs is counted to its end. A giver that rested with its outlet open would keep the dosing from ever ending.
+bool TRawSilo::FinishesFlowForRepair() {
+    if (BasType == basHorizontal) return (Locked() && VLVIn.Open()) || gbSinkActive || oldGbSinkActive;
     if (BasType != basVertical) return false;
     if (!Locked()) return Step == phDoseDone;
     Complex->LeaveDrainQueue(*this);
@@ -132,7 +141,7 @@ void TRawSilo::EstimateFlows() {
         drains = SinkStatus.Or(false);
     }
     inflow = std::isfinite(float(in)) ? float(in) : 0;
-    outflow = drains && Vnet > VO ? DVSink : 0;
+    outflow = drains && HasMoreToGive() ? DVSink : 0;
 }
 
 void TRawSilo::WatchValves() {
@@ -262,6 +271,7 @@ void TRawSilo::BookDose(const QString& end) {
 
 // It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
 void TRawSilo::KeepDose(float volumeBefore) {
+    if (!working) return;  // in repair nobody followed the volume
     if (DosingMode == umDosed && VStop != 0) VStop += Vnet - volumeBefore;  // 0 until it drains
     CorrectBooks(Sinkable(Vnet) - Sinkable(volumeBefore));
 }

@@ -126,6 +126,7 @@ public:
     TVesselShape Shape() const { return {Hbas, Ltube, D, DCon, TowerDiam}; }
     float Volume(double emptiness) const;
     float LevelByVolume(double volume) const;
+    bool HasMoreToGive() const { return Vnet > VO; }
     float Sinkable(float volume) const { return std::max(volume - VO, 0.f); }
     float Available() const { return SinkableVolume - ReservedVolume; }
     bool HasValves() const { return BasType == basVertical || BasType == basHorizontal; }
@@ -151,7 +152,7 @@ public:
 private:
     void DeriveFromTunings();
     bool StartDelayPassed();
-    bool FinishesDoseForRepair();
+    bool FinishesFlowForRepair();
     void ServePassive();
     void ServeActive();
     void ReadDevices();
@@ -196,6 +197,7 @@ private:
     void ChooseForDosing(TUseMode mode);
     void ChooseAsReceiver();
     void ToggleMeter();
+    void CorrectLevel();
     void Request(TComplexEvent event) const;
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();
@@ -207,6 +209,7 @@ private:
     float sampledVolume = 0;
     float gbSinkStartVolume = 0;
     int jumps = 0;  // samples in a row that were too far from the level
+    bool working = false;  // neither passive nor in repair
     bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;

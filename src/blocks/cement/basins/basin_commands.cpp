@@ -47,7 +47,7 @@ void TRawSilo::ExecCommand(int n) {
         case basVertical: return fromTable ? VerticalTableCommand(item) : VerticalCommand(item);
         case basHorizontal: return fromTable ? HorizontalTableCommand(item) : HorizontalCommand(item);
         case basAgitator:
-            if (item == 1) return fromTable ? ToggleMeter() : SetLevel(rawLevel);
+            if (item == 1) return fromTable ? ToggleMeter() : CorrectLevel();
             break;
         case basCalculated:
             if (!fromTable || item == 1 || item == 2) return;
@@ -66,6 +66,12 @@ void TRawSilo::ToggleMeter() {
     SetFieldValue(FieldNo<&TRawSilo::IsLA>(), &trusted);
 }
 
+// The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.
+void TRawSilo::CorrectLevel() {
+    const bool seen = BasType != basVertical || rawLevel < StableMeasureZone;
+    if (TrustsMeter() && seen) SetLevel(rawLevel);
+}
+
 void TRawSilo::VerticalCommand(int item) {
     switch (item) {
         case viOpenFeed: return Request(vmOpenFeed);
@@ -81,7 +87,7 @@ void TRawSilo::VerticalCommand(int item) {
             return;
         }
         case viAir: hmgRequest = !Hmg.Open(); return;
-        case viCorrectLevel: return SetLevel(rawLevel);
+        case viCorrectLevel: return CorrectLevel();
         default: NoSuchBasinCommand(item);
     }
 }
@@ -127,7 +133,7 @@ void TRawSilo::HorizontalCommand(int item) {
             if (!ChemistryKnown()) return FieldChangeHook(smCannotDrain);
             return Request(vmDrainHorizontal);
         case hiStopDrain: return Request(vmCloseHorizontal);
-        case hiCorrectLevel: return SetLevel(rawLevel);
+        case hiCorrectLevel: return CorrectLevel();
         default: NoSuchBasinCommand(item);
     }
 }

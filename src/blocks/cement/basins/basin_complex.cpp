@@ -257,13 +257,13 @@ void TBasComplex::SelectHorizontal(quint16 bit) {
 double TBasComplex::HorizontalInflow() const {
     double rate = 0;
     for (const TRawSilo* basin : basins)
-        if (DrainingVerticals & basin->Bit) rate += basin->DVSink;
+        if (DrainingVerticals & basin->Bit && basin->HasMoreToGive()) rate += basin->DVSink;
     return rate;
 }
 
 double TBasComplex::AgitatorInflow() const {
     double rate = 0;
     for (const TRawSilo* basin : Basins(basHorizontal))
-        if (basin->VLVOut.Open()) rate += basin->DVSink;
+        if (basin->VLVOut.Open() && basin->HasMoreToGive()) rate += basin->DVSink;
     return rate;
 }

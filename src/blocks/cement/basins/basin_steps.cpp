@@ -183,7 +183,6 @@ void TRawSilo::RunHorizontalSteps() {
             break;
         case phAwaitReceiverDrained:
             if (!VLVOut.Reaches(false)) break;
-            GbSinkDone = true;
             Complex->Raise(vmHorizontalClosed);
             Step = phWaiting;
             break;
