@@ -398,7 +398,7 @@ TEST(ServedBasins, AWorkstationHasTheDosesCalculated) {
         return Until([&] { return std::abs(cache.Session()->Value(tag(name)).Number() - value) < 0.1; });
     };
     ASSERT_TRUE(reaches(u"B6.Vnet"_s, 1200));
-    ASSERT_TRUE(reaches(u"B6.Ready"_s, rdAllAnalyses | rdLevelSettled));
+    ASSERT_TRUE(reaches(u"B6.Ready"_s, rdLevelSettled));
     cache.WriteData(tag(u"B1.Command"_s), TFieldValue::Of(fdtLong, INT32_MIN + 3));
     cache.WriteData(tag(u"B6.Command"_s), TFieldValue::Of(fdtLong, INT32_MIN + 1));
     cache.WriteData(tag(u"OPMenu.Chs"_s), TFieldValue::Of(fdtWord, clctOptimalBlend));

@@ -271,12 +271,13 @@ void TRawSilo::BookDose(const QString& end) {
 
 // It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
 void TRawSilo::KeepDose(float volumeBefore) {
-    if (!working) return;  // in repair nobody followed the volume
-    if (DosingMode == umDosed && VStop != 0) VStop += Vnet - volumeBefore;  // 0 until it drains
+    if (!working) return;  // in repair nobody has followed the volume
+    const float found = Vnet - volumeBefore;
+    if (DosingMode == umDosed && VStop != 0) VStop += found;  // 0 until it drains
     CorrectBooks(Sinkable(Vnet) - Sinkable(volumeBefore));
 }
 
-// The same slurry as before, of which more or less can run. A dose has its volume already.
+// The slurry is the same, only that more or less of it can run. A dose that has begun keeps its volume.
 void TRawSilo::SetDeadRest(float volume) {
     const float before = Sinkable(Vnet);
     SetFieldValue(FieldNo<&TRawSilo::VO>(), &volume);

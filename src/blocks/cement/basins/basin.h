@@ -208,7 +208,7 @@ private:
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;
     float gbSinkStartVolume = 0;
-    int jumps = 0;  // samples in a row that were too far from the level
+    int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
     bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;

@@ -156,10 +156,7 @@ void TBasComplex::ServeOwnWork() {
 void TBasComplex::FollowActiveRow() {
     if (std::exchange(editedRow, iRow) == iRow) return;
     const TRawSilo& basin = EditedRow();
-    if (basin.HoldsSlurry()) ShowMeasured(basin);
-}
-
-void TBasComplex::ShowMeasured(const TRawSilo& basin) {
+    if (!basin.HoldsSlurry()) return;
     Show(cxEdHm, basin.LCur);
     Show(cxEdInpVOL, basin.SinkableVolume);
     Show(cxDeadRestInp, basin.VO);

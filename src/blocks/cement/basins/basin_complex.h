@@ -157,7 +157,6 @@ private:
     TRawSilo& EditedRow() const;
     float Entered(int member) const;
     void Show(int member, float value);
-    void ShowMeasured(const TRawSilo& basin);
     int ChosenCalculation() const;
 
     void TakeInputs();

@@ -167,7 +167,10 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
     const quint16 asking = std::exchange(requests[event], 0);
     for (TRawSilo* basin : basins) {
         const bool asks = asking & basin->Bit;
-        if (event == vmSetCandidate) std::tie(basin->CandidateFlag, basin->PassedOver) = std::pair(asks, false);
+        if (event == vmSetCandidate) {
+            basin->CandidateFlag = asks;
+            basin->PassedOver = false;
+        }
         if (!asks) continue;
         if (event == vmDrainHorizontal) basin->Step = phBeginDraining;
         if (event == vmCloseHorizontal) basin->Step = phEndDraining;
@@ -184,8 +187,7 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
 // What somebody has measured at the basin of the active row. A meter that is trusted knows better.
 void TBasComplex::TakeMeasurement(TComplexEvent event) {
     TRawSilo& basin = EditedRow();
-    if (!basin.HasValves()) return;
-    if (basin.IsLA) return ShowMeasured(basin);
+    if (!basin.HasValves() || basin.IsLA) return;
     const float before = basin.Vnet;
     if (event == vmEmptinessEntered) {
         basin.SetLevel(Entered(cxEdHm));
@@ -200,11 +202,12 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
 void TBasComplex::TakeDeadRest() {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves()) return;
-    if (const float rest = Entered(cxDeadRestInp); rest >= 0 && basin.Vnet + volumeSlack >= rest)
+    if (const float rest = Entered(cxDeadRestInp); rest >= 0 && basin.Vnet + volumeSlack >= rest) {
         basin.SetDeadRest(rest);
-    else
+    } else {
         basin.FieldChangeHook(smBadDeadRest);
-    ShowMeasured(basin);
+        Show(cxDeadRestInp, basin.VO);
+    }
     if (ChosenCalculation() == clctBlend) basin.SetDoseDisplay(basin.Available());
 }
 

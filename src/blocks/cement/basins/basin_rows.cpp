@@ -229,8 +229,8 @@ std::optional<TMsgInfo> TRawSilo::MessageInfo(int n) const {
          u"Слив бассейна %s прекращен\r\n"
          u"слитый объем = %8.2f"},
         {4,
-         u"Бассейн %s пропущен.Он выбран следующим\n\r"
-         u"на заполнение,но сейчас не может быть открыт."},
+         u"Бассейн %s пропущен. Он выбран следующим\n\r"
+         u"на заполнение, но сейчас не может быть открыт."},
     };
     static_assert(std::size(messages) == smPassedOver);
     if (n < smDoseTooLarge || n > smPassedOver) return {};

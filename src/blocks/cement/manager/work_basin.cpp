@@ -49,7 +49,6 @@ void TWrkSilo::DropVariant() {
     SetSlurry({});
     Vnet = LCur = 0;
     Variant = false;
-    Volumes.clear();
     UpdateMenu();
     UpdateStatus();
 }
