@@ -335,6 +335,8 @@ TEST_F(CementFormsInAWorkstation, WhatHasNoRoadToTheServerIsOnlyShown) {
     stand.SetLevel(smSimulate);
     stand.Open(u"K1.Slurry.B1"_s);
     EXPECT_FALSE(stand.GoTo(u"Отладка"_s).findChild<QSlider*>()->isEnabled());
+    stand.Open(u"K1.Slurry"_s);
+    EXPECT_EQ(MarksOf(stand.GoTo(u"Состояние"_s)).size(), 5 + 5 + 4);  // basins, and no events
     stand.Open(u"K1.A.Due"_s);
     auto& times = *stand.GoTo(u"Настройки"_s).findChild<TTabListGrid*>();
     EXPECT_EQ(RowText(times, 0), u"06:00:00"_s);
