@@ -70,7 +70,7 @@ TDateTime EndOfPast(TDateRange bounds) {
 }
 
 QString NoArchiveText(const QString& root) {
-    return Format(u"Архив по указанному пути (%s) осутствует, либо к нему нет доступа.", root);
+    return Format(u"Архив по указанному пути (%s) отсутствует, либо к нему нет доступа.", root);
 }
 
 std::optional<THourHeader> TArcReader::ReadHeader(const QString& fileName, TDateTime hour, int& retries) const {

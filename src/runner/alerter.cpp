@@ -1,6 +1,6 @@
 #include "runner/alerter.h"
 
-#include <optional>
+#include <utility>
 
 #include "exchange/data_cache.h"
 #include "exchange/plant_settings.h"
@@ -39,13 +39,14 @@ struct TAlerter {
         if (connected) Connected();
     }};
 };
-std::optional<TAlerter> alerter;
+// Not a static object: when the screen goes away, Qt ends the program at once, and windows must not end after Qt.
+TAlerter* alerter = nullptr;
 
 }  // namespace
 
 void CreateAlerter(TClientDataCache& cache) {
     Assert(!alerter);
-    if (PlantSettings.ShowAlerter) alerter.emplace(cache);
+    if (PlantSettings.ShowAlerter) alerter = new TAlerter(cache);
 }
 
 void ShowAlerter() {
@@ -55,5 +56,5 @@ void ShowAlerter() {
 }
 
 void FreeAlerter() {
-    alerter.reset();
+    delete std::exchange(alerter, nullptr);
 }

@@ -218,7 +218,7 @@ void TForm_MainGen::AskToSaveProjectAs() {
 
 void TForm_MainGen::AskToSaveFrameAs() {
     TForm_ProtoTechKadr& window = *workspace.Current();
-    const QString chosen = AskToSave(&window, u"Техноолгические кадры"_s, window.Document().FileName(),
+    const QString chosen = AskToSave(&window, u"Технологические кадры"_s, window.Document().FileName(),
                                      {u"Технологические кадры (*.dk)"_s})
                                .Name;
     if (chosen.isEmpty()) return;

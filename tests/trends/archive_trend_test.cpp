@@ -128,7 +128,7 @@ TEST_F(ArchiveTrend, ShowsWhatTheServerWroteAcrossTheEndOfAYear) {
 
 TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
     EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
-              "Архив по указанному пути (" + archive.Root() + ") осутствует, либо к нему нет доступа.");
+              "Архив по указанному пути (" + archive.Root() + ") отсутствует, либо к нему нет доступа.");
     TMadeHour bare = Hour(10, u"K.A.D.Sum", 5, {});
     bare.Project.clear();
     archive.Put(bare);

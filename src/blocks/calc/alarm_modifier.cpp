@@ -67,7 +67,7 @@ TTypeDesc TFBAlm::Describe() {
             {F<&TFBAlm::DefaultText>(u"DefaultText"_s, u"Текст для значения 0"_s, dtTuning),
              F<&TFBAlm::DefValName>(u"DefValName"_s, u"Имя значения 0"_s, dtTuning),
              F<&TFBAlm::Index>(u"Index"_s, u"Номер поля в списке"_s, dtComputed),
-             F<&TFBAlm::ForLevel>(u"ForLevel"_s, u"Для какого рассчёта выпоняется калькулятор"_s, dtComputed)
+             F<&TFBAlm::ForLevel>(u"ForLevel"_s, u"Для какого расчёта выполняется калькулятор"_s, dtComputed)
                  .Names(purposes),
              F<&TFBAlm::AlmValue>(u"AlmValue"_s, u"Текущее значение аларма"_s, dtComputed),
              F<&TFBAlm::OldText>(u"OldText"_s, u"Текущий текст"_s, dtComputed),

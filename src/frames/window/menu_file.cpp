@@ -1,6 +1,7 @@
 #include "frames/window/menu_file.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QFile>
 
 #include "base/disk_file.h"
@@ -121,6 +122,8 @@ QMenu* TFileMainMenu::MakeMenu(TMenuItem& item) {
 
 // Qt turns the mark of any checkable line over. Here the items decide, and all their actions follow.
 void TFileMainMenu::Click(TMenuItem& item) {
+    // Qt holds back the keys of a menu under a modal dialog, but not while a list hangs open in it.
+    if (QApplication::activeModalWidget()) return;
     if (item.AutoCheck) item.Checked = item.RadioItem || !item.Checked;
     UncheckRivals(item);
     for (const auto& [of, action] : shown)

@@ -12,7 +12,7 @@ constexpr char eventsTemplate[] = R"(
       Архив технологических сообщений с [Date1|dd.mm.yy hh:nn:ss] по [Date2|dd.mm.yy hh:nn:ss]
     </h3>
     <table widths="17 28 35 20">
-      <thead><tr><td>Время и дата</td><td>Узел</td><td>Коментарий</td><td>Значение</td></tr></thead>
+      <thead><tr><td>Время и дата</td><td>Узел</td><td>Комментарий</td><td>Значение</td></tr></thead>
       <rows><tr><td>[DATETIME|dd.mm.yy hh:nn:ss]</td><td>[FB]</td><td>[Comment]</td><td>[VAL]</td></tr></rows>
     </table>
   </body>

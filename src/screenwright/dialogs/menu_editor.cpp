@@ -121,7 +121,7 @@ QWidget* TFormMenuEditor::MakeFields() {
                                       NewFieldButton(u"BtnPicture"_s, [this] { AskForPicture(); }));
     picture->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[-0-9]*"_s), picture));
     connect(picture, &QLineEdit::inputRejected, &QApplication::beep);
-    AddTextField(*form, u"Коментарий"_s, u"Comment");
+    AddTextField(*form, u"Комментарий"_s, u"Comment");
     AddCheckField(*form, u"CBHasButton"_s, u"Кнопка"_s, u"HasButton");
     AddCheckField(*form, u"CbVisible"_s, u"Видимость"_s, u"Visible");
     AddCheckField(*form, u"CBEnabled"_s, u"Доступность"_s, u"Enabled");

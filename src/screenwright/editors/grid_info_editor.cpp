@@ -133,7 +133,7 @@ QWidget* TFormGridInfoEditor::BuildPanel() {
     auto* panel = new QWidget;
     auto* column = new QVBoxLayout(panel);
     column->setContentsMargins(2, 0, 4, 0);
-    column->addWidget(new QLabel(u"Коментарий"_s));
+    column->addWidget(new QLabel(u"Комментарий"_s));
     column->addWidget(comment, 1);
     column->addWidget(classLabel);
     column->addWidget(classList, 1);

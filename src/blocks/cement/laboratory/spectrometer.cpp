@@ -38,7 +38,7 @@ TTypeDesc TFBLabX::Describe() {
     return {
         kySpectrometer,
         fbMiddleOnly,
-        {F<&TFBLabX::Model>(u"Model"_s, u"Модель спектроментра"_s, dtEditor).Names(models),
+        {F<&TFBLabX::Model>(u"Model"_s, u"Модель спектрометра"_s, dtEditor).Names(models),
          F<&TFBLabX::Status>(u"Status"_s, u"Номер состояния"_s, dtStatus),
          F<&TFBLabX::OnAnalysArrived>(u"OnAnalysArrived"_s, u"Событие прихода анализов"_s, dtStatus),
          ResultField<&TLabXRes::Index>(u"Index"_s, u"Индекс последнего результата"_s, dtStatus),

@@ -114,8 +114,8 @@ TTypeDesc TVertSilo::Describe() {
             {F<&TVertSilo::RESERV1>(u"RESERV1"_s, u"RESERV1"_s, dtStatus),
              F<&TVertSilo::HCon>(u"HCon"_s, u"Высота конуса"_s, dtTuning),
              F<&TVertSilo::DCon>(u"DCon"_s, u"Диаметр малого основания конуса"_s, dtTuning),
-             F<&TVertSilo::IsDefArg>(u"IsDefArg"_s, u"Всегда спользовать в поточной корректировке"_s, dtEditor),
-             F<&TVertSilo::IsDefArgFur>(u"IsDefArgFur"_s, u"Всегда спользовать при шихтовке"_s, dtEditor),
+             F<&TVertSilo::IsDefArg>(u"IsDefArg"_s, u"Всегда использовать в поточной корректировке"_s, dtEditor),
+             F<&TVertSilo::IsDefArgFur>(u"IsDefArgFur"_s, u"Всегда использовать при шихтовке"_s, dtEditor),
              F<&TVertSilo::SinkSpeed>(u"SinkSpeed"_s, u"Модельная скорость слива(М3\\час)"_s, dtTuning)},
             {MeterRef(), HomogeniserRef(), HornRef(), HighLevelRef(), InletRef(), OutletRef(), DoseInputRef(),
              ComplexRef(), ShadowRef(), SpareRef(u"Reserve4"_s)}};

@@ -16,7 +16,7 @@ std::vector<TFieldRow> ManagerFields() {
     return {spare(u"RESERV8"_s, dtStatus),
             spare(u"RESERV9"_s, dtComputed),
             F<&T::SampleNameLock>(u"SampleNameLock"_s, u"Блокировка ввода имени анализа"_s, dtComputed),
-            F<&T::OnWrongName>(u"OnWrongName"_s, u"Введен неверый анализ"_s, dtComputed),
+            F<&T::OnWrongName>(u"OnWrongName"_s, u"Введен неверный анализ"_s, dtComputed),
             last(u"Ca"_s),
             last(u"Fe"_s),
             last(u"Si"_s),
