@@ -35,7 +35,7 @@ public:
         return {FieldAt(u"V%1"_s.arg(I), u"Значение"_s, dtStatusSU, fdtFloat,
                         [](TFB& fb) -> void* { return &static_cast<TPoints&>(fb).Values[I]; })...};
     }
-    static TTypeDesc Describe() { return {{250, 1}, fbMiddleOnly, Rows(std::make_integer_sequence<int, fields>())}; }
+    static TTypeDesc Describe() { return {{250, 1}, fbUpperOnly, Rows(std::make_integer_sequence<int, fields>())}; }
     void Serve() override {
         if (flooding)
             for (float& v : Values) v += 1;
@@ -49,7 +49,7 @@ public:
     int Cycles = 0;
 
     static TTypeDesc Describe() {
-        return {{250, 2}, fbMiddleOnly, {F<&TStamp::Changed>(u"Changed"_s, u"Изменено"_s, dtStatusSU)}};
+        return {{250, 2}, fbUpperOnly, {F<&TStamp::Changed>(u"Changed"_s, u"Изменено"_s, dtStatusSU)}};
     }
     void Serve() override {
         if (++Cycles % 3 == 0 && Cycles <= 150) Changed = Now01Ms();
@@ -63,14 +63,14 @@ std::shared_ptr<TProject> BuildPlant() {
     TDevice& dev = project->AddDevice(1);
     const auto add = [&](TAgr& agr, quint16 type) {
         TFB* fb = agr.AddMember(CreateRegisteredFB(dev, {agr.AgrNo, agr.ChildCount() + 1}, {250, type}));
-        fb->Flags = fbMiddleOnly;
+        fb->Flags = fbUpperOnly;
         fb->InitFields();
         fb->SetName(u"Block%1"_s.arg(fb->Index));
     };
     for (int a = 1; a <= aggregates; ++a) {
         auto* agr = static_cast<TAgr*>(CreateRegisteredFB(dev, {a, 0}, {fkAggregate, 1}).release());
         dev.SetAgr(a, TFBOwner<TAgr>(agr));
-        agr->Flags = fbMiddleOnly;
+        agr->Flags = fbUpperOnly;
         agr->InitFields();
         agr->SetName(u"Line%1"_s.arg(a));
         for (int m = 1; m <= members; ++m) add(*agr, 1);

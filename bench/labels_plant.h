@@ -14,7 +14,7 @@ public:
 
     static TTypeDesc Describe() {
         return {{250, 1},
-                fbMiddleOnly,
+                fbUpperOnly,
                 {F<&TPoint::XI>(u"XI"_s, u"Значение"_s, dtStatusSU), F<&TPoint::XAHH>(u"XAHH"_s, u""_s, dtStatusSU),
                  F<&TPoint::XALL>(u"XALL"_s, u""_s, dtStatusSU), F<&TPoint::XAH>(u"XAH"_s, u""_s, dtStatusSU),
                  F<&TPoint::XAL>(u"XAL"_s, u""_s, dtStatusSU)}};

@@ -59,7 +59,7 @@ void TAgr::Serve() {
         TFB* const fb = member.get();
         if (!fb) continue;
         const int flags = fb->Flags;
-        if ((flags & fbLowerOnly) && ((flags & fbMiddleOnly) || !((flags & fbLink) || simulated))) continue;
+        if ((flags & fbLowerOnly) && ((flags & fbUpperOnly) || !((flags & fbLink) || simulated))) continue;
         Guarded(where, fb, [fb] { fb->Serve(); });
         working |= fb->Ok;
         if (profiled) [[unlikely]]

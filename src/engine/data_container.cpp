@@ -5,6 +5,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/image.h"
+#include "engine/level.h"
 #include "engine/name_scope.h"
 #include "engine/naming.h"
 #include "engine/project.h"
@@ -208,7 +209,7 @@ bool TFBData::IsTrackedField(int n) const {
 void TFBData::TrackChanges() {
     if (!Ok || !trackingReady) {
         tracked.clear();
-        if (HasFlag(fbLink) && !FBOnlyOnMiddleLevel(this))
+        if (HasFlag(fbLink) && !FBOnlyOnUpperLevel(this))
             for (int n = 1; n <= OwnFieldCount; ++n)
                 if (IsTrackedField(n)) tracked.push_back({n, 0});
         Ok = trackingReady = true;

@@ -127,7 +127,7 @@ struct TCommandRow {
 // Flags word of a block. The bits from fbSetPointsChanged on are marks of the running plant.
 enum TFBFlag : quint16 {
     fbNoFlags = 0,
-    fbMiddleOnly = 1 << 0,  // exists only on the upper level
+    fbUpperOnly = 1 << 0,  // exists only on the upper level
     fbSqlCapable = 1 << 1,
     fbSqlUsed = 1 << 2,
     fbLowerOnly = 1 << 3,  // runs only on the lower level

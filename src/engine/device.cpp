@@ -7,6 +7,7 @@
 #include "engine/data_container.h"
 #include "engine/external_simulation.h"
 #include "engine/field_vector.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/profile.h"
 #include "engine/project.h"
@@ -35,7 +36,7 @@ enum TDeviceCommand { dcForbidLowSim = 1, dcAllowLowSim, dcSaveLow, dcLowSimAsHe
 constexpr quint32 saveTimeout = 6000;  // the lower level has a minute to report its save
 
 bool UpperLevelGhost(const TFB& fb) {
-    return fb.HasFlag(fbLowerOnly) && fb.HasFlag(fbMiddleOnly);
+    return fb.HasFlag(fbLowerOnly) && fb.HasFlag(fbUpperOnly);
 }
 
 TServedCompanion* CompanionOf(const TDevice& dev) {

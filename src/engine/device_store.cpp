@@ -13,7 +13,7 @@ quint32 TDevice::GetStreamMask(int purpose) const {
                                  sfRefsFirst | sfTrustModes | sfWideModes | sfLink};
     Assert(purpose >= 0 && purpose < 4);
     quint32 mask = masks[purpose];
-    if (purpose != 0 && !HasFlag(fbMiddleOnly)) mask |= sfLowerLevel | (Real48 ? sfReal48 : 0u);
+    if (purpose != 0 && !HasFlag(fbUpperOnly)) mask |= sfLowerLevel | (Real48 ? sfReal48 : 0u);
     return mask;
 }
 

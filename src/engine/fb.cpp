@@ -9,6 +9,7 @@
 #include "base/scoped.h"
 #include "engine/field_undo.h"
 #include "engine/field_vector.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -74,7 +75,7 @@ void TFB::FieldChangeHook(int message) const {
 void TFB::InitFieldState(int n) {
     const TDataType d = FieldDataType(n);
     const bool suppressed = (HasProperty(d, dpStatusChannel) || HasProperty(d, dpAlarmChannel)) &&
-                            (Flags & (fbLowerOnly | fbMiddleOnly | fbLink)) == fbLowerOnly;
+                            (Flags & (fbLowerOnly | fbUpperOnly | fbLink)) == fbLowerOnly;
     TFieldState& s = States[size_t(n - 1)];
     s = {HasProperty(d, dpArchive) && !suppressed, HasProperty(d, dpTransfer) && !suppressed, AccessLevelForType(d)};
 }
@@ -311,7 +312,7 @@ void TFB::ResetTEPs() {
 }
 
 bool TFB::FieldValueValid(const TFieldInfo* info) const {
-    if (SimulateOnSU() || FBOnlyOnMiddleLevel(this) || NodeRole() == nrClient) return true;
+    if (SimulateOnSU() || FBOnlyOnUpperLevel(this) || NodeRole() == nrClient) return true;
 
     const bool outputModule = IsOutputModule();
     const bool lower = HasFlag(fbLowerOnly), link = HasFlag(fbLink), noLink = dev && dev->NotLink;

@@ -135,7 +135,7 @@ public:
     // The block's controller is simulated on the upper level, so all its blocks run here.
     bool SimulateOnSU() const {
         const int flags = controller ? controller->Flags : 0;
-        return (flags & fbMiddleOnly) || (projectState->SimulateOnSU && !(flags & fbLowerOnly));
+        return (flags & fbUpperOnly) || (projectState->SimulateOnSU && !(flags & fbLowerOnly));
     }
 
     // ── Fields, numbered from 1: the type's own, then the grafted ones. A module's channels count down from 255.

@@ -3,6 +3,7 @@
 #include "base/format.h"
 #include "base/scoped.h"
 #include "engine/image.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -76,7 +77,7 @@ int TFBVect::FieldOfKey(quint32 key) const {
 const TRefInfo* TFBVect::RefInfo(int n) const {
     static thread_local TRefInfo info;
     if (n < 0 || n > RefCount()) return nullptr;
-    const bool upperOnly = n > 0 && Device() && FBRefOnlyOnMiddleLevel(*Device(), RefAt(n));
+    const bool upperOnly = n > 0 && Device() && FBRefOnlyOnUpperLevel(*Device(), RefAt(n));
     info = {VectorInfo().InputKind,
             QString::number(n),
             VectorInfo().InputCaption,
@@ -119,7 +120,7 @@ void TFBVect::Graft(int e, TFB& host) {
     TVectorElement& elem = *Elements[size_t(e - 1)];
     elem.Host = &host;
     elem.Key = quint32(++Project()->ExtensionCount);
-    const bool upperOnly = FBOnlyOnMiddleLevel(&host);
+    const bool upperOnly = FBOnlyOnUpperLevel(&host);
     for (size_t j = 0; j < rows.size(); ++j) {
         TExtField field{rows[j], GlobalId(), elem.Key, rows[j].At(elem), quint8(RefAt(e).Field)};
         field.Info.Number = quint8(host.FieldCount() + 1);
@@ -247,7 +248,7 @@ void TFBVect::NameFields() const {
     if (!Device()) return;
     for (int e = 1; e <= RefCount(); ++e) {
         const QString text = Device()->RefToText(RefAt(e)), name = MakeIdentifier(text) + SuffixText(SuffixOf(e));
-        const bool upperOnly = FBRefOnlyOnMiddleLevel(*Device(), RefAt(e));
+        const bool upperOnly = FBRefOnlyOnUpperLevel(*Device(), RefAt(e));
         for (size_t j = 0; j < rows.size(); ++j) {
             TFieldInfo& info = infos[size_t(FirstFieldOfElement(e) - 1) + j];
             info.Name += name;

@@ -34,7 +34,7 @@ enum TStreamFlag : quint32 {
 
 // Of a block's flags, those that its type decides and those that a file decides; the others mark changes.
 constexpr quint16 TypeFBFlags = fbSqlCapable | fbLink;
-constexpr quint16 StoredFBFlags = fbMiddleOnly | fbSqlUsed | fbLowerOnly | 1 << 14 | 1 << 15;
+constexpr quint16 StoredFBFlags = fbUpperOnly | fbSqlUsed | fbLowerOnly | 1 << 14 | 1 << 15;
 constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
     return (own & TypeFBFlags) | (stored & StoredFBFlags);
 }

@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "engine/data_container.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -15,8 +16,8 @@ TFBAddr FindFieldInVectors(const TFB& fb, QStringView name, QString* text) {
         // A container of the upper level is no help to a block of the lower one: it takes the field behind the copy.
         const TFBAddr behind = data->LinksFields() ? data->RefAt(data->MapDataField(k)) : TFBAddr();
         const TFB* source = behind.Field ? dev.FBByAddr(behind) : nullptr;
-        if (source && source->Device() == &dev && FBOnlyOnMiddleLevel(data) && !FBOnlyOnMiddleLevel(&fb) &&
-            !FBOnlyOnMiddleLevel(source))
+        if (source && source->Device() == &dev && FBOnlyOnUpperLevel(data) && !FBOnlyOnUpperLevel(&fb) &&
+            !FBOnlyOnUpperLevel(source))
             a = {source->AgrNo, source->Index, int(behind.Field)};
         return a;
     }

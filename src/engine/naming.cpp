@@ -57,17 +57,3 @@ QString GetRefHint(const TFB& fb, int n) {
     if (!info) return {};
     return info->Caption.isEmpty() ? QString::fromUtf16(RefKindNames[info->Kind]) : info->Caption;
 }
-
-bool FBOnlyOnMiddleLevel(const TFB* fb) {
-    if (!fb || !fb->Device()) return true;
-    const TDevice& dev = *fb->Device();
-    const bool devOnly = dev.HasFlag(fbMiddleOnly) && !dev.HasFlag(fbLowerOnly);
-    if (fb == &dev) return devOnly;
-    if (fb->HasFlag(fbMiddleOnly)) return true;
-    const TAgr* agr = fb->Aggregate();
-    return (agr && agr->HasFlag(fbMiddleOnly)) || devOnly;
-}
-
-bool FBRefOnlyOnMiddleLevel(const TDevice& dev, TFBAddr a) {
-    return FBOnlyOnMiddleLevel(dev.FBByAddr(a));
-}

@@ -1,4 +1,4 @@
-// How blocks and types are called in messages, and on which level of the plant a block lives.
+// How blocks and types are called in messages.
 #pragma once
 
 #include "engine/fb.h"
@@ -10,9 +10,3 @@ QString DescribeFBRef(const TFB& fb, int n);
 QString ToggleUnderscorePrefix(const QString& text);
 QString GetRefName(const TFB& fb, int n);
 QString GetRefHint(const TFB& fb, int n);
-
-bool FBOnlyOnMiddleLevel(const TFB* fb);
-bool FBRefOnlyOnMiddleLevel(const TDevice& dev, TFBAddr a);
-inline bool FBServedOnSU(const TFB& fb) {
-    return fb.HasFlag(fbLink) || !fb.HasFlag(fbLowerOnly);
-}

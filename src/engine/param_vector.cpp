@@ -1,6 +1,7 @@
 #include "engine/param_vector.h"
 
 #include "base/format.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -36,7 +37,7 @@ void TFBVectorBase::SetElementCount(int n) {
 
 QString TFBVectorBase::CheckConfig() {
     QString text = TFB::CheckConfig();
-    if (elemType == fdtStr && !FBOnlyOnMiddleLevel(this))
+    if (elemType == fdtStr && !FBOnlyOnUpperLevel(this))
         AddLine(text, Format(u"В %s НЕЛЬЗЯ использовать на НУ строковый вектор.", DescribeFB(this)));
     return text;
 }

@@ -10,6 +10,7 @@
 #include "base/shift_list.h"
 #include "engine/field_vector.h"
 #include "engine/image.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 
 namespace {
@@ -208,7 +209,7 @@ void TProject::MarkRefChanged(TFB& fb, int n) {
     Assert(dev);
     dev->SUChanged = true;
     const TRefInfo* info = fb.RefInfo(n);
-    if (FBOnlyOnMiddleLevel(&fb) || (info && IsUpperLevelRef(info->Access))) return;
+    if (FBOnlyOnUpperLevel(&fb) || (info && IsUpperLevelRef(info->Access))) return;
     fb.Flags |= fb.HasFlag(fbInitRefsOnData) ? fbRefsChanged | fbInternalChanged : fbRefsChanged;
     dev->NUChanged = true;
 }

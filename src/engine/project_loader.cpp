@@ -64,7 +64,7 @@ private:
                 u"ФБ с GlobalId = %u был перемещен (не совпадает одна либо несколько координат: DevIndex, AgrIndex, "
                 u"FbIndex).",
                 id);
-        if (a.Kind == fkController && !(a.HasFlag(fbMiddleOnly) && b.HasFlag(fbLowerOnly)) &&
+        if (a.Kind == fkController && !(a.HasFlag(fbUpperOnly) && b.HasFlag(fbLowerOnly)) &&
             static_cast<const TDevice&>(a).QxcCrc32 != static_cast<const TDevice&>(b).QxcCrc32)
             Add(clHigh, u"У контроллеров c GlobalId = %u не совпадают CRC32.", id);
         if (a.Kind == fkAggregate && a.ChildCount() != b.ChildCount())

@@ -75,9 +75,8 @@ TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key) {
     fb->Construct(&dev, place, *reg->Info);
     Assert(reg->NoKeyCheck || fb->Key() == key);
 
-    if (!IsForLowerLevel(*fb)) fb->Flags |= fbMiddleOnly;
-    if ((fb->Flags & (fbLink | fbLowerOnly | fbMiddleOnly)) == fbLink && !fb->IsOutputModule())
-        fb->Flags |= fbLowerOnly;
+    if (!IsForLowerLevel(*fb)) fb->Flags |= fbUpperOnly;
+    if ((fb->Flags & (fbLink | fbLowerOnly | fbUpperOnly)) == fbLink && !fb->IsOutputModule()) fb->Flags |= fbLowerOnly;
     return fb;
 }
 

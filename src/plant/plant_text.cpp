@@ -179,7 +179,7 @@ private:
         current = dev;
         dev->SetName(head.Name);
         dev->Comment = head.Comment;
-        if (head.Upper) dev->Flags |= fbMiddleOnly;
+        if (head.Upper) dev->Flags |= fbUpperOnly;
         if (head.Lower) dev->Flags |= fbLowerOnly;
     }
 
@@ -212,8 +212,8 @@ private:
         fb->SetName(head.Name);
         fb->Comment = head.Comment;
         if (head.Upper || head.Lower) {
-            fb->Flags &= ~(fbMiddleOnly | fbLowerOnly);
-            fb->Flags |= head.Upper ? fbMiddleOnly : fbLowerOnly;
+            fb->Flags &= ~(fbUpperOnly | fbLowerOnly);
+            fb->Flags |= head.Upper ? fbUpperOnly : fbLowerOnly;
             fb->InitFieldStates();
         }
         current = fb;

@@ -1,6 +1,7 @@
 #include "ports/controller_link.h"
 
 #include "base/log.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 #include "ports/link_records.h"
@@ -10,11 +11,6 @@ namespace {
 constexpr int linkChunk = 1450;       // of one write; no further record is begun beyond it
 constexpr int linkRecordSize = 1578;  // the longest record that either side must be able to take
 const QString linkReceiveError = u"WLink Receive Error. Disconnect."_s;
-
-bool KnownToController(const TFB& fb) {
-    const TAgr* agr = fb.Kind == fkController ? nullptr : fb.Aggregate();
-    return !fb.HasFlag(fbMiddleOnly) && !(agr && agr->HasFlag(fbMiddleOnly));
-}
 
 }  // namespace
 
@@ -59,7 +55,7 @@ bool TFBWLink::Disconnect(const QString& why) {
 }
 
 void TFBWLink::PresServe() {
-    if (SimulateOnSU() || FBOnlyOnMiddleLevel(this)) {
+    if (SimulateOnSU() || FBOnlyOnUpperLevel(this)) {
         Connected = psConnected;
         Device()->ClearChangeFlags();
     } else {
@@ -124,7 +120,7 @@ void TFBWLink::BeginConnection() {
     resumeAt = {};
     unparsed.clear();
     Device()->ForEachFB([](TFB& fb) {
-        if (KnownToController(fb)) MarkForFirstPass(fb);
+        if (!FBOnlyOnUpperLevel(&fb)) MarkForFirstPass(fb);
     });
     WriteServiceRecord(unsent, lcOpened, Device()->QxcCrc32);
 }
@@ -156,14 +152,15 @@ bool TFBWLink::CollectChanges() {
     return true;
 }
 
+// Asks the aggregate once for all its members, and not FBOnlyOnUpperLevel for each: this runs in every cycle.
 bool TFBWLink::Walk(TWalkPlace from, TWalkPlace until) {
     for (TWalkPlace at = from; at < until; at = {at.Agr + 1}) {
         TAgr* agr = Device()->Agr(at.Agr);
         TFB* head = at.Agr == 0 ? static_cast<TFB*>(Device()) : agr;
-        if (!head || (agr && agr->HasFlag(fbMiddleOnly))) continue;
+        if (!head || (agr && agr->HasFlag(fbUpperOnly))) continue;
         for (const int last = agr ? agr->ChildCount() : 0; at.Member <= last && at < until; ++at.Member) {
             TFB* fb = at.Member == 0 ? head : agr->Member(at.Member);
-            if (!fb || fb->HasFlag(fbMiddleOnly) || !fb->HasFlag(LinkMarks)) continue;
+            if (!fb || fb->HasFlag(fbUpperOnly) || !fb->HasFlag(LinkMarks)) continue;
             if (unsent.Pos() >= linkChunk) {
                 resumeAt = at;
                 return false;

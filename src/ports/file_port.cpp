@@ -29,7 +29,7 @@ void OpenPortFile(QFile& file, const QString& name, QIODevice::OpenMode mode) {
 
 TTypeDesc TFilePort::Describe() {
     return {{fkPort, 3},
-            fbMiddleOnly,
+            fbUpperOnly,
             {F<&TFilePort::InputFiles>(u"InputFiles"_s, u"Входные файлы"_s, dtEditor),
              F<&TFilePort::OutputFile>(u"OutputFile"_s, u"Выходной файл"_s, dtEditor),
              F<&TFilePort::FilePause>(u"FilePause"_s, u"Пауза при переходе между входными файлами"_s, dtEditor)}};

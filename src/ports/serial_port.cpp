@@ -2,6 +2,7 @@
 
 #include "base/arithmetic.h"
 #include "base/log.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "ports/port_settings.h"
 
@@ -78,5 +79,5 @@ QByteArray TCOMPort::Read(int max) {
 }
 
 void TNumberedCOMPortBase::Open() {
-    if (SimulateOnSU() || FBOnlyOnMiddleLevel(this)) TCOMPort::Open();
+    if (SimulateOnSU() || FBOnlyOnUpperLevel(this)) TCOMPort::Open();
 }

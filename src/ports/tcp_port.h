@@ -27,7 +27,7 @@ private:
 // Sets speed and format of the gateway's serial line COMPort, then talks through it.
 class TTCP7188Port final : public TFBType<TTCP7188Port, TTCPClientPort> {
 public:
-    static TTypeDesc Describe() { return {{fkPort, 2}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkPort, 2}, fbUpperOnly}; }
     void PresServe() override;
     void Open() override;
     void Close() override;

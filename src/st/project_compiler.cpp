@@ -7,6 +7,7 @@
 #include "base/scoped.h"
 #include "engine/data_container.h"
 #include "engine/device.h"
+#include "engine/level.h"
 #include "engine/name_scope.h"
 #include "engine/naming.h"
 #include "engine/param_vector.h"
@@ -123,7 +124,7 @@ TProjectCompiler::TProjectCompiler(TFB& fb, TCalcHost& host)
       host(host),
       dev(*fb.Device()),
       // A library's declarator never runs on a controller.
-      lowerLevel(!FBOnlyOnMiddleLevel(&fb) && !fb.Is(kyDeclarator)) {
+      lowerLevel(!FBOnlyOnUpperLevel(&fb) && !fb.Is(kyDeclarator)) {
     for (const TFBAddr a : host.OwnParams()) params.push_back({a});
     ownCount = int(params.size());
     written[0] = bool(params.at(0).Addr);
@@ -167,7 +168,7 @@ bool TProjectCompiler::AddChecked(QStringView name, TFBAddr a, int& number, QStr
 // Why a program that also runs on a controller cannot use this there.
 QString TProjectCompiler::MissingBelow(QStringView name, TFBAddr a, const TFB& target) const {
     if (!lowerLevel) return {};
-    if (FBOnlyOnMiddleLevel(&target)) return Format(StMsg::FBNotOnLower, fb.Project()->GetFullFBName(&target));
+    if (FBOnlyOnUpperLevel(&target)) return Format(StMsg::FBNotOnLower, fb.Project()->GetFullFBName(&target));
     if (a.Field && HasProperty(target.FieldDataType(a.Field), dpNotOnNU)) return Format(StMsg::FieldNotOnLower, name);
     return {};
 }
@@ -248,7 +249,7 @@ bool TProjectCompiler::CanWrite(int number, QString& why) {
     const TFB& target = *found;
     const TDataType type = target.FieldDataType(a.Field);
     const auto has = [&](int bit) { return HasProperty(type, bit); };
-    const bool onLower = !FBOnlyOnMiddleLevel(&target);
+    const bool onLower = !FBOnlyOnUpperLevel(&target);
     const auto refuse = [&](QStringView pattern) {
         why = Format(pattern, Text(number), QString::fromUtf16(DataTypeNames[type]));
     };
@@ -287,7 +288,7 @@ std::optional<qint32> TProjectCompiler::NamedValue(int number, QStringView name)
 
 // Data procedures are called inside one controller, those of the upper level from everywhere there.
 const TStRow* TProjectCompiler::FindProc(QStringView name) {
-    return FindStProc(name, FBOnlyOnMiddleLevel(&fb) ? 0 : dev.DevNo());
+    return FindStProc(name, FBOnlyOnUpperLevel(&fb) ? 0 : dev.DevNo());
 }
 
 std::optional<TFBAddr> TProjectCompiler::Address(int number, int indexes) {
@@ -400,7 +401,7 @@ std::vector<TCalcHost::TBound> BoundRefs(TFB& fb) {
 }
 
 bool RunsOnlyHere(const TFB& fb) {
-    return fb.SimulateOnSU() || FBOnlyOnMiddleLevel(&fb);
+    return fb.SimulateOnSU() || FBOnlyOnUpperLevel(&fb);
 }
 
 bool IsSwitchedOff(const TStProgram& program) {
@@ -447,7 +448,7 @@ bool RecompiledForNewRefs(TFB& fb) {
     };
     if (std::ranges::equal(before, bound, sameOrNew)) return false;
     fb.Device()->SUChanged = true;
-    if (!FBOnlyOnMiddleLevel(&fb)) fb.Device()->NUChanged = true;
+    if (!FBOnlyOnUpperLevel(&fb)) fb.Device()->NUChanged = true;
     const QString errors = CompileFB(fb).Errors;
     if (!errors.isEmpty()) ShowEngineMessage(Format(StMsg::CheckFailedIn, DescribeFB(&fb), errors));
     return true;

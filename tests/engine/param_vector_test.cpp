@@ -32,6 +32,6 @@ TEST(ParamVector, HoldsElementsOfOneKind) {
     EXPECT_EQ(v.At<QString>(3), QString());
     EXPECT_EQ(v.States.size(), 3u);
     EXPECT_TRUE(v.CheckConfig().contains(u"НЕЛЬЗЯ использовать на НУ строковый вектор"_s));
-    v.Flags |= fbMiddleOnly;
+    v.Flags |= fbUpperOnly;
     EXPECT_EQ(v.CheckConfig(), QString());
 }

@@ -65,7 +65,7 @@ TEST_F(Addresses, WritesRunCommandsOnlyWhereThePlantRuns) {
         project.NodeRole = role;
         dev.SetFieldValue(n, &value);
     };
-    dev.Flags |= fbMiddleOnly;
+    dev.Flags |= fbUpperOnly;
     write(nrClient, 1, qint32(3));
     EXPECT_EQ(dev.Command, 3);  // a workstation only stores it
     write(nrServer, 1, qint32(3));

@@ -13,7 +13,7 @@ public:
 
         static TTypeDesc Describe() {
             return {{251, 1},
-                    fbMiddleOnly,
+                    fbUpperOnly,
                     {F<&TGauge::XT>(u"XT"_s, u"Текущее значение"_s, dtStatusSU),
                      F<&TGauge::XI>(u"XI"_s, u"Значение для архива"_s, dtStatusSU),
                      F<&TGauge::Inner>(u"Inner"_s, u"Промежуточный результат"_s, dtComputed),

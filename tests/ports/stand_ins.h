@@ -139,7 +139,7 @@ public:
         if (Silent || !end.Line) return;
         TAgr& agr = *Mirror.Dev(1)->Agr(1);
         for (int member = 1; member <= agr.ChildCount(); ++member)
-            if (!agr.Member(member)->HasFlag(fbMiddleOnly)) SendStates(*agr.Member(member));
+            if (!agr.Member(member)->HasFlag(fbUpperOnly)) SendStates(*agr.Member(member));
         if (sinceKeepAlive.Running() && sinceKeepAlive.Elapsed() < 50) return;
         sinceKeepAlive.Start();
         TByteWriter keepAlive;

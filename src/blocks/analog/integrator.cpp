@@ -47,7 +47,7 @@ TTypeDesc TAIntegr::Describe() {
         F<&TAIntegr::CurAV>(u"CurAV"_s, u"Последнее введенное данное"_s, dtTEP)};
     AddHistoryRows(fields, std::make_index_sequence<HistorySize>());
     return {{fkAnalog, 7},
-            fbMiddleOnly,
+            fbUpperOnly,
             std::move(fields),
             {R<&TAIntegr::XP>(rkFloat, u"XP"_s, u"Значение \"массы\", к которой относится значение XT"_s, acOptional),
              R<&TAIntegr::New>(rkBool, u"New"_s, u"Ссылка на условие \"новое данное\""_s, acRequired),

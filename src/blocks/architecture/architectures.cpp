@@ -4,7 +4,7 @@
 
 TTypeDesc TFBArchNoLow::Describe() {
     return {{fkArchitecture, 1},
-            fbMiddleOnly,
+            fbUpperOnly,
             {F<&TFBArchNoLow::OutputDelay>(u"OutputDelay"_s, u"Задержка локального вывода при запуске в сканах"_s,
                                            dtTuning)}};
 }

@@ -18,7 +18,7 @@ public:
 // A controller that reaches its lower level over several channels: the link is lost only when all of them are.
 class TArchGremt final : public TFBType<TArchGremt, TFB> {
 public:
-    static TTypeDesc Describe() { return {{fkArchitecture, 2}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkArchitecture, 2}, fbUpperOnly}; }
     void Start() override;
     void PresServe() override;
 

@@ -63,7 +63,7 @@ void InstallAlarmModifiers() {
 
 TTypeDesc TFBAlm::Describe() {
     return {{fkCalc, 9},
-            fbMiddleOnly | fbInitRefsOnData,
+            fbUpperOnly | fbInitRefsOnData,
             {F<&TFBAlm::DefaultText>(u"DefaultText"_s, u"Текст для значения 0"_s, dtTuning),
              F<&TFBAlm::DefValName>(u"DefValName"_s, u"Имя значения 0"_s, dtTuning),
              F<&TFBAlm::Index>(u"Index"_s, u"Номер поля в списке"_s, dtComputed),

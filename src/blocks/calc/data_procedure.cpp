@@ -1,7 +1,7 @@
 #include "blocks/calc/data_procedure.h"
 
 #include "base/format.h"
-#include "engine/naming.h"
+#include "engine/level.h"
 #include "engine/project.h"
 
 const char16_t* const ArgKindNames[ArgKindCount] = {u"Нет", u"Вход", u"Выход", u"Вход-вых", u"Ссылка", u"Результат"};
@@ -101,7 +101,7 @@ std::vector<TStHelpLine> GetSTProcList() {
     for (TFB* fb : GetProject()->DataProcedures) {
         const TStRow& row = static_cast<TFBDataProc*>(fb)->Row();
         if (!fb->InProject() || row.Name.isEmpty()) continue;
-        list.push_back({FBOnlyOnMiddleLevel(fb) ? row.Name : fb->Device()->Name() + u'.' + row.Name, &row});
+        list.push_back({FBOnlyOnUpperLevel(fb) ? row.Name : fb->Device()->Name() + u'.' + row.Name, &row});
     }
     return list;
 }
@@ -148,7 +148,7 @@ QString TFBDataProc::CheckArgument(int n, int result) const {
                       HasProperty(info.DataType, dpValueChannel) || HasProperty(info.DataType, dpStatusChannel) ||
                       HasProperty(info.DataType, dpAlarmChannel);
     QString text;
-    if (sent && !FBOnlyOnMiddleLevel(this))
+    if (sent && !FBOnlyOnUpperLevel(this))
         AddLine(text, Format(u"В процедуре данных %s обнаружено поле %s типа %s, передающееся на НУ или СУ. Такие поля "
                              u"нельзя использовать в качестве формальных параметров в процедурах данных.",
                              self, field, QString::fromUtf16(DataTypeNames[info.DataType])));
@@ -174,7 +174,7 @@ QString TFBDataProc::CheckConfig() {
     for (const TFB* other : project.DataProcedures) {
         const bool sameController = other->Device() == Device();
         if (other->GlobalId() == GlobalId() || !other->InProject() || !SameText(other->Name(), Name())) continue;
-        if (!sameController && !(FBOnlyOnMiddleLevel(this) && FBOnlyOnMiddleLevel(other))) continue;
+        if (!sameController && !(FBOnlyOnUpperLevel(this) && FBOnlyOnUpperLevel(other))) continue;
         AddLine(text,
                 Format(u"В %s имя процедуры СОВПАДАЕТ с %s. При этом обе процедуры %s.", project.GetFullFBName(this),
                        project.GetFullFBName(other),

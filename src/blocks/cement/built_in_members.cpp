@@ -5,7 +5,7 @@
 namespace {
 
 void KeepOnUpperLevel(TFB& fb) {
-    fb.Flags = quint16((fb.Flags | fbMiddleOnly) & ~fbLowerOnly);
+    fb.Flags = quint16((fb.Flags | fbUpperOnly) & ~fbLowerOnly);
 }
 
 }  // namespace

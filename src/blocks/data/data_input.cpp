@@ -1,6 +1,6 @@
 #include "blocks/data/data_input.h"
 
-#include "engine/naming.h"
+#include "engine/level.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ const TFieldInfo* TFBDataInp::OwnFieldInfo(int n) const {
 }
 
 void TFBDataInp::Enter() {
-    if (NodeRunsPlant()) entered = SimulateOnSU() || FBOnlyOnMiddleLevel(this);
+    if (NodeRunsPlant()) entered = SimulateOnSU() || FBOnlyOnUpperLevel(this);
 }
 
 void TFBDataInp::Serve() {

@@ -6,7 +6,7 @@
 // The work shifts of the plant. A project has one such block, and everybody reads its list through the project.
 class TFBShift final : public TFBType<TFBShift, TFB> {
 public:
-    static TTypeDesc Describe() { return {{fkService, 13}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkService, 13}, fbUpperOnly}; }
     void Constructed() override;
     void Done() override;
     void LoadExtra(TByteReader& block, quint32 flags) override;

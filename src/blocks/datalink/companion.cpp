@@ -2,7 +2,7 @@
 
 #include "base/log.h"
 #include "blocks/modules/imitation.h"
-#include "engine/naming.h"
+#include "engine/level.h"
 #include "engine/project.h"
 #include "ports/memory_port.h"
 #include "ports/udp_port.h"
@@ -67,7 +67,7 @@ void TDDev::Reset() {
 }
 
 void TDDev::Begin() {
-    hasNUSide = FBOnlyOnMiddleLevel(&device) || device.IsSimulatedOnSU();
+    hasNUSide = FBOnlyOnUpperLevel(&device) || device.IsSimulatedOnSU();
     isSimulating = device.Project()->IsUnderscoreFile();
     anyChange = false;
     TakeDispatchers();

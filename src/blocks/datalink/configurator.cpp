@@ -5,6 +5,7 @@
 #include "base/format.h"
 #include "blocks/datalink/link_blocks.h"
 #include "engine/image.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/original.h"
 #include "engine/project.h"
@@ -146,9 +147,9 @@ QString TFBDataConf::CheckConfig() {
             AddLine(text, Format(u"В конфигураторе %s суммарная длина данных для области %s (%d) превышает размер "
                                  u"пакета (поле PktSize=%d)",
                                  DescribeFB(this), link->Name, size, PktSize));
-    if (FBOnlyOnMiddleLevel(this)) return text;
+    if (FBOnlyOnUpperLevel(this)) return text;
     for (const TFB* reader : original.readers)
-        if (FBOnlyOnMiddleLevel(reader))
+        if (FBOnlyOnUpperLevel(reader))
             AddLine(text, Format(u"Поскольку %s выполняется на НУ, к нему НЕЛЬЗЯ подключать читателя %s, потому, что "
                                  u"тот НЕ выполняется на НУ",
                                  DescribeFB(this), DescribeFB(reader)));

@@ -8,7 +8,7 @@ TTypeDesc TFBDataLink::Describe() {
     using T = TFBDataLink;
     return {
         {fkVector, 0},
-        fbMiddleOnly,
+        fbUpperOnly,
         {},
         {R<&T::DataConf>(rkFB, u"DataConf"_s, u"Конфигуратор DataLink"_s, acRequired).Target(kyDataLinkConfigurator),
          R<&T::Cond>(rkBool, u"Cond"_s, u"Флаг выполнения"_s, acOptional)}};

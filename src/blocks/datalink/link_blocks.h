@@ -37,7 +37,7 @@ class TFBDataLinkRead : public TFBType<TFBDataLinkRead, TFBDataLink> {
 public:
     TDLinkRead Link;
 
-    static TTypeDesc Describe() { return {{fkVector, 17}, fbLink | fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkVector, 17}, fbLink | fbUpperOnly}; }
 
 protected:
     TDLink& OwnLink() override { return Link; }
@@ -49,7 +49,7 @@ class TFBDataLinkWrite : public TFBType<TFBDataLinkWrite, TFBDataLink> {
 public:
     TDLinkWrite Link;
 
-    static TTypeDesc Describe() { return {{fkVector, 16}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkVector, 16}, fbUpperOnly}; }
     void Start() override;
     void Serve() override {}
 
@@ -82,11 +82,11 @@ protected:
 };
 
 struct TFBDataLinkRefRead final : TFBType<TFBDataLinkRefRead, TLinkByReference<TFBDataLinkRead>> {
-    static TTypeDesc Describe() { return {{fkVector, 22}, fbLink | fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkVector, 22}, fbLink | fbUpperOnly}; }
     TLinkedTagRole Role() const override { return {u"Принимаемое поле", acOptional, dtComputed}; }
 };
 
 struct TFBDataLinkRefWrite final : TFBType<TFBDataLinkRefWrite, TLinkByReference<TFBDataLinkWrite>> {
-    static TTypeDesc Describe() { return {{fkVector, 18}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkVector, 18}, fbUpperOnly}; }
     TLinkedTagRole Role() const override { return {u"Передаваемое поле", acRequired, dtWorkData}; }
 };

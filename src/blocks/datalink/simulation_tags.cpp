@@ -80,9 +80,11 @@ QString CaseName(QString name, TSimLevel level) {
 
 }  // namespace
 
+// Not FBOnlyOnUpperLevel: the level becomes part of the tags' names on the wire, where a controller that is wholly
+// upper counts for nothing.
 TSimLevel SimLevelOf(const TFB& fb) {
     const TAgr* agr = fb.Aggregate();
-    return fb.DevNo() == 0 || fb.HasFlag(fbMiddleOnly) || (agr && agr->HasFlag(fbMiddleOnly)) ? slUpper : slLower;
+    return fb.DevNo() == 0 || fb.HasFlag(fbUpperOnly) || (agr && agr->HasFlag(fbUpperOnly)) ? slUpper : slLower;
 }
 
 QString SimLevelName(TSimLevel level) {

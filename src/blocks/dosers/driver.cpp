@@ -43,7 +43,7 @@ constexpr int DoserMenuBit(TDoserCommand command) {
 TTypeDesc TDriver::Describe() {
     return {
         {fkUlu, 6},
-        fbMiddleOnly,
+        fbUpperOnly,
         {F<&TDriver::Sim>(u"Sim"_s, u"Переменная для имитации"_s, dtTuning),
          F<&TDriver::Nfdrs>(u"Nfdrs"_s, u"Количество дозаторов"_s, dtComputed),
          F<&TDriver::FB>(u"FB"_s, u"Текущая производительность"_s, dtStatus),

@@ -4,7 +4,7 @@
 
 TTypeDesc TFeeder::Describe() {
     return {.Key = {fkUlu, 5},
-            .Flags = fbMiddleOnly,
+            .Flags = fbUpperOnly,
             .Fields = {F<&TFeeder::St>(u"St"_s, u"Статус+Алармы"_s, dtStatus),
                        F<&TFeeder::FB>(u"FB"_s, u"Текущая производительность"_s, dtStatus),
                        F<&TFeeder::CmpPercent>(u"CmpPercent"_s, u"Процент ввода компонента"_s, dtStatus),

@@ -91,7 +91,7 @@ public:
         const TWatchedValue* Find(int column) const;  // nil: it did not change
     };
 
-    static TTypeDesc Describe() { return {{fkMonitor, 5}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkMonitor, 5}, fbUpperOnly}; }
     const std::deque<TRecord>& History() const { return history; }
     void InitRefs() override;
     void Start() override;

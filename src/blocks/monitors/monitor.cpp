@@ -8,7 +8,7 @@
 #include "base/log.h"
 #include "base/pattern.h"
 #include "engine/image.h"
-#include "engine/naming.h"
+#include "engine/level.h"
 #include "engine/project.h"
 
 namespace {
@@ -213,7 +213,7 @@ QString TFBMon::LowerLevelLogName() const {
 
 QString TFBMon::CheckConfig() {
     QString text, lowerName;
-    if (!FBOnlyOnMiddleLevel(this)) {
+    if (!FBOnlyOnUpperLevel(this)) {
         const QString name = Device()->FBName(this);
         lowerName = LowerLevelLogName();
         if (!ProjectState().OnlineMode && lowerName.size() >= lowerLevelNameLimit)
@@ -236,7 +236,7 @@ QString TFBMon::CheckLogClashes(const QString& lowerName) {
         if (!HasFlag(fbLowerOnly) && !other->HasFlag(fbLowerOnly) && !LogFileName.isEmpty() &&
             SameText(ExpandedLogName(LogFileName), ExpandedLogName(other->LogFileName)))
             AddLine(text, Format(u"В %s на CУ поле LogFileName (%s) совпадает с %s.", name, LogFileName, otherName));
-        else if (!lowerName.isEmpty() && other->Device() == Device() && !FBOnlyOnMiddleLevel(other) &&
+        else if (!lowerName.isEmpty() && other->Device() == Device() && !FBOnlyOnUpperLevel(other) &&
                  SameText(lowerName, other->LowerLevelLogName()))
             AddLine(text, Format(u"В %s на НУ поле LogFileName (%s) совпадает с %s.", name, lowerName, otherName));
     });
@@ -247,7 +247,7 @@ QString TFBMon::CheckLogClashes(const QString& lowerName) {
 void TFBMon::AddBuildOptions(QStringList& options) {
     bool floats = false;
     Device()->ForEachFB([&floats](const TFB& fb) {
-        if (fb.Kind != fkMonitor || fb.HasFlag(fbMiddleOnly) || fb.Aggregate()->HasFlag(fbMiddleOnly)) return;
+        if (fb.Kind != fkMonitor || FBOnlyOnUpperLevel(&fb)) return;
         for (int n = 1; n <= fb.RefCount(); ++n) floats |= fb.RefTarget(n).Storage == fdtFloat;
     });
     options << (floats ? u"/QX16FlSY"_s : u"/QX16FlSN"_s);

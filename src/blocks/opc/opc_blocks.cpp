@@ -49,7 +49,7 @@ void TFBOPCParam::Serve() {
 
 TTypeDesc TFBOPCRead::Describe() {
     return {{fkVector, 14},
-            fbMiddleOnly,
+            fbUpperOnly,
             {},
             {R<&TFBOPCRead::OPCparam>(rkFB, u"OPCparam"_s, u"Блок параметров OPC"_s, acRequired)
                  .Target(TFBOPCParam::StaticInfo().Key)}};

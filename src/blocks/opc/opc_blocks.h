@@ -84,7 +84,7 @@ private:
 // A group whose own fields are read and written.
 class TFBOPCGroup : public TFBType<TFBOPCGroup, TFBOPCRead> {
 public:
-    static TTypeDesc Describe() { return {{fkVector, 15}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkVector, 15}, fbUpperOnly}; }
     void Constructed() override;
     bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
@@ -96,7 +96,7 @@ protected:
 // The same for fields of other blocks: field n stands for what reference n names.
 class TFBOPCRefGroup final : public TFBType<TFBOPCRefGroup, TFBOPCGroup> {
 public:
-    static TTypeDesc Describe() { return {{fkVector, 19}, fbMiddleOnly}; }
+    static TTypeDesc Describe() { return {{fkVector, 19}, fbUpperOnly}; }
     bool LinksFields() const override { return true; }
     int DataFieldOffset() const override { return ofLast; }
     void SetNRefs(int n) override;

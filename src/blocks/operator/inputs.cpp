@@ -96,7 +96,7 @@ void TFBInpInt::ExecCommand(int n) {
 
 TTypeDesc TFBInpStr::Describe() {
     return {{fkOperator, 6},
-            fbMiddleOnly,
+            fbUpperOnly,
             {F<&TFBInpStr::EdVal>(u"EdVal"_s, u"Последнее введенное значение"_s, dtSetPoint)}};
 }
 

@@ -9,7 +9,7 @@ const QString chosenCaption = u"Индекс выбранной строки"_s;
 }  // namespace
 
 TTypeDesc TFBMenuSt::Describe() {
-    return {{fkOperator, 2}, fbMiddleOnly, {F<&TFBMenuSt::Chs>(u"Chs"_s, chosenCaption, dtSetPoint)}};
+    return {{fkOperator, 2}, fbUpperOnly, {F<&TFBMenuSt::Chs>(u"Chs"_s, chosenCaption, dtSetPoint)}};
 }
 
 void TFBMenuSt::Start() {
@@ -19,7 +19,7 @@ void TFBMenuSt::Start() {
 
 TTypeDesc TFBMenuDin::Describe() {
     return {kyDynamicMenu,
-            fbMiddleOnly,
+            fbUpperOnly,
             {F<&TFBMenuDin::Chs>(u"Chs"_s, chosenCaption, dtSetPoint),
              F<&TFBMenuDin::Items>(u"Items"_s, u"Пункты меню"_s, dtStatus),
              F<&TFBMenuDin::ItemsPrj>(u"ItemsPrj"_s, u"Проектируемые пункты меню"_s, dtTuning),
@@ -44,7 +44,7 @@ QString TFBMenuDin::CheckConfig() {
 
 TTypeDesc TFBStrMenu::Describe() {
     return {{fkOperator, 7},
-            fbMiddleOnly,
+            fbUpperOnly,
             {F<&TFBStrMenu::Chs>(u"Chs"_s, chosenCaption, dtSetPoint),
              F<&TFBStrMenu::Items>(u"Items"_s, u"Строка со списком пунктов меню"_s, dtTuning),
              F<&TFBStrMenu::Permit>(u"Permit"_s, u"Слово блокировок пунктов меню"_s, dtStatus)},

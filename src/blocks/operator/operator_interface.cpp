@@ -6,7 +6,7 @@
 
 TTypeDesc TInterf::Describe() {
     return {{fkOperator, 0},
-            fbMiddleOnly,
+            fbUpperOnly,
             {F<&TInterf::Command>(u"Command"_s, u"Команда"_s, dtCommandSU),
              F<&TInterf::Edited>(u"Edited"_s, u"Cобытие ввода данных"_s, dtComputed),
              F<&TInterf::Ilock>(u"Ilock"_s, u"Признак блокировки ввода, делает примитив невидимым"_s, dtStatus),
@@ -37,7 +37,7 @@ bool TValueInput::SetFieldValue(int n, const void* value) {
 void TInterf::Serve() {
     if (!Ok) pending = false;
     Ok = true;
-    Assert(HasFlag(fbMiddleOnly) != HasFlag(fbLowerOnly),
+    Assert(HasFlag(fbUpperOnly) != HasFlag(fbLowerOnly),
            u"Интерфейсные ФБ пока могут работать ТОЛЬКО на НУ или ТОЛЬКО на СУ"_s);
     const bool accepted = std::exchange(pending, false) && !Ilock;
     if (accepted && Receipt) *Receipt |= SelfBit;

@@ -14,7 +14,7 @@ const TValueNames modes{{u"Слежение"_s, u"Ручной"_s, u"Автом�
 TTypeDesc TPid::Describe() {
     return {
         {fkUlu, 3},
-        fbMiddleOnly,
+        fbUpperOnly,
         {Again<TInterf>(u"Command").Names(modes),
          F<&TPid::Sim>(u"Sim"_s, u"Тип имитации сигнала"_s, dtTuning),
          F<&TPid::AbsNol>(u"AbsNol"_s, u"Отказ от интегральной составляющей (ПД-алгоритм)"_s, dtTuning),

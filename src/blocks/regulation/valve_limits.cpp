@@ -6,7 +6,7 @@ TTypeDesc TIvcLim::Describe() {
     };
     return {
         kyValveLimits,
-        fbMiddleOnly,
+        fbUpperOnly,
         {factor(u"wTOff"_s, u"Время контроля схода с конечника в DB"_s),
          factor(u"wDFB"_s, u"Предел расхождения сравниваемых оценок ДП в DB"_s),
          factor(u"wDOff"_s, u"Зона схода с конечника в DB"_s), factor(u"wDOn"_s, u"Зона установки конечника в DB"_s),

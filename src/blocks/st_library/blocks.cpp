@@ -4,6 +4,7 @@
 #include "blocks/st_library/library.h"
 #include "engine/data_container.h"
 #include "engine/device.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "st/run_watch.h"
 
@@ -40,7 +41,7 @@ QString CheckTakesCommands(TStCheck& check, TFBAddr address) {
 }
 
 QString CheckOnLower(TStCheck& check, TFBAddr address) {
-    if (!FBOnlyOnMiddleLevel(BlockAt(check, address))) return {};
+    if (!FBOnlyOnUpperLevel(BlockAt(check, address))) return {};
     return u"параметром должен быть ФБ, выполняющийся на НУ, а не ФБ выполняющийся только на СУ"_s;
 }
 

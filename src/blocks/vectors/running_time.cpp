@@ -2,17 +2,14 @@
 
 TVectorDesc TFBOnTime::Describe() {
     using T = TRunning;
-    return {{fkVector, 5},
-            fbMiddleOnly,
-            rkBool,
-            u"Измеряемый вход"_s,
-            {E<&T::Value>(u"OnTime_"_s, u"Наработка "_s, dtTEP)}};
+    return {
+        {fkVector, 5}, fbUpperOnly, rkBool, u"Измеряемый вход"_s, {E<&T::Value>(u"OnTime_"_s, u"Наработка "_s, dtTEP)}};
 }
 
 TVectorDesc TFBSOnTime::Describe() {
     using T = TRunning;
     return {{fkVector, 6},
-            fbMiddleOnly,
+            fbUpperOnly,
             rkBool,
             u"Измеряемый вход"_s,
             {E<&T::Value>(u"SOnTime_"_s, u"Выработка за смену "_s, dtTEP)}};
@@ -21,7 +18,7 @@ TVectorDesc TFBSOnTime::Describe() {
 TVectorDesc TFBLCnt::Describe() {
     using T = TRunning;
     return {{fkVector, 7},
-            fbMiddleOnly,
+            fbUpperOnly,
             rkBool,
             u"Измеряемый вход"_s,
             {E<&T::Value>(u"LCnt_"_s, u"Величина переключений"_s, dtTEP)}};

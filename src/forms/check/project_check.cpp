@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "engine/catalogue.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "forms/check/checks.h"
 
@@ -86,16 +87,16 @@ void CheckPlatforms(TFB& fb, TFindings& findings) {
     if (fb.Version != 0 && !FindFBRegistrationByKey(fb.Key()))
         findings.Add(u"%s имеет незарегистрированный модификатор %d.", DescribeFB(&fb), fb.Version);
     Assert(entry, u"Незарегистрированный тип "_s + TypeKeyText(fb.Key()));
-    if (!entry->ForLowerLevel && !fb.HasFlag(fbMiddleOnly))
+    if (!entry->ForLowerLevel && !fb.HasFlag(fbUpperOnly))
         findings.Add(
             u"%s не предназначен для работы на НУ. Установите ему флаг \"ФБ присутствует только на среднем уровне\"",
             DescribeFB(&fb));
-    if ((fb.Flags & (fbLowerOnly | fbMiddleOnly | fbLink)) == fbLink && fb.Kind != fkController && !fb.IsOutputModule())
+    if ((fb.Flags & (fbLowerOnly | fbUpperOnly | fbLink)) == fbLink && fb.Kind != fkController && !fb.IsOutputModule())
         findings.Add(u"%s ОДНОВРЕМЕННО выполняется на СУ и НУ, хотя и не предназначен для этого.", DescribeFB(&fb));
 }
 
 void CheckTransferFlags(TFB& fb, TFindings& findings) {
-    if (FBOnlyOnMiddleLevel(&fb) || fb.NodeRole() == nrClient) return;  // a workstation takes every value for valid
+    if (FBOnlyOnUpperLevel(&fb) || fb.NodeRole() == nrClient) return;  // a workstation takes every value for valid
     // Any other node would miss a value merely because it is not passed on.
     const TScoped role(fb.ProjectState().NodeRole, nrServer);
     ForEachCheckedField(fb, [&](const TFB& holder, int n) {

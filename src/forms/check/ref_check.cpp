@@ -1,5 +1,6 @@
 // Where references lead, and who reads and writes the channels of the modules.
 #include "blocks/calc/calc_template.h"
+#include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
 #include "forms/check/checks.h"
@@ -36,7 +37,7 @@ public:
         : fb(fb), n(n), info(*fb.RefInfo(n)), end(fb, n), findings(findings) {}
 
     void Run() {
-        const bool sentDown = !FBOnlyOnMiddleLevel(&fb) && !IsUpperLevelRef(info.Access);
+        const bool sentDown = !FBOnlyOnUpperLevel(&fb) && !IsUpperLevelRef(info.Access);
         if (sentDown && fb.RefAt(n).Agr == TFBAddr::Global && (!end.FB || end.FB->Device() != fb.Device()))
             Tell(u"В %s ссылается на ФБ %s в другом контроллере, что недопустимо на НУ");
         if (!end.FB || (NamesField() && !end.Value)) return Tell(u"%s назначена НЕКОРРЕКТНАЯ ссылка на %s");
@@ -99,7 +100,7 @@ private:
     }
 
     void CheckOnLowerLevel() {
-        if (FBOnlyOnMiddleLevel(end.FB))
+        if (FBOnlyOnUpperLevel(end.FB))
             Tell(u"%s ссылается на ФБ %s, отсутствующий на НУ");
         else if (end.Info && HasProperty(end.Info->DataType, dpNotOnNU))
             Tell(u"%s ссылается на поле %s, отсутствующее на НУ");
@@ -108,7 +109,7 @@ private:
     void CheckOnUpperLevel() {
         if (!NamesField()) {
             if (!FBServedOnSU(*end.FB)) Tell(u"%s ссылается на ФБ %s, не выполняющийся на CУ");
-        } else if (!FBOnlyOnMiddleLevel(end.FB) && !ValueReachesSU(*end.FB, end.Field)) {
+        } else if (!FBOnlyOnUpperLevel(end.FB) && !ValueReachesSU(*end.FB, end.Field)) {
             if (const TRefEnd behind = end.Behind(); !behind.Value || !ValueReachesSU(*behind.FB, behind.Field))
                 Tell(u"%s ссылается на поле %s, которое не получает значения на СУ");
         }
@@ -180,6 +181,6 @@ void TChannelCheck::AddWriter(const TChannel& channel, const TUser& writer, TFin
     const TDataType type = through->Container->FieldDataType(through->Field);
     const bool sentDown = HasProperty(type, dpSetPointChannel) || HasProperty(type, dpCommandChannel) ||
                           HasProperty(type, dpValueChannel);
-    if (sentDown && !FBOnlyOnMiddleLevel(writer.FB) && !FBOnlyOnMiddleLevel(first.FB))
+    if (sentDown && !FBOnlyOnUpperLevel(writer.FB) && !FBOnlyOnUpperLevel(first.FB))
         tell(u"%s ПЕРЕЗАПИСЫВАЕТ на НУ канал %s в который на СУ уже пишет %s");
 }

@@ -1,7 +1,7 @@
 #include "forms/programs/program_editor.h"
 
 #include "base/ask.h"
-#include "engine/naming.h"
+#include "engine/level.h"
 #include "forms/programs/calc_frame.h"
 #include "st/calc_host.h"
 #include "st/language.h"
@@ -102,7 +102,7 @@ void TProgramEditor::Commit() {
     WriteTo(fb);
     CompileFB(fb);
     fb.Device()->SUChanged = true;
-    if (!FBOnlyOnMiddleLevel(&fb)) fb.Device()->NUChanged = true;
+    if (!FBOnlyOnUpperLevel(&fb)) fb.Device()->NUChanged = true;
     project.BeginUpdate();
     for (int n = 1; n <= fb.RefCount(); ++n) project.RefChanged(fb, n);
     project.EndUpdate();

@@ -98,7 +98,7 @@ TEST_F(Members, APortThatWasRemovedIsNoChannelAnyMore) {
     TAgr& agr = Aggregate<TAgr>();
     TArchGremt& architecture = Add<TArchGremt>();
     constexpr TFBKey transport{fkPort, 7};
-    agr.AddMember(CreateRegisteredFB(dev, {1, 2}, transport))->Flags = fbMiddleOnly;
+    agr.AddMember(CreateRegisteredFB(dev, {1, 2}, transport))->Flags = fbUpperOnly;
     dev.Start();
     architecture.PresServe();
     EXPECT_TRUE(dev.NotLink);

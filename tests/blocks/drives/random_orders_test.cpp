@@ -20,7 +20,7 @@ struct RandomOrders : testing::TestWithParam<int> {
         project.SimulateOnSU = true;
         project.SimPrj = true;
         TDevice& dev = project.AddDevice(1);
-        dev.Flags |= fbMiddleOnly;
+        dev.Flags |= fbUpperOnly;
         dev.SetAgr(1, TFBOwner<TAgr>(static_cast<TAgr*>(CreateRegisteredFB(dev, {1, 0}, {fkAggregate, 1}).release())));
         wiring = static_cast<TFBData*>(dev.Agr(1)->AddMember(CreateRegisteredFB(dev, {1, 1}, {fkVector, 1})));
         unit = static_cast<TUlu*>(dev.Agr(1)->AddMember(CreateRegisteredFB(dev, {1, 2}, {fkUlu, quint16(GetParam())})));

@@ -19,7 +19,7 @@ struct ValveLoop : testing::Test {
     ValveLoop() {
         project.SimulateOnSU = true;
         TDevice& dev = project.AddDevice(1);
-        dev.Flags |= fbMiddleOnly;
+        dev.Flags |= fbUpperOnly;
         dev.SetAgr(1, TFBOwner<TAgr>(static_cast<TAgr*>(CreateRegisteredFB(dev, {1, 0}, {fkAggregate, 1}).release())));
         valve = static_cast<TIVC*>(dev.Agr(1)->AddMember(CreateRegisteredFB(dev, {1, 1}, {fkUlu, 17})));
         drive = static_cast<TIvcI*>(dev.Agr(1)->AddMember(CreateRegisteredFB(dev, {1, 2}, {fkUlu, 18})));
@@ -75,7 +75,7 @@ TEST_F(ValveLoop, AnySetPointIsReachedWithoutAnAlarm) {
 
 // The controller drives the valve; here a set point turns into what is sent down, and the answer into a set point.
 TEST_F(ValveLoop, SetPointsTravelToTheLowerLevel) {
-    project.Dev(1)->Flags &= quint16(~fbMiddleOnly);
+    project.Dev(1)->Flags &= quint16(~fbUpperOnly);
     valve->Flags |= fbLowerOnly;
     project.SimulateOnSU = false;
     project.NodeRole = nrRunner;

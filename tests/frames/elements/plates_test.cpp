@@ -19,7 +19,7 @@ struct TPlateBlock final : TFBType<TPlateBlock, TFB> {
 
     static TTypeDesc Describe() {
         return {{251, 7},
-                fbMiddleOnly,
+                fbUpperOnly,
                 {F<&TPlateBlock::Next>(u"Cond002.Step"_s, u"Шаг"_s, dtEditor)},
                 {Ref(rkFB, u"APdP"_s, u"Датчик"_s, acOptional)}};
     }

@@ -22,7 +22,7 @@ TTypeDesc TDosesHistory::Describe() {
         rows.push_back(ElementField<doses, I, &TMassHistData::Percent>(Format(u"PercentVal%d", I),
                                                                        u"Значение процента"_s, dtStatus));
     });
-    return {kyDosesHistory, fbMiddleOnly, std::move(rows)};
+    return {kyDosesHistory, fbUpperOnly, std::move(rows)};
 }
 
 // A form that was open before the start refreshes once.

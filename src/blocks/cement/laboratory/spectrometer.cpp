@@ -37,7 +37,7 @@ TTypeDesc TFBLabX::Describe() {
     static const TValueNames models{{u"Lab3500"_s, u"ARL"_s}, {}};
     return {
         kySpectrometer,
-        fbMiddleOnly,
+        fbUpperOnly,
         {F<&TFBLabX::Model>(u"Model"_s, u"Модель спектрометра"_s, dtEditor).Names(models),
          F<&TFBLabX::Status>(u"Status"_s, u"Номер состояния"_s, dtStatus),
          F<&TFBLabX::OnAnalysArrived>(u"OnAnalysArrived"_s, u"Событие прихода анализов"_s, dtStatus),
