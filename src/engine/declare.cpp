@@ -77,3 +77,7 @@ TTypeInfo TTypeInfo::Join(const TTypeInfo& base, TTypeDesc desc) {
     Append(info.Refs, desc.Refs);
     return info;
 }
+
+void ThrowUnassigned() {
+    throw EUnassigned();
+}

@@ -245,13 +245,25 @@ inline TFieldRow FieldAt(const QString& name, const QString& caption, TDataType 
     return row;
 }
 
+// Thrown where a block reads or writes through a reference that nothing stands behind: the block's fault is told, and
+// the others go on.
+class EUnassigned : public EError {
+public:
+    EUnassigned() : EError(QStringLiteral("Обращение по неназначенной ссылке")) {}
+};
+[[noreturn]] void ThrowUnassigned();
+
 // A bound input: reads the value that the reference names; false while nothing stands behind it. A field of another
 // size than the input expects is no value for it (the project check names it), so foreign memory is never read.
 template <class T>
 class TIn {
 public:
     explicit operator bool() const { return value; }
-    const T& operator*() const { return *value; }
+    const T& operator*() const {
+        if (!value) [[unlikely]]
+            ThrowUnassigned();
+        return *value;
+    }
     T Or(T otherwise) const { return value ? *value : otherwise; }
     void Bind(const TTarget& t) {
         const bool fits = Fits(t.Storage) || (t.IsConstant() && StorageOf<T>() <= fdtFloat);
@@ -279,7 +291,11 @@ template <class T>
 class TOut {
 public:
     explicit operator bool() const { return value; }
-    T& operator*() const { return *value; }
+    T& operator*() const {
+        if (!value) [[unlikely]]
+            ThrowUnassigned();
+        return *value;
+    }
     void Bind(const TTarget& t) { value = t.Storage == StorageOf<T>() ? static_cast<T*>(t.Value) : nullptr; }
     T* Get() const { return value; }
 

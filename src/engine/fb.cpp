@@ -507,6 +507,18 @@ quint32 FaultOf(QStringView where) {
     return quint32(qHash(where));
 }
 
+// An input doesn't know its own reference, so this names all that it can have been.
+QString UnassignedRefs(const TFB& fb) {
+    QStringList names;
+    for (int n = 1; n <= fb.RefCount(); ++n) {
+        const TRefInfo* info = fb.RefInfo(n);
+        if (!info || !IsRequiredRef(info->Access)) continue;
+        const TTarget target = fb.RefTarget(n);
+        if (!target.FB || (fb.RefAt(n).Field && !RefKindAdmits(info->Kind, target.Storage))) names << GetRefName(fb, n);
+    }
+    return names.isEmpty() ? QString() : u": "_s + names.join(u", "_s);
+}
+
 }  // namespace
 
 void ForgetFault(QStringView where, TFB& fb) {
@@ -521,11 +533,13 @@ void FBExceptionReport(QStringView where, TFB* fb) {
         fb->Failing = true;
     }
     QString message;
-    bool silent = false;
+    bool silent = false, unassigned = false;
     try {
         throw;
     } catch (const EAbort& e) {
         message = e.Message, silent = true;
+    } catch (const EUnassigned& e) {
+        message = e.Message, unassigned = fb;
     } catch (const EError& e) {
         message = e.Message;
     } catch (const std::exception& e) {
@@ -536,6 +550,7 @@ void FBExceptionReport(QStringView where, TFB* fb) {
     QString name;
     try {
         name = fb && fb->Project() ? fb->Project()->GetFullFBName(fb) : u"<Nil>"_s;
+        if (unassigned) message += UnassignedRefs(*fb);
     } catch (...) {
         name = u"<Exception>"_s;
     }

@@ -149,6 +149,10 @@ constexpr int RefAccessCount = 12;
 constexpr bool IsWritingRef(TRefAccess access) {
     return access == acOptionalRW || access == acRequiredRW || access == acRequiredRWSU;
 }
+constexpr bool IsRequiredRef(TRefAccess access) {
+    return access == acRequired || access == acRequiredSU || access == acRequiredRW || access == acRequiredNoValue ||
+           access == acRequiredRWSU;
+}
 constexpr bool IsUpperLevelRef(TRefAccess access) {
     return access == acRequiredSU || access == acOptionalSU || access == acRequiredRWSU;
 }

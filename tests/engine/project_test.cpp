@@ -105,6 +105,20 @@ struct TOneChannel final : TFBType<TOneChannel, TFB> {
     QString ChannelFieldName(int n) const override { return n == 255 ? u"C1"_s : QString(); }
 };
 
+// As a newcomer writes it: nothing asks whether the project has assigned the reference.
+struct TTrusting final : TFBType<TTrusting, TFB> {
+    float Value = 7;
+    TIn<float> Input, Other;
+    static TTypeDesc Describe() {
+        return {{fkAnalog, 99},
+                fbNoFlags,
+                {F<&TTrusting::Value>(u"Value"_s, {}, dtStatus)},
+                {R<&TTrusting::Input>(rkFloat, u"AI"_s, {}, acRequired),
+                 R<&TTrusting::Other>(rkFloat, u"Other"_s, {}, acOptional)}};
+    }
+    void Serve() override { Value = *Input + 1; }
+};
+
 }  // namespace
 
 // The block itself is served well in between: that is no news about its port.
@@ -184,6 +198,20 @@ TEST(Controller, BooksTheTimeOfEachMemberWhileProfiled) {
     ASSERT_TRUE(ServeStatistic(member));
     EXPECT_EQ(ServeStatistic(member)->TotalUs, 0u);  // nothing is known of the time before the first mark
     ResetServeStatistics();
+}
+
+TEST(Controller, AnUnassignedInputStopsItsBlockAloneAndIsNamed) {
+    const TCollectedMessages messages;
+    const TLogScope log([](const QString&, quint8) {});
+    TBench bench;
+    const auto& lost = bench.Add<TTrusting>(u"Lost"_s);
+    auto& next = bench.Add<TTrusting>(u"Next"_s);
+    next.Refs[0] = {1, lost.Index, TTrusting::FieldNo<&TTrusting::Value>()};
+    bench.Project.InitAllRefs();
+    for (int cycle = 0; cycle < 3; ++cycle) bench.Agr->Serve();
+    EXPECT_EQ(lost.Value, 7);
+    EXPECT_EQ(next.Value, 8);
+    EXPECT_EQ(messages.Texts, QStringList{u"TFb.Serve: Обращение по неназначенной ссылке: AI (ФБ = Dev1.Mill.Lost)"_s});
 }
 
 TEST(Controller, ReferencesToAChannelHoldWhileOtherFieldsMove) {

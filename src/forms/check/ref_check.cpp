@@ -8,11 +8,6 @@
 
 namespace {
 
-bool IsMandatoryRef(TRefAccess mode) {
-    return mode == acRequired || mode == acRequiredSU || mode == acRequiredRW || mode == acRequiredNoValue ||
-           mode == acRequiredRWSU;
-}
-
 // The block under check may be a working copy, while references lead to the live one.
 bool IsSameBlock(const TFB* a, const TFB* b) {
     return a && b && a->GlobalId() == b->GlobalId();
@@ -135,7 +130,7 @@ void CheckReferences(TFB& fb, TFindings& findings) {
         if (!info) continue;
         if (fb.RefAt(n))
             TRefCheck(fb, n, findings).Run();
-        else if (IsMandatoryRef(info->Access))
+        else if (IsRequiredRef(info->Access))
             findings.Add(u"НЕ назначена обязательная ссылка для %s", DescribeFBRef(fb, n));
     }
 }
