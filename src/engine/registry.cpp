@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 #include <map>
+#include <ranges>
 
 #include "base/format.h"
 #include "base/log.h"
 #include "engine/catalogue.h"
 #include "engine/device.h"
+#include "engine/naming.h"
 
 namespace {
 
@@ -22,12 +24,26 @@ struct TGroupMember {
 std::vector<TGroupMember> groupMembers;
 int registryGuards = 0;
 
+// The catalogue counts as well: it is there before the standard types, so it knows those that are still to come.
+bool IsTaken(quint16 kind, quint16 type) {
+    const auto same = [=](TFBKey key) { return key.Kind == kind && key.Type == type; };
+    return std::ranges::any_of(std::views::keys(Types()), same) ||
+           std::ranges::any_of(Catalogue(), same, &TCatalogueEntry::Key);
+}
+
+QString KeyIsTaken(TFBKey key) {
+    int free = key.Type;
+    while (IsTaken(key.Kind, quint16(free))) ++free;
+    const TCatalogueEntry* holder = FindFBRegistrationByKey(key);
+    return Format(u"ФБ %d.%d.%d пытается зарегистрироваться второй раз. Ключ занимает %s, свободен %d.%d", key.Kind,
+                  key.Type, key.Version, holder ? holder->Name.toString() : FBTypeText(key), key.Kind, free);
+}
+
 }  // namespace
 
 void RegisterFBType(const TFBTypeReg& reg) {
     if (Types().emplace(reg.Key, reg).second) return;
-    const QString text =
-        Format(u"ФБ %d.%d.%d пытается зарегистрироваться второй раз", reg.Key.Kind, reg.Key.Type, reg.Key.Version);
+    const QString text = KeyIsTaken(reg.Key);
     if (registryGuards > 0) throw EAssert(text);  // a package is refused, and the program goes on without it
     ShowEngineMessage(text);
     std::exit(5);

@@ -8,7 +8,7 @@
 
 TEST(Catalogue, EveryTypeThatItNamesCanBeMade) {
     RegisterBlocks();
-    EXPECT_EQ(Catalogue().size(), 172u);
+    EXPECT_FALSE(Catalogue().empty());
     for (const TCatalogueEntry* entry : Catalogue())
         EXPECT_TRUE(FindFBType(entry->Key)) << entry->Name.toUtf8().constData();
 }

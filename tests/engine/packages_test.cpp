@@ -41,8 +41,12 @@ TEST(Packages, AddTypesAndAFailedOneLeavesNone) {
 }
 
 TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {
+    struct THolder final : TFBType<THolder, TFB> {
+        static TTypeDesc Describe() { return {{200, 2}}; }
+    };
     const TRegistryGuard forThisTest;
-    RegisterFBAlias<TFBObj>({200, 2});
+    RegisterFBType<THolder>({.Name = u"PHolder", .Caption = u"Владелец"});
+    RegisterFBAlias<THolder>({200, 3, 1});
     const QTemporaryDir folder;
     // A copy is another module, whose entry no earlier test has started.
     ASSERT_TRUE(QFile::copy(ProgramPath(u"tests/failing_package.so"_s), folder.filePath(u"twin.so"_s)));
@@ -51,7 +55,10 @@ TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {
     const TMessageScope messages([&](const QString& text) { told += text; });
     LoadPackagesFromFolder(folder.path());
 
-    EXPECT_TRUE(told.startsWith(u"Пакет twin не загружен из-за ошибки - ФБ 200.2.0 пытается")) << told.toStdString();
+    EXPECT_TRUE(
+        told.startsWith(u"Пакет twin не загружен из-за ошибки - ФБ 200.2.0 пытается зарегистрироваться второй раз. "
+                        u"Ключ занимает PHolder, свободен 200.4"))
+        << told.toStdString();
     EXPECT_TRUE(FindFBType({200, 2}));
 }
 

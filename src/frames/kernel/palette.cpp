@@ -5,8 +5,9 @@
 
 namespace {
 
-// Engineers find a button by its place, so the system's own classes keep this order, whichever family or room makes
-// them. Other classes, those of plug-ins, stand before them in the order of their registration.
+// Engineers find a button by its place, so these classes keep this order, whichever family or room makes them. Our own
+// that the list lacks stand behind them, and all others, those of plug-ins, before them, both in the order of their
+// registration.
 const char* const usualButtonOrder =
     "TTimer, TQvPrint, TEMFPictureList, TImageList, TQvImageList, TLabel, TPanel, TShape, TQvDrawFrameButton, "
     "TFormButton, TFormButtonAccess, TQvDateTimeLabel, TDataLabel, TDataDPoint, TDataBarGraph, TDataBrokenLine, "
@@ -25,7 +26,10 @@ TClasses Palette() {
     static const QStringList order = SplitNames(usualButtonOrder);
     TClasses rows = RegisteredClasses();
     std::erase_if(rows, [](const TClassRow& row) { return row.Page.isEmpty(); });
-    std::ranges::stable_sort(rows, {},
-                             [](const TClassRow& row) { return order.indexOf(QLatin1StringView(row.Info->Name)); });
+    const TClasses own = ElementClasses();
+    std::ranges::stable_sort(rows, {}, [&own](const TClassRow& row) {
+        const qsizetype place = order.indexOf(QLatin1StringView(row.Info->Name));
+        return place < 0 && std::ranges::count(own, row.Info, &TClassRow::Info) ? order.size() : place;
+    });
     return rows;
 }
