@@ -31,12 +31,16 @@ QString PseudoIdName(int id) {
     return id <= 0 && id >= -11 ? names[-id] : QString();
 }
 
+void BeginServeTime() {
+    if (ProfilingOn) lastMark = std::chrono::steady_clock::now();
+}
+
 void AccountServeTimeNow(int id) {
     const auto now = std::chrono::steady_clock::now();
     const auto us = std::chrono::round<std::chrono::microseconds>(now - lastMark.value_or(now)).count();
     lastMark = now;
     TServeStatistic& s = statistics[id];
-    s.TotalUs += quint32(us);
+    s.TotalUs += quint64(us);
     s.LongestUs = std::max(s.LongestUs, quint32(us));
 }
 

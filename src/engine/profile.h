@@ -23,11 +23,13 @@ enum TPseudoId : int {
 QString PseudoIdName(int id);
 
 struct TServeStatistic {
-    quint32 TotalUs = 0, LongestUs = 0;
+    quint64 TotalUs = 0;  // of a server that runs for months
+    quint32 LongestUs = 0;
     std::array<quint32, 5> Counters{};
 };
 
 extern bool ProfilingOn;
+void BeginServeTime();             // the time since the last call belongs to nobody: a cycle begins
 void AccountServeTimeNow(int id);  // the time since the last call belongs to id
 inline void AccountServeTime(int id) {
     if (ProfilingOn) [[unlikely]]

@@ -2,6 +2,7 @@
 
 #include "engine/cycle_hooks.h"
 #include "engine/line_work.h"
+#include "engine/profile.h"
 #include "st/project_compiler.h"
 #include "st/run_watch.h"
 
@@ -22,6 +23,7 @@ void TPlantCycle::Step() {
     project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
     project.Seconds.NextCycle();
     if (CycleHook) Guarded(u"CycleHook", nullptr, CycleHook);
+    BeginServeTime();
     for (int n = 1; project.Dev(n); ++n) Guarded(u"TDevice.Serve", project.Dev(n), [&] { project.Dev(n)->Serve(); });
     if (!project.TEPIntervalEnded) return;
     project.ResetTEPs();

@@ -3,6 +3,7 @@
 #include "base/format.h"
 #include "engine/catalogue.h"
 #include "engine/naming.h"
+#include "engine/profile.h"
 #include "engine/registry.h"
 #include "plant/plant_text.h"
 
@@ -44,6 +45,9 @@ void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
         out << indent << '>' << GetRefName(fb, n) << " = " << fb.Device()->RefToText(fb.RefAt(n))
             << modes[fb.RefTrustMode(n)] << '\n';
     }
+    // Programs, conditions and the like, which are no fields.
+    for (const QString& line : fb.GetExtraText().split(u"\r\n"_s, Qt::SkipEmptyParts))
+        out << indent << "| " << line << '\n';
 }
 
 }  // namespace
@@ -58,4 +62,20 @@ void PrintProject(QTextStream& out, TProject& project, bool fields) {
         out << '\n';
         if (fields) PrintFields(out, fb, indent + u"  "_s);
     });
+}
+
+void PrintProfile(QTextStream& out, TProject& project) {
+    constexpr size_t shown = 20;
+    std::vector<std::pair<TServeStatistic, int>> spent;
+    const auto add = [&](int id) {
+        if (const TServeStatistic* s = ServeStatistic(id)) spent.emplace_back(*s, id);
+    };
+    project.ForEachFB([&](TFB& fb) { add(fb.GlobalId()); });
+    for (int id = psTwoServers; id <= psHeapCheck; ++id) add(id);
+    std::ranges::sort(spent, std::greater(), [](const auto& s) { return s.first.TotalUs; });
+    if (spent.size() > shown) spent.resize(shown);
+    out << " total, ms  longest, us  block or part of the cycle\n";
+    for (const auto& [s, id] : spent)
+        out << Format(u"%10.1f  %11d  %s\n", double(s.TotalUs) / 1000, s.LongestUs,
+                      id > 0 ? project.GetFullFBName(project.FBByGlobalId(id)) : PseudoIdName(id));
 }

@@ -7,3 +7,4 @@
 
 void PrintTypes(QTextStream& out);  // a row a line, parted by tabs, for comparison with other tables
 void PrintProject(QTextStream& out, TProject& project, bool fields);
+void PrintProfile(QTextStream& out, TProject& project);  // where the time of the cycles has gone, the slowest first

@@ -71,7 +71,7 @@ const TToolCommand commands[] = {
     {"check", 1, "plant check FILE.scn...              runs scenarios", Check},
     {"serve", 1,
      "plant serve FILE [--port N] [--archive DIR] [--simulate] [--lower-level] [--external-simulation[=memory]]\n"
-     "                                     runs a plant for workstations",
+     "            [--profile]               runs a plant for workstations",
      Serve},
     {"history", 3, "plant history FILE DIR HOURS [DIARY] writes the hour archive up to now, as if the plant had run",
      History},

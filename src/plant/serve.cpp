@@ -6,6 +6,8 @@
 
 #include "base/format.h"
 #include "engine/external_simulation.h"
+#include "engine/profile.h"
+#include "plant/listing.h"
 #include "plant/log_writer.h"
 #include "plant/master.h"
 #include "plant/plant_text.h"
@@ -51,6 +53,7 @@ int Serve(const QStringList& arguments) {
     const bool lowerLevel = args.removeAll(u"--lower-level"_s) > 0;
     SimulationOverSharedMemory = args.removeAll(u"--external-simulation=memory"_s) > 0;
     ExternalSimulation = args.removeAll(u"--external-simulation"_s) > 0 || SimulationOverSharedMemory;
+    ProfilingOn = args.removeAll(u"--profile"_s) > 0;
     for (const QString& arg : args)
         if (arg.startsWith(u"--")) throw EError(u"no such option: "_s + arg);
     if (args.size() != 1) throw EError(u"one plant at a time"_s);
@@ -68,5 +71,10 @@ int Serve(const QStringList& arguments) {
     std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);
     std::fflush(stdout);
     server.Run(stop, STDIN_FILENO);
+    if (ProfilingOn) {
+        const TProjectDataLock locked(*project);
+        QTextStream out(stdout);
+        PrintProfile(out, *project);
+    }
     return 0;
 }

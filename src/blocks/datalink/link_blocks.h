@@ -17,6 +17,7 @@ public:
     void Done() override;
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
+    QString GetExtraText() const override { return JoinLines(u"@link "_s + LinkName, TFBData::GetExtraText()); }
     void Define(const QString& what, const QString& text) override;  // "@link NAME"
     void Detach();
 

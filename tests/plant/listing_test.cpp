@@ -1,0 +1,36 @@
+// What "plant show --fields" and "plant serve --profile" tell an engineer.
+#include "plant/listing.h"
+
+#include "blocks/register.h"
+#include "plant/plant_text.h"
+#include "support/served_plant.h"
+
+TEST(Listing, ShowsAlsoWhatIsNoField) {
+    RegisterBlocks();
+    TProject project;
+    BuildPlant(project,
+               {u"controller K1 upper"_s, u" aggregate A"_s, u"  Dry : PDCV"_s, u"   @program"_s, u"    1 > 2"_s,
+                u"  Far : PFBDataLinkRead"_s, u"   @link Mill"_s, u"   @field Level Float"_s},
+               u"listing"_s);
+    QString text;
+    QTextStream out(&text);
+    PrintProject(out, project, true);
+    EXPECT_TRUE(text.contains(u"\n      | 1 > 2\n")) << text.toStdString();
+    EXPECT_TRUE(text.contains(u"\n      | @link Mill\n      | Level ('")) << text.toStdString();
+}
+
+TEST(Listing, AProfiledServerEndsWithItsSlowestBlocks) {
+    TServedPlant plant(
+        "controller K1 upper\n aggregate A\n  Sum : PFBDataCalc\n   @field Count Long\n   @program\n"
+        "    Sum.Count := Sum.Count + 1",
+        u"Motor.plant"_s, {u"--profile"_s});
+    TClientDataCache cache(plant.Client());
+    cache.Start();
+    ASSERT_TRUE(Until([&] {
+        const auto tags = cache.Session();
+        return tags && tags->Value(tags->Find(u"K1.A.Sum.Count"_s)).ToText().toInt() > 0;
+    }));
+    plant.Server.terminate();
+    ASSERT_TRUE(plant.Server.waitForFinished(20'000));
+    EXPECT_TRUE(plant.Server.readAllStandardOutput().contains("  K1.A.Sum\n"));
+}
