@@ -30,7 +30,7 @@ private:
 };
 
 // Called inside a catch block: logs what was caught under the name of the operation, then throws EAbort. A caught
-// EAbort is not logged: it has been reported already.
+// EAbort is not logged: it has been reported already. No operation uses it yet.
 void LogExceptionAndAbort(const QString& context);
 
 // Tells what an operation has met. Whoever runs an operation for somebody (the loading of a project, a check, the start

@@ -162,6 +162,11 @@ void* TFB::OwnFieldAddr(int n) {
     return row ? row->At(*this) : nullptr;
 }
 
+QString TFB::Unit() const {
+    const int n = FieldNumberByName(u"EU");
+    return n ? FieldValueText(n) : QString();
+}
+
 TTarget TFB::Field(int n) {
     const TFieldInfo* info = FldInfoByIndex(n);
     return {this, info, FieldAddr(n), info ? info->Storage : FieldStorageKind(n)};

@@ -182,6 +182,7 @@ public:
     bool CanOperatorSetField(int n) const;
     bool CanSetField(int n) const;
     QString FieldValueText(int n) const;
+    QString Unit() const;  // of measure, which the block keeps in its field EU; empty: it has none
     virtual QString ValueName(int n, const void* value) const;   // as people read it; empty: the plain number
     virtual QString ValueIdent(int n, const void* value) const;  // as programs write it; empty: it has no name
     QString ValueNameHooked(int n, const void* value) const;
@@ -212,9 +213,9 @@ public:
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
-    bool RefIsWordField(int n) const;
-    virtual void PreInitRefs() {}  // called for all blocks before the first InitRefs of a pass
-    virtual void InitRefs();       // binds every row; types add what a row cannot say
+    bool RefIsWordField(int n) const;      // no type asks yet
+    virtual void PreInitRefs() {}          // called for all blocks before the first InitRefs of a pass
+    virtual void InitRefs();               // binds every row; types add what a row cannot say
 
     // ── Life in the cycle
     virtual int ChildCount() const { return 0; }  // the size that the file keeps: members, user fields, channels
@@ -249,10 +250,11 @@ public:
     virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }  // the message of that number
     void FieldChangeHook(int message) const;                               // announces it
     virtual QString AuxText() const { return {}; }                         // a type's own further text for its form
-    virtual void AuxAction() {}                                            // a type's own further action for its form
+    virtual void AuxAction() {}  // a type's own further action for its form; no form calls it yet
     virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
     virtual TCalc* GetCalc() { return nullptr; }                              // the program of a calculator
-    virtual void AddBuildOptions(QStringList&) {}  // of the lower-level program that this block needs
+    // Of the lower-level program that this block needs; waits for whoever builds that program.
+    virtual void AddBuildOptions(QStringList&) {}
 
 protected:
     // For types whose fields are not all rows; n is 1..OwnFieldCount.

@@ -72,8 +72,7 @@ QString TPlantSource::Unit(int number) const {
     const TFB* fb = Block(number);
     if (!fb) return {};
     const TProjectDataLock locked(*Project());
-    const int n = fb->FieldNumberByName(u"EU");
-    return n ? fb->FieldValueText(n) : QString();
+    return fb->Unit();
 }
 
 void TPlantSource::ShowDetail(QStringView fbName) {

@@ -62,8 +62,7 @@ TGraphDataList::TGraphDataList(TProject* project, const QString& name)
     FBNumber = quint16(fb.GlobalId());
     FieldNumber = quint8(info.Number);
     Caption = Format(u"%s(%s)", fb.DisplayName(), field);
-    if (const int units = fb.FieldNumberByName(u"EU"); units > 0 && IsAnalogFieldName(field) && field != u"XTep")
-        Units = fb.FieldValueText(units);
+    if (IsAnalogFieldName(field) && field != u"XTep") Units = fb.Unit();
     if (Kind == chScaled) SetLimits(LimitOf(fb, u"XBmin"), LimitOf(fb, u"XBmax"));
     if (Kind == chAlarmByte) SetLimits(0, 10);
 

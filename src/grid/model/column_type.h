@@ -1,5 +1,6 @@
 // A kind of value that several columns share and the list does not know: how it is shown, compared, searched, filtered
-// and edited, in one place. One object serves one column at a time and restores its handlers when detached.
+// and edited, in one place. One object serves one column at a time and restores its handlers when detached. No list has
+// such a column yet.
 #pragma once
 
 #include "grid/model/column.h"

@@ -37,9 +37,8 @@ QString MeasuredText(const TFB& fb, int field, float value) {
     const QString number = FormatFloat(u"#####0.00####", value, ScreenLocale);
     if (std::ranges::none_of(pointsWithUnits, [&](TFBKey key) { return fb.Is(key); })) return number;
     const QString text = NameOr(fb, field, &value, number);
-    const int unitsField = fb.FieldNumberByName(u"EU");
-    const QString units = unitsField > 0 ? fb.FieldValueText(unitsField) : QString();
-    return units.trimmed().isEmpty() ? text : text + u' ' + units;
+    const QString unit = fb.Unit();
+    return unit.trimmed().isEmpty() ? text : text + u' ' + unit;
 }
 
 }  // namespace
