@@ -217,14 +217,8 @@ void TFBData::TrackChanges() {
     if (tracked.empty() || !RunsElsewhere()) return;
     for (TTracked& t : tracked) {
         const TTarget field = Field(t.Field);
-        quint32 now = 0;
         if (field.Storage == fdtStr || field.Storage == fdtUnknown || !field.Value) continue;
-        if (field.Storage == fdtFB) {
-            const TFB* fb = *static_cast<TFB* const*>(field.Value);
-            now = fb ? fb->GlobalId() : 0;
-        } else {
-            CopyFieldValue(field.Value, &now, field.Storage);
-        }
+        const quint32 now = TFieldValue::Read(field.Storage, field.Value).Raw;
         if (now == t.Seen) continue;
         t.Seen = now;
         const TDataType d = field.Info->DataType;
@@ -234,10 +228,9 @@ void TFBData::TrackChanges() {
     }
 }
 
-bool TFBData::SetFieldValue(int n, const void* value) {
-    const bool answer = TFB::SetFieldValue(n, value);
+void TFBData::FieldWritten(int n) {
+    TFB::FieldWritten(n);
     TrackChanges();
-    return answer;
 }
 
 // ── The definitions, stored before the values ───────────────────────────────────────────────────────────────────────

@@ -47,7 +47,6 @@ public:
 
     void Start() override { LayoutChanged = false; }
     void Serve() override { TrackChanges(); }
-    bool SetFieldValue(int n, const void* value) override;
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
@@ -61,6 +60,7 @@ public:
 protected:
     // Field n becomes what field from[n - 1] was, with its value and state; 0 leaves it new.
     void RearrangeFields(const std::vector<int>& from);
+    void FieldWritten(int n) override;
     const TFieldInfo* OwnFieldInfo(int n) const override { return &fields[size_t(n - 1)].Info; }
     void* OwnFieldAddr(int n) override;
     TFieldInfo& FieldDef(int n) { return fields[size_t(n - 1)].Info; }

@@ -70,6 +70,7 @@ TTypeInfo TTypeInfo::Join(const TTypeInfo& base, TTypeDesc desc) {
     info.Key = desc.Key;
     info.Flags = desc.Flags;
     info.OutputModule = desc.OutputModule || base.OutputModule;
+    info.WholeUndo = desc.WholeUndo || base.WholeUndo;
     info.Fields = base.Fields;
     if (!desc.OwnRefsOnly) info.Refs = base.Refs;
     info.Commands = desc.Commands.empty() ? base.Commands : std::move(desc.Commands);

@@ -151,6 +151,7 @@ struct TTypeDesc {
     std::vector<TCommandRow> Commands = {};
     bool OwnRefsOnly = false;   // the base's references do not exist in this type
     bool OutputModule = false;  // its channels are written on the upper level and sent down; heirs inherit it
+    bool WholeUndo = false;     // a write that throws leaves all its fields as they were; heirs inherit it
 };
 
 // A type's rows joined with those of its base, numbered from 1; made once, shared by every block of the type.

@@ -12,8 +12,6 @@
 #include "engine/profile.h"
 #include "engine/project.h"
 
-thread_local TFB* EditedFB = nullptr;
-
 namespace {
 
 template <TBool TProjectState::*Member>

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <functional>
-#include <variant>
 
 #include "engine/aggregate.h"
 #include "engine/companion.h"
@@ -79,7 +78,7 @@ public:
     QString FBName(const TFB* fb) const;
     QString RefBytesToText(TFBAddr a) const;
     QString RefToText(TFBAddr a) const;
-    QString RefToRelativeText(TFBAddr a) const;                // as seen from the block being edited
+    QString RefToRelativeText(TFBAddr a, const TFB* seenFrom = nullptr) const;  // shorter for what stands near it
     bool RefTextIs(TFBAddr a, QByteArrayView text1251) const;  // RefBytesToText without making the text
     int AgrNumberByName(QStringView name) const;
     TAgr* AgrByName(QStringView name) const { return Agr(AgrNumberByName(name)); }
@@ -118,8 +117,7 @@ public:
 private:
     struct TSavedValue {
         TFBAddr Addr;
-        TStorage Storage;
-        std::variant<quint32, QString> Value;
+        TFieldValue Value;
     };
 
     void ServeLink();
@@ -137,6 +135,3 @@ private:
     std::vector<TSavedValue> savedValues;
     int refDepth = 0;
 };
-
-// The block that a property form edits; reference texts are shortened relative to it.
-extern thread_local TFB* EditedFB;

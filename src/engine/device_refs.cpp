@@ -79,12 +79,12 @@ QString TDevice::RefToText(TFBAddr a) const {
     return a ? Format(u"<Error: %d.%d.%d>", a.Agr, a.Index, a.Field) : u"<Nil>"_s;
 }
 
-QString TDevice::RefToRelativeText(TFBAddr a) const {
+QString TDevice::RefToRelativeText(TFBAddr a, const TFB* seenFrom) const {
     if (!a) return u"<Nil>"_s;
     const TFB* fb = FBByAddr(a);
     if (!fb) return Format(u"<Error: %d.%d.%d>", a.Agr, a.Index, a.Field);
     QString text;
-    if (fb == EditedFB && a.Field)
+    if (fb == seenFrom && a.Field)
         text.clear();
     else if (fb->Device() != this)
         text = project->GetFullFBName(fb);
@@ -92,7 +92,7 @@ QString TDevice::RefToRelativeText(TFBAddr a) const {
         text = fb->Name();
     else if (fb->Kind == fkVector && std::ranges::find(VectorList, fb) != VectorList.end())
         text.clear();
-    else if (EditedFB && EditedFB->Device() == this && EditedFB->AgrNo == fb->AgrNo)
+    else if (seenFrom && seenFrom->Device() == this && seenFrom->AgrNo == fb->AgrNo)
         text = fb->Name();
     else
         text = FBName(fb);

@@ -41,13 +41,9 @@ TRecords ReadSavedValues(TByteReader block, bool kinds, TKindOf kindOf) {
     TRecords values;
     const int count = block.U16();
     for (int i = 0; i < count; ++i) {
-        typename TRecords::value_type v{TFBAddr::FromRaw(block.U32()), fdtUnknown, {}};
-        v.Storage = kinds ? TStorage(block.U8()) : kindOf(v.Addr);
-        if (v.Storage == fdtStr)
-            v.Value = block.LongStr();
-        else
-            v.Value = block.U32();
-        values.push_back(std::move(v));
+        const auto a = TFBAddr::FromRaw(block.U32());
+        const TStorage kind = kinds ? TStorage(block.U8()) : kindOf(a);
+        values.push_back({a, kind == fdtStr ? TFieldValue::Of(block.LongStr()) : TFieldValue{kind, block.U32()}});
     }
     if (!block.AtEnd()) throw EInOutError(u"Лишние данные"_s);
     return values;
@@ -79,22 +75,19 @@ void TDevice::SaveExtra(TByteWriter& block, quint32 flags) {
     block.U16(quint16(savedValues.size()));
     for (const TSavedValue& v : savedValues) {
         block.U32(v.Addr.Raw());
-        block.U8(v.Storage);
-        if (v.Storage == fdtStr)
-            block.LongStr(std::get<QString>(v.Value));
+        block.U8(v.Value.Kind);
+        if (v.Value.Kind == fdtStr)
+            block.LongStr(v.Value.Text);
         else
-            block.U32(std::get<quint32>(v.Value));
+            block.U32(v.Value.Raw);
     }
 }
 
 QString TDevice::GetExtraText() const {
     QString text;
     for (const TSavedValue& v : savedValues) {
-        QString value = u"<None>"_s;
-        if (Device()->FieldInfoByRef(v.Addr))
-            value = std::holds_alternative<QString>(v.Value) ? ValueToText(&std::get<QString>(v.Value), fdtStr)
-                                                             : ValueToText(&std::get<quint32>(v.Value), v.Storage);
-        AddLine(text, Device()->RefToText(v.Addr) + u" := "_s + value);
+        const bool exists = Device()->FieldInfoByRef(v.Addr);
+        AddLine(text, Device()->RefToText(v.Addr) + u" := "_s + ValueToText(exists ? v.Value : TFieldValue()));
     }
     return text;
 }
@@ -102,14 +95,11 @@ QString TDevice::GetExtraText() const {
 void TDevice::SwapSavedValues() {
     for (TSavedValue& v : savedValues) {
         const TTarget target = Resolve(v.Addr);
-        if (!target.Value || target.Storage != v.Storage) {
+        if (!target.Value || target.Storage != v.Value.Kind) {
             v = {};
-        } else if (v.Storage == fdtStr) {
-            std::swap(*static_cast<QString*>(target.Value), std::get<QString>(v.Value));
-        } else {
-            quint32 now = 0;
-            CopyFieldValue(target.Value, &now, v.Storage);
-            CopyFieldValue(&std::get<quint32>(v.Value), target.Value, v.Storage);
+        } else if (target.Storage != fdtFB) {
+            const TFieldValue now = TFieldValue::Read(target.Storage, target.Value);
+            v.Value.Write(target.Value);
             v.Value = now;
         }
     }

@@ -244,39 +244,50 @@ void TFB::SetOwnFieldCount(int n) {
 
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-bool TFB::SetFieldValue(int n, const void* value) {
-    const TFieldInfo* info = FldInfoByIndex(n);
-    const TStorage storage = info ? info->Storage : FieldStorageKind(n);
-    const TDataType d = info ? info->DataType : dtNone;
-    void* p = FieldAddr(n);
-    Assert(p, Format(u"Нет значения у поля %d в ФБ %s", n, DescribeFB(this)));
+bool TFB::SetFieldValue(int n, const TFieldValue& given) {
+    const TTarget field = Field(n);
+    Assert(field.Value, Format(u"Нет значения у поля %d в ФБ %s", n, DescribeFB(this)));
+    Assert(given.Kind == field.Storage, Format(u"Значение другого типа для поля %d: %s", n, DescribeFB(this)));
+    const auto store = [&](const TFieldValue& value) {
+        if (value.Kind == fdtFB)
+            *static_cast<TFB**>(field.Value) = Project() ? Project()->FBByGlobalId(int(value.Raw)) : nullptr;
+        else
+            value.Write(field.Value);
+    };
     // A workstation only mirrors the plant, where a program may compute any value.
-    const bool mirrors = NodeRole() == nrClient;
-    if (!mirrors && storage == fdtFloat && !std::isfinite(NumberValue(value, fdtFloat))) return true;
-    const bool runsCommand = !mirrors && info && HasProperty(d, dpCommand);
-    std::optional<TFieldUndo> undo;
-    if (runsCommand) undo.emplace(*this, n, n);
-
-    if (storage == fdtStr) {
-        *static_cast<QString*>(p) = value ? *static_cast<const QString*>(value) : QString();
-    } else if (storage == fdtFB) {
-        const TFB* fb = value ? *static_cast<TFB* const*>(value) : nullptr;
-        *static_cast<TFB**>(p) = fb && Project() ? Project()->FBByGlobalId(fb->GlobalId()) : nullptr;
-    } else {
-        CopyFieldValue(value, p, storage);
+    if (NodeRole() == nrClient) {
+        store(given);
+        FieldWritten(n);
+        return true;
     }
 
-    if (runsCommand) RunCommand(*info);
+    const TDataType d = field.Info ? field.Info->DataType : dtNone;
+    const bool runsCommand = HasProperty(d, dpCommand);
+    std::optional<TFieldUndo> undo;
+    if (type->WholeUndo)
+        undo.emplace(*this);
+    else if (runsCommand)
+        undo.emplace(*this, n, n);
+
+    TFieldValue value = given;
+    if (!Accepts(n, value)) return false;
+    store(value);
+    if (runsCommand) RunCommand(*field.Info);
     if (NodeRunsPlant()) {
         if (HasProperty(d, dpSetPointChannel)) Flags |= fbSetPointsChanged;
         if (dev && HasProperty(d, dpStoredSU)) dev->SUChanged = true;
         if (dev && HasProperty(d, dpStoredNU)) dev->NUChanged = true;
     }
-    return false;
+    FieldWritten(n);
+    return true;
+}
+
+bool TFB::Accepts(int, TFieldValue& value) {
+    return value.Kind != fdtFloat || std::isfinite(value.Number());
 }
 
 // The role holds for all that the write sets off in other blocks too, which a parameter would not reach.
-void TFB::SetFieldFromProgram(int n, const void* value) {
+void TFB::SetFieldFromProgram(int n, const TFieldValue& value) {
     const TScoped role(projectState->NodeRole, nrServer2);
     if (CanOperatorSetField(n)) SetFieldValue(n, value);
 }

@@ -11,6 +11,7 @@
 #include "base/bytes.h"
 #include "base/datetime.h"
 #include "engine/declare.h"
+#include "engine/field_value.h"
 #include "engine/project_state.h"
 
 class TAgr;
@@ -169,11 +170,18 @@ public:
     virtual bool FieldEnabled(int) const { return true; }  // false: in this block the field is not in use
     virtual void FieldExtraInfo(int, int) {}               // the flags of a field were changed by hand
 
-    // ── Values. A value is passed by its address; strings are QString, block references TFB*.
-    // Stores the value, and runs the command that it is unless this is a workstation. True: the block REFUSED it.
-    virtual bool SetFieldValue(int n, const void* value);
+    // ── Values
+    // Writes a field with all that follows from it: the command that it is, and what the block makes of it. True: the
+    // value is stored. A value of another kind than the field's throws.
+    bool SetFieldValue(int n, const TFieldValue& value);
+    // The same for a member, which says the number and the kind: feeder->Set<&TFeeder::EdVal>(rest)
+    template <auto M>
+    bool Set(const typename TMemberOf<decltype(M)>::Value& value) {
+        constexpr TStorage kind = StorageOf<typename TMemberOf<decltype(M)>::Value>();
+        return SetFieldValue(DeclaredRow(type->FindField<M>()), TFieldValue::Read(kind, &value));
+    }
     // A program's write through a reference: done only where an operator might, and marks no file as changed.
-    void SetFieldFromProgram(int n, const void* value);
+    void SetFieldFromProgram(int n, const TFieldValue& value);
     bool IsFieldZero(int n) const;
     virtual bool IsTEPField(int n) const { return FieldDataType(n) == dtTEP; }  // a mean or a sum over an interval
     virtual void ResetTEPField(int) {}                           // the interval has ended: the field begins anew
@@ -257,6 +265,13 @@ public:
     virtual void AddBuildOptions(QStringList&) {}
 
 protected:
+    // What a type adds to a write; each override calls its base's. A workstation mirrors the plant: there nobody asks
+    // Accepts, and nothing is undone.
+    virtual bool Accepts(int n, TFieldValue& value);  // before: may refuse the value, or correct it
+    // After: what follows from the new value. When it throws, a command is taken back; a type whose writes change other
+    // fields too says WholeUndo in its description, and then all its fields get back what they had.
+    virtual void FieldWritten(int) {}
+
     // For types whose fields are not all rows; n is 1..OwnFieldCount.
     virtual const TFieldInfo* OwnFieldInfo(int n) const { return type->Field(n); }
     virtual void* OwnFieldAddr(int n);
@@ -321,14 +336,6 @@ public:
     static TTypeDesc Describe();
     const TFieldInfo* CommandFieldInfo() const override { return FldInfoByIndex(FieldNo<&TFBObj::Command>()); }
 };
-
-// Read a value by its storage kind, for texts and comparisons.
-qint64 IntegerValue(const void* value, TStorage storage);
-double NumberValue(const void* value, TStorage storage);
-QString ValueToText(const void* value, TStorage storage);
-bool FieldValuesEqual(const void* a, const void* b, TStorage storage);
-void CopyFieldValue(const void* source, void* target, TStorage storage);
-qint32 ClampToStorageKind(qint32 value, TStorage storage);
 
 // Through these hooks the alarm modifier blocks replace the value texts and alarm levels that the types give.
 struct TDisplayHooks {

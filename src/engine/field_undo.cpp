@@ -2,18 +2,14 @@
 
 TFieldUndo::TFieldUndo(TFB& fb, int first, int last) : fb(fb) {
     if (fb.NodeRole() == nrClient) return;
-    for (int n = first; n <= last; ++n) {
-        const TTarget field = fb.Field(n);
-        if (!field.Value || field.Storage < fdtBool || field.Storage > fdtFloat) continue;
-        kept.push_back({n, field.Storage, 0});
-        CopyFieldValue(field.Value, &kept.back().Bytes, field.Storage);
-    }
+    for (int n = first; n <= last; ++n)
+        if (const TTarget field = fb.Field(n); field.Value && field.Storage != fdtFB)
+            kept.emplace_back(n, TFieldValue::Read(field.Storage, field.Value));
 }
 
 TFieldUndo::~TFieldUndo() {
     if (std::uncaught_exceptions() == exceptions) return;
     // The fields are looked up again, because a command may have moved them.
-    for (const TKept& k : kept)
-        if (const TTarget field = fb.Field(k.Field); field.Value && field.Storage == k.Storage)
-            CopyFieldValue(&k.Bytes, field.Value, k.Storage);
+    for (const auto& [n, value] : kept)
+        if (const TTarget field = fb.Field(n); field.Value && field.Storage == value.Kind) value.Write(field.Value);
 }

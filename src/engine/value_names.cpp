@@ -2,12 +2,8 @@
 
 #include "engine/device.h"
 
-thread_local bool UseValueIdents = false;
-
-std::vector<TNamedValue> FillFieldValueNames(const TFB& fb, int n) {
-    const auto nameOf = [&](quint32 v) {
-        return UseValueIdents ? fb.ValueIdentHooked(n, &v) : fb.ValueNameHooked(n, &v);
-    };
+std::vector<TNamedValue> FillFieldValueNames(const TFB& fb, int n, bool idents) {
+    const auto nameOf = [&](quint32 v) { return idents ? fb.ValueIdentHooked(n, &v) : fb.ValueNameHooked(n, &v); };
     const TFieldInfo* command = fb.CommandFieldInfo();
     const TStorage storage = command && command->Number == n ? fdtByte : fb.FieldStorageKind(n);
     std::vector<TNamedValue> list;
@@ -40,8 +36,8 @@ std::vector<TNamedValue> FillFieldValueNames(const TFB& fb, int n) {
     return list;
 }
 
-std::vector<TNamedValue> FillRefValueNames(const TDevice& dev, TFBAddr a) {
+std::vector<TNamedValue> FillRefValueNames(const TDevice& dev, TFBAddr a, bool idents) {
     const TFB* fb = dev.FBByAddr(a);
     Assert(fb, u"Нет ФБ по ссылке "_s + dev.RefToText(a));
-    return FillFieldValueNames(*fb, int(a.Field));
+    return FillFieldValueNames(*fb, int(a.Field), idents);
 }

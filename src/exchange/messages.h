@@ -5,7 +5,7 @@
 #include <deque>
 
 #include "base/datetime.h"
-#include "exchange/field_value.h"
+#include "engine/field_value.h"
 
 constexpr int MessLevelCount = 7;
 extern const char16_t* const MessLevelNames[MessLevelCount];  // "Не задан", "Норма", …, "Аварийный"

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/datetime.h"
-#include "exchange/field_value.h"
+#include "engine/field_value.h"
 
 // Both ends number the tags of a project alike; the block and its field tell whether they still do.
 struct TTagAddr {

@@ -281,16 +281,11 @@ inline const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
 
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
     const TProjectDataLock locked(*project);
-    // A block may refuse a value that the server got from elsewhere. All others are still to be seen.
+    // A block may fail at a value that the server got from elsewhere. All others are still to be seen.
     QString refused;
-    const auto set = [&](const TTagInfo& info, const void* value) {
+    const auto set = [&](const TTagInfo& info, const TFieldValue& value) {
         try {
-            // A locked input takes nothing from an operator, but here it only mirrors the plant's.
-            if (!project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value)) return;
-            if (info.Kind == fdtStr)
-                *static_cast<QString*>(info.Address) = *static_cast<const QString*>(value);
-            else
-                CopyFieldValue(value, info.Address, info.Kind);
+            project->FBByGlobalId(info.FB)->SetFieldValue(info.Field, value);
         } catch (const EError& e) {
             if (refused.isEmpty()) refused = e.Message;
         }
@@ -304,14 +299,14 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
             if (info.Flags & tfPlain)
                 *static_cast<QString*>(info.Address) = text;
             else
-                set(info, &text);
+                set(info, TFieldValue::Of(text));
             const std::scoped_lock texting(textLock);
             if ((changed = texts[before] != text)) texts[before] = text;
         } else {
             if (info.Flags & tfPlain) [[likely]]
                 WriteRaw(info.Kind, info.Address, item.Value);
             else
-                set(info, &item.Value);
+                set(info, {info.Kind, item.Value & RawMask(info.Kind)});
             const quint32 raw = item.Value & RawMask(info.Kind);
             if ((changed = raw != before && !SameNumber(info.Kind, raw, before)))
                 value.Raw.store(raw, std::memory_order_relaxed);
@@ -356,9 +351,7 @@ QStringList TTagSession::Execute(const TFieldsDataBuff& package, std::vector<TFi
             if (TFB* fb = project->FBByGlobalId(info.FB)) {
                 // A command earlier in the package may have run a program that changed the block's fields.
                 if (fb->FieldStorageKind(info.Field) != info.Kind) throw EError(u"поля больше нет"_s);
-                if (fb->SetFieldValue(info.Field,
-                                      info.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw))
-                    throw EError(u"ФБ не принял значение"_s);
+                if (!fb->SetFieldValue(info.Field, value)) throw EError(u"ФБ не принял значение"_s);
             } else {
                 value.Write(info.Address);
             }

@@ -380,37 +380,32 @@ qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QS
     for (qint32 named = 0; nameOf && !ok && named < 256; ++named)
         if (SameText(nameOf(named), text)) ok = true, value = named;
     Expect(ok, u"not a value of this field: "_s + text);
-    constexpr qint64 limits[][2] = {{0, 0}, {0, 255}, {0, 255}, {0, 65535}, {-32768, 32767}, {INT32_MIN, UINT32_MAX}};
-    Expect(storage != fdtUnknown && value >= limits[storage][0] && value <= limits[storage][1],
-           u"out of range: "_s + text);
+    const TFieldValue::TLimits limits = TFieldValue::Limits(storage);
+    // A Boolean byte may hold 2, and a Long is written with its sign or without.
+    const double max = storage == fdtBool ? 255 : storage == fdtLong ? double(UINT32_MAX) : limits.Max;
+    Expect(storage != fdtUnknown && double(value) >= limits.Min && double(value) <= max, u"out of range: "_s + text);
     return value;
 }
 
 void SetFieldFromText(TFB& fb, int n, const QString& text) {
     const TFieldInfo* info = fb.FldInfoByIndex(n);
     const TStorage storage = info ? info->Storage : fb.FieldStorageKind(n);
-    if (storage == fdtStr) {
-        const QString value = Unquoted(text);
-        fb.SetFieldValue(n, &value);
-        return;
-    }
+    if (storage == fdtStr) return void(fb.SetFieldValue(n, TFieldValue::Of(Unquoted(text))));
     if (storage == fdtFB) {
-        TFB* value = fb.Project()->FindFBByPath(text);
+        const TFB* value = fb.Project()->FindFBByPath(text);
         Expect(value || text == u"<Nil>", u"no such block: "_s + text);
-        fb.SetFieldValue(n, &value);
-        return;
+        return void(fb.SetFieldValue(n, TFieldValue::Read(fdtFB, &value)));
     }
     if (storage == fdtFloat) {
         bool ok = false;
         const float value = text.toFloat(&ok);
         Expect(ok && std::isfinite(value), u"not a number: "_s + text);
-        fb.SetFieldValue(n, &value);
-        return;
+        return void(fb.SetFieldValue(n, TFieldValue::Of(fdtFloat, double(value))));
     }
     const bool shown = text.startsWith(u'"');
     const qint64 value = WholeNumber(
         text, storage, [&](qint32 v) { return shown ? Quoted(fb.ValueName(n, &v)) : fb.ValueIdent(n, &v); });
-    fb.SetFieldValue(n, &value);
+    fb.SetFieldValue(n, {storage, quint32(value) & RawMask(storage)});
 }
 
 QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName) {

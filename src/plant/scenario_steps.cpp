@@ -82,7 +82,7 @@ void RefusesStep(TScenarioRun& run, const TScenarioStep& step) {
     try {
         // Plant text has no form for "nan" and "inf", but a peer can send them.
         if (const float number = step.Text.toFloat(); target.Storage == fdtFloat && !std::isfinite(number))
-            target.FB->SetFieldValue(NumberOfField(target), &number);
+            target.FB->SetFieldValue(NumberOfField(target), TFieldValue::Of(fdtFloat, double(number)));
         else
             WriteStep(run, step);
     } catch (const EZeroDivide&) {

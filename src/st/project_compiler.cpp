@@ -279,8 +279,7 @@ std::optional<double> TProjectCompiler::Constant(int number) {
 
 std::optional<qint32> TProjectCompiler::NamedValue(int number, QStringView name) {
     std::optional<qint32> value;
-    const TScoped idents(UseValueIdents, true);
-    for (const TNamedValue& v : FillRefValueNames(dev, AddrOf(number)))
+    for (const TNamedValue& v : FillRefValueNames(dev, AddrOf(number), true))
         if (!value && v.Name == name) value = qint32(v.Value);
     Release(number);
     return value;

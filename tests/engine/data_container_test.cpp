@@ -23,7 +23,7 @@ struct Container : testing::Test {
 
     template <class T>
     static void Set(TFB& fb, int n, T value) {
-        fb.SetFieldValue(n, &value);
+        fb.SetFieldValue(n, TFieldValue::Read(StorageOf<T>(), &value));
     }
 };
 
@@ -76,11 +76,13 @@ TEST_F(Container, ChangesAreMarkedOnceForTheLowerLevel) {
     data.Define(u"field"_s, u"Name Str Уставка"_s);
     data.Flags |= fbLowerOnly;
     const auto marked = [&] { return std::exchange(data.Flags, quint16(data.Flags & 0xD41F)) & fbSetPointsChanged; };
-    Set(data, 1, quint8(1));
+    Set(data, 1, TBool(true));
     EXPECT_TRUE(marked());
-    Set(data, 1, quint8(1));
+    Set(data, 1, TBool(true));
     Set(data, 2, u"text"_s);
     EXPECT_FALSE(marked());
+    EXPECT_THROW(Set(data, 1, 1.5f), EError);  // a value of another kind
+    EXPECT_EQ(data.FieldValueText(1), u"True"_s);
 }
 
 TEST_F(Container, FieldsKeepTheirValuesWhenOthersComeAndGo) {
@@ -111,7 +113,7 @@ TEST_F(Container, LinkedFieldsAreTheFieldsBehindThem) {
     links.InitRefs();
     EXPECT_EQ(links.FieldAddr(1), &bench.Dev.Real48);
     EXPECT_EQ(links.FieldStorageKind(1), fdtBool);
-    Set(links, 1, quint8(0));
+    Set(links, 1, TBool(false));
     EXPECT_FALSE(bench.Dev.Real48);
     links.Refs[0] = {255, 0, 32};
     links.InitRefs();

@@ -63,7 +63,7 @@ TEST(Controller, LayoutHashOfAnEmptyOne) {
 TEST_F(Addresses, WritesRunCommandsOnlyWhereThePlantRuns) {
     const auto write = [this](TNodeRole role, int n, auto value) {
         project.NodeRole = role;
-        dev.SetFieldValue(n, &value);
+        dev.SetFieldValue(n, TFieldValue::Read(StorageOf<decltype(value)>(), &value));
     };
     dev.Flags |= fbUpperOnly;
     write(nrClient, 1, qint32(3));
@@ -176,7 +176,7 @@ TEST(Controller, GivesTheLowerLevelThePermissionToSimulateThatTheProjectHas) {
     EXPECT_TRUE(bench.Dev.LowSimPrj);
 
     const auto sentAfter = [&](qint32 command) {
-        bench.Dev.SetFieldValue(TDevice::FieldNo<&TDevice::Command>(), &command);
+        bench.Dev.Set<&TDevice::Command>(command);
         bench.Dev.Serve();
         return bench.Dev.CommandName(bench.Dev.Command, cmdCaptions);
     };

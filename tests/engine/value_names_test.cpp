@@ -2,16 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include "base/scoped.h"
 #include "engine/device.h"
 #include "engine/project.h"
 
 TEST(ValueNames, ListWhatAFieldCanBe) {
     TProject project;
     TDevice& dev = project.AddDevice(1);
-    const auto names = [&](const QString& field) {
+    const auto names = [&](const QString& field, bool idents = false) {
         QString text;
-        for (const TNamedValue& v : FillRefValueNames(dev, dev.ParseFieldRef(field)))
+        for (const TNamedValue& v : FillRefValueNames(dev, dev.ParseFieldRef(field), idents))
             text += u'%' + v.Name + u'=' + QString::number(v.Value);
         return text;
     };
@@ -19,6 +18,5 @@ TEST(ValueNames, ListWhatAFieldCanBe) {
     EXPECT_EQ(names(u"CanImit"_s), u"%Запрещена=0%Разрешена=1"_s);
     EXPECT_EQ(names(u"DevCmd"_s).count(u'%'), 5);
     EXPECT_EQ(names(u"MaxSaveDelay"_s), QString());
-    const TScoped idents(UseValueIdents, true);
-    EXPECT_EQ(names(u"TurnedOff"_s), u"%On=0%OnlyPreServe=1%Off=2"_s);
+    EXPECT_EQ(names(u"TurnedOff"_s, true), u"%On=0%OnlyPreServe=1%Off=2"_s);
 }

@@ -31,9 +31,9 @@ QStringList PlantOfScenario(const QString& name) {
 
 // Whole numbers get the bytes of the float.
 void MirrorInEveryField(TFB& fb, float value) {
-    const QString text = u"?"_s;
     for (int n = 1; n <= fb.FieldCount(); ++n) {
-        fb.SetFieldValue(n, fb.FieldStorageKind(n) == fdtStr ? static_cast<const void*>(&text) : &value);
+        const TStorage kind = fb.FieldStorageKind(n);
+        fb.SetFieldValue(n, kind == fdtStr ? TFieldValue::Of(u"?"_s) : TFieldValue{kind, ReadRaw(kind, &value)});
         fb.ValueName(n, fb.FieldAddr(n));
         fb.MessageInfo(n);
     }
@@ -71,7 +71,7 @@ protected:
             cycle->Step();
         }
     }
-    void Order(TFB& fb, quint32 command) { fb.SetFieldValue(FieldNo<&TFBObj::Command>(), &command); }
+    void Order(TFB& fb, quint32 command) { fb.Set<&TFBObj::Command>(qint32(command)); }
     int Calculate() {
         Order(*Manager().CalcBtn, 1);
         Run(1);
@@ -221,10 +221,8 @@ TEST_F(BasinManager, AWorkingCopyWritesToNoLivingBlock) {
     Project.InitAllRefs();
     const TFBPtr basin = Basin(u"V1").MakeWorkingCopy(), manager = Manager().MakeWorkingCopy();
     basin->InitRefs();
-    const float lime = 50;
-    const qint32 id = 99;
-    basin->SetFieldValue(TSilo::FieldNo<&TSilo::Ca>(), &lime);
-    manager->SetFieldValue(TSiloComplex::FieldNo<&TSiloComplex::CalcId>(), &id);
+    basin->Set<&TSilo::Ca>(50);
+    manager->Set<&TSiloComplex::CalcId>(99);
     EXPECT_EQ(Basin(u"V2").Ca, 0);
     EXPECT_EQ(Manager().CalcId, 17);
     EXPECT_EQ(basin->CheckConfig(), u"K1.M.V2 ссылка на родственный бассейн не образует кольцо"_s);

@@ -58,8 +58,7 @@ controller K1
     EXPECT_EQ(data.FieldAddr(3), &step.Condition(1).GoOn);
     EXPECT_EQ(step.States[size_t(step.FieldNumberByName(u"Cond001.GoOn") - 1)].Level, smEditor);
 
-    const TBool yes = true;
-    data.SetFieldValue(2, &yes);
+    data.SetFieldValue(2, TFieldValue::Of(fdtBool, true));
     project.Start();
     step.Aggregate()->Serve();
     EXPECT_EQ(step.Block()->Step, project.FindFBByPath(u"K1.Tank.C")->Index);

@@ -529,8 +529,7 @@ TEST_F(RealLines, BusRequestReadsAndWritesTheRegistersOfASlave) {
     ASSERT_EQ(modbus_connect(slave.get()), 0);
     const auto ask = [&](std::array<quint16, 3> words) {
         for (int n = 1; n <= 3; ++n) bus.SendVec->At<quint16>(n) = words[size_t(n - 1)];
-        const qint32 send = TNolBus::bcSend;
-        bus.SetFieldValue(FieldNo<&TFBObj::Command>(), &send);
+        bus.Set<&TFBObj::Command>(TNolBus::bcSend);
         quint8 request[MODBUS_RTU_MAX_ADU_LENGTH];
         const int length = modbus_receive(slave.get(), request);
         if (length > 0) modbus_reply(slave.get(), request, length, map.get());

@@ -43,7 +43,7 @@ double ValueOf(TProject& project, const QString& path) {
 
 void Write(TProject& project, const QString& path, qint32 value) {
     const TTarget field = FieldOf(project, path);
-    field.FB->SetFieldValue(field.Info->Number, &value);
+    field.FB->SetFieldValue(field.Info->Number, TFieldValue::Of(field.Storage, value));
 }
 
 constexpr qint32 switchOn = 3;

@@ -21,7 +21,7 @@ TEST(OPCClient, MeetsAServerThatNeverRests) {
             }
         });
         for (qint32 i = 1; i <= 2000; ++i) {
-            writer.SetFieldValue(firstTag + i % 2, &i);
+            writer.SetFieldValue(firstTag + i % 2, TFieldValue::Of(fdtLong, i));
             if (i % 50 == 0) reader.Start();
             if (i % 170 == 0) server.Drop();
             if (i % 170 == 15) server.Return();

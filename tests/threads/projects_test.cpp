@@ -47,9 +47,8 @@ protected:
     // One cycle of the server, and all its values with this access level.
     TFieldsDataBuff Slice(TSecureMode level) {
         server->SecurityLevel = level;
-        const QString note = QString::number(++slices);
         TFB& contact = Block(*server, u"C"_s);
-        contact.SetFieldValue(contact.FieldNumberByName(u"Note"), &note);
+        contact.SetFieldValue(contact.FieldNumberByName(u"Note"), TFieldValue::Of(QString::number(++slices)));
         cycle.Step();
         served.Refresh(39522.5, [](int) {});
         TFieldsDataBuff package;

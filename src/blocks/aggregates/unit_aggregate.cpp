@@ -61,7 +61,7 @@ void TUluAgr::Serve() {
 
 void TUluAgr::ExecCommand(int n) {
     if (IsField<&TFBObj::Command>(n) && MasterUlu)
-        MasterUlu->SetFieldValue(n, &Command);  // which also sends it down, if it runs there
+        MasterUlu->Set<&TFBObj::Command>(Command);  // which also sends it down, if it runs there
 }
 
 QString TUluAgr::CheckConfig() {

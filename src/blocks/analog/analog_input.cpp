@@ -5,7 +5,6 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "base/pattern.h"
-#include "engine/field_undo.h"
 #include "engine/naming.h"
 #include "engine/project.h"
 
@@ -56,7 +55,11 @@ TTypeDesc TIAPoint::Describe() {
              F<&TIAPoint::fHist>(u"fHist"_s, u"Гистерезис"_s, dtTuningSU),
              F<&TIAPoint::wHist>(u"wHist"_s, u"Гистерезис в кодах АЦП"_s, dtAutoTuning)})
         fields.push_back(row);
-    return {{fkAnalog, 6}, fbLink, std::move(fields), {}, SimulationCommands()};
+    return {.Key = {fkAnalog, 6},
+            .Flags = fbLink,
+            .Fields = std::move(fields),
+            .Commands = SimulationCommands(),
+            .WholeUndo = true};
 }
 
 TIAPoint::TIAPoint() {
@@ -136,9 +139,8 @@ void TIAPoint::SimFToCode() {
         wSimF = 0;
 }
 
-bool TIAPoint::SetFieldValue(int n, const void* value) {
-    const TFieldUndo undo(*this);
-    if (TFBPAPT::SetFieldValue(n, value)) return true;
+void TIAPoint::FieldWritten(int n) {
+    TFBPAPT::FieldWritten(n);
     const bool range = IsField<&TIAPoint::ADMin, &TIAPoint::ADMax, &TIAPoint::XBmin, &TIAPoint::XBmax>(n);
     if (range) ResetFilter();
     if (range || IsField<&TIAPoint::XBLL, &TIAPoint::XBL, &TIAPoint::XBH, &TIAPoint::XBHH, &TIAPoint::XdBH,
@@ -149,7 +151,6 @@ bool TIAPoint::SetFieldValue(int n, const void* value) {
         CodesToValues();
     else if (IsField<&TIAPoint::SimF>(n))
         SimFToCode();
-    return false;
 }
 
 void TIAPoint::ExecCommand(int n) {

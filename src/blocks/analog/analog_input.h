@@ -21,7 +21,6 @@ public:
     TIAPoint();
     static TTypeDesc Describe();
     void InitFieldState(int n) override;
-    bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
     void ResetTEPField(int n) override;
     TFieldProperty ExtFieldProperty(int n) const override;
@@ -42,6 +41,7 @@ private:
         void Restart() { Sum = 0, Count = 0, Timer.Start(); }
     };
 
+    void FieldWritten(int n) override;
     void CodesToValues();
     void ValuesToCodes();
     void SimFToCode();

@@ -3,31 +3,28 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "base/pattern.h"
-#include "engine/field_undo.h"
 #include "engine/naming.h"
 
 TTypeDesc TSAPoint::Describe() {
     TFieldRow command = Again<TFBPAPT>(u"Command");
     command.DataType = dtCommandSU;
-    return {
-        {fkAnalog, 9},
-        fbLink,
-        {command, F<&TSAPoint::CfXI>(u"CfXI"_s, u"Коэффициент фильтрации показаний АД"_s, dtTuning),
-         F<&TSAPoint::THold>(u"THold"_s, u"Время удержания аномального состояния выхода за границы L, H"_s, dtTuning),
-         F<&TSAPoint::TReg>(u"TReg"_s, u"Интервал регулярной передачи с НУ на СУ"_s, dtTuning),
-         F<&TSAPoint::TArj>(u"TArj"_s, u"Интервал между записями в архив на СУ"_s, dtTuningSU),
-         F<&TSAPoint::XSim>(u"XSim"_s, u"Затравка имитации сигнала"_s, dtSetPointSU)},
-        {},
-        SimulationCommands()};
+    return {.Key = {fkAnalog, 9},
+            .Flags = fbLink,
+            .Fields = {command, F<&TSAPoint::CfXI>(u"CfXI"_s, u"Коэффициент фильтрации показаний АД"_s, dtTuning),
+                       F<&TSAPoint::THold>(u"THold"_s,
+                                           u"Время удержания аномального состояния выхода за границы L, H"_s, dtTuning),
+                       F<&TSAPoint::TReg>(u"TReg"_s, u"Интервал регулярной передачи с НУ на СУ"_s, dtTuning),
+                       F<&TSAPoint::TArj>(u"TArj"_s, u"Интервал между записями в архив на СУ"_s, dtTuningSU),
+                       F<&TSAPoint::XSim>(u"XSim"_s, u"Затравка имитации сигнала"_s, dtSetPointSU)},
+            .Commands = SimulationCommands(),
+            .WholeUndo = true};
 }
 
-bool TSAPoint::SetFieldValue(int n, const void* value) {
-    if (NodeRole() == nrClient) return TFBPAPT::SetFieldValue(n, value);
-    const TFieldUndo undo(*this);
-    if (TFBPAPT::SetFieldValue(n, value)) return true;
+void TSAPoint::FieldWritten(int n) {
+    TFBPAPT::FieldWritten(n);
+    if (NodeRole() == nrClient) return;  // it measures nothing
     if (IsField<&TSAPoint::ADMin, &TSAPoint::ADMax, &TSAPoint::XBmin, &TSAPoint::XBmax>(n))
         scale = TAnalogScale::Of(ADMin, ADMax, XBmin, XBmax);
-    return false;
 }
 
 void TSAPoint::ExecCommand(int n) {
@@ -139,25 +136,24 @@ QString TSAPoint::CheckConfig() {
 // ── The output ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTypeDesc TIAOut::Describe() {
-    return {{fkAnalog, 11},
-            fbLink,
-            {F<&TIAOut::Cmd>(u"Cmd"_s, u"Задание в кодах АЦП"_s, dtSavedDirective),
-             F<&TIAOut::Step>(u"Step"_s, u"Max измннение за 10 мсек"_s, dtAutoProject),
-             F<&TIAOut::TM>(u"TM"_s, u"Полное время перехода ADMin-ADMax"_s, dtTuningSU),
-             F<&TIAOut::ADMin>(u"ADMin"_s, u"АЦП. Минимум диапазона показаний АД"_s, dtEditorSU),
-             F<&TIAOut::ADMax>(u"ADMax"_s, u"АЦП. Максимум диапазона показаний АД"_s, dtEditorSU),
-             F<&TIAOut::XBmin>(u"XBmin"_s, u"Минимум диапазона показаний АД (физ. ед.)"_s, dtEditorSU),
-             F<&TIAOut::XBmax>(u"XBmax"_s, u"Максимум диапазона показаний АД (физ. ед.)"_s, dtEditorSU)},
-            {R<&TIAOut::SP>(rkFloat, u"SP"_s, u"Задание (физ.ед.)"_s, acRequiredSU),
-             R<&TIAOut::AO>(rkFloatOut, u"AO"_s, u"Выход ЦАП"_s, acRequiredRW)}};
+    return {.Key = {fkAnalog, 11},
+            .Flags = fbLink,
+            .Fields = {F<&TIAOut::Cmd>(u"Cmd"_s, u"Задание в кодах АЦП"_s, dtSavedDirective),
+                       F<&TIAOut::Step>(u"Step"_s, u"Max измннение за 10 мсек"_s, dtAutoProject),
+                       F<&TIAOut::TM>(u"TM"_s, u"Полное время перехода ADMin-ADMax"_s, dtTuningSU),
+                       F<&TIAOut::ADMin>(u"ADMin"_s, u"АЦП. Минимум диапазона показаний АД"_s, dtEditorSU),
+                       F<&TIAOut::ADMax>(u"ADMax"_s, u"АЦП. Максимум диапазона показаний АД"_s, dtEditorSU),
+                       F<&TIAOut::XBmin>(u"XBmin"_s, u"Минимум диапазона показаний АД (физ. ед.)"_s, dtEditorSU),
+                       F<&TIAOut::XBmax>(u"XBmax"_s, u"Максимум диапазона показаний АД (физ. ед.)"_s, dtEditorSU)},
+            .Refs = {R<&TIAOut::SP>(rkFloat, u"SP"_s, u"Задание (физ.ед.)"_s, acRequiredSU),
+                     R<&TIAOut::AO>(rkFloatOut, u"AO"_s, u"Выход ЦАП"_s, acRequiredRW)},
+            .WholeUndo = true};
 }
 
-bool TIAOut::SetFieldValue(int n, const void* value) {
-    if (NodeRole() == nrClient) return TFB::SetFieldValue(n, value);
-    const TFieldUndo undo(*this);
-    if (TFB::SetFieldValue(n, value)) return true;
+void TIAOut::FieldWritten(int n) {
+    TFB::FieldWritten(n);
+    if (NodeRole() == nrClient) return;
     if (IsField<&TIAOut::TM, &TIAOut::ADMin, &TIAOut::ADMax, &TIAOut::XBmin, &TIAOut::XBmax>(n)) Rescale();
-    return false;
 }
 
 void TIAOut::Start() {

@@ -9,7 +9,6 @@ public:
     qint32 THold = 0, TReg = 500, TArj = 60000;
 
     static TTypeDesc Describe();
-    bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;
@@ -17,6 +16,7 @@ public:
     void Serve() override;
 
 private:
+    void FieldWritten(int n) override;
     void Measure();
     void UpdateAlarms();
     bool Held();  // the value has been back in bounds for THold, so an alarm may go
@@ -34,12 +34,12 @@ public:
     TChannel AO;
 
     static TTypeDesc Describe();
-    bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
     void Start() override;
     void Serve() override;
 
 private:
+    void FieldWritten(int n) override;
     void Rescale();
     void Move(quint32 ticks);
 

@@ -299,7 +299,7 @@ void TDriver::WatchEntries() {
 void TDriver::ShareBetweenTwo(const TFeeder& edited) {
     const float rest = 100 - edited.EdVal;
     for (TFeeder* feeder : Feeders())
-        if (feeder && feeder != &edited) feeder->SetFieldValue(TFeeder::FieldNo<&TFeeder::EdVal>(), &rest);
+        if (feeder && feeder != &edited) feeder->Set<&TFeeder::EdVal>(rest);
     EndEntries();
     OrderShares(true);
 }

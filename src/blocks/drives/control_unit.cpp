@@ -181,7 +181,7 @@ void TUlu::SetMode(quint8 mode) {
     if (prefers && (mode == umManual || mode == umAuto)) {
         const quint8 chosen = BaseMode == bmPreferAuto ? (mode == umAuto ? svPreferAutoAuto : svPreferAutoManual)
                                                        : (mode == umAuto ? svPreferManualAuto : svPreferManualManual);
-        if (SaveMode != chosen) SetFieldValue(FieldNo<&TUlu::SaveMode>(), &chosen);
+        if (SaveMode != chosen) Set<&TUlu::SaveMode>(chosen);
     }
     switch (mode) {
         case umAuto: ADir = Dir; break;

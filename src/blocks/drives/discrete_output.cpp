@@ -30,16 +30,12 @@ const TFieldInfo* TDoFB::OwnFieldInfo(int n) const {
     return OutTyp == otReversing ? &pause : OutTyp == otSlowOutput ? &both : &pulse;
 }
 
-bool TDoFB::SetFieldValue(int n, const void* value) {
-    if (NodeRole() == nrClient) return TFBObj::SetFieldValue(n, value);
-    if (IsField<&TDoFB::Sim>(n)) {
-        // The upper bits hold the trust modes of the real sensors while simulation runs: a 0 must not wipe them out.
-        const qint32 merged = (Sim & ~1) | (qint32(IntegerValue(value, fdtLong)) & 1);
-        return TFBObj::SetFieldValue(n, &merged);
-    }
+bool TDoFB::Accepts(int n, TFieldValue& value) {
+    // The upper bits hold the trust modes of the real sensors while simulation runs: a 0 must not wipe them out.
+    if (IsField<&TDoFB::Sim>(n)) value.Raw = quint32(Sim & ~1) | (value.Raw & 1);
     // Another kind of control would never switch off what the present one has switched on.
-    if (IsField<&TDoFB::OutTyp>(n) && IntegerValue(value, fdtByte) != OutTyp && Ok) SwitchOutputsOff();
-    return TFBObj::SetFieldValue(n, value);
+    if (IsField<&TDoFB::OutTyp>(n) && value.Raw != OutTyp && Ok) SwitchOutputsOff();
+    return TFBObj::Accepts(n, value);
 }
 
 void TDoFB::SwitchOutputsOff() {

@@ -33,7 +33,6 @@ public:
     TOut<TBool> DO0, DO1;
 
     static TTypeDesc Describe();
-    bool SetFieldValue(int n, const void* value) override;
 
     void SetDirective(quint8 d);
     void SetDirectiveOnOff(bool on) { SetDirective(on ? drSupport1 : drSupport0); }
@@ -45,6 +44,7 @@ public:
     bool HasTwoOutputs() const { return OutTyp == otReversing || OutTyp == otTwoPulses || OutTyp == otBernard; }
 
 protected:
+    bool Accepts(int n, TFieldValue& value) override;
     const TFieldInfo* OwnFieldInfo(int n) const override;
     bool Simulated() const { return Sim != 0 && SimPrj(); }
     void SwitchOutputsOff();                                   // at once, whatever the kind of control

@@ -56,9 +56,9 @@ void TDPoint::ExecCommand(int) {
 }
 
 // Without an input there is only the operator's value.
-bool TDPoint::SetFieldValue(int n, const void* value) {
-    if (IsField<&TDPoint::Sim>(n) && !DI && !IntegerValue(value, fdtBool)) return true;
-    return TFBObj::SetFieldValue(n, value);
+bool TDPoint::Accepts(int n, TFieldValue& value) {
+    const bool endsSimulation = IsField<&TDPoint::Sim>(n) && !value.Raw;
+    return !(endsSimulation && !DI) && TFBObj::Accepts(n, value);
 }
 
 quint8 TDPoint::FieldAlarmState(int) const {

@@ -17,10 +17,10 @@ public:
     void Start() override;
     void Serve() override;
     void ExecCommand(int) override;
-    bool SetFieldValue(int n, const void* value) override;
     quint8 FieldAlarmState(int n) const override;
 
 private:
+    bool Accepts(int n, TFieldValue& value) override;
     void Take();
 
     TTickTimer filter;

@@ -131,11 +131,14 @@ int TFBIO::FieldNumberByName(QStringView name) const {
 
 // ── Fields ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-bool TFBIO::SetFieldValue(int n, const void* value) {
-    if (IsField<&TFBIO::Channels>(n)) SetChannels(*static_cast<const quint8*>(value));
-    if (TFB::SetFieldValue(n, value)) return true;
+bool TFBIO::Accepts(int n, TFieldValue& value) {
+    if (IsField<&TFBIO::Channels>(n)) SetChannels(int(value.Raw));  // while the old count can still be compared
+    return TFB::Accepts(n, value);
+}
+
+void TFBIO::FieldWritten(int n) {
+    TFB::FieldWritten(n);
     if (IsField<&TFBIO::ChanNames>(n)) ApplyChannelNames();
-    return false;
 }
 
 QString TFBIO::ValueName(int n, const void* value) const {

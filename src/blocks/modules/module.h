@@ -83,7 +83,6 @@ public:
     int FieldLimit() const override { return std::max(OwnFieldCount, ChanNoToFieldNo(ChannelCount()) - 1); }
     int FieldNumberByName(QStringView name) const override;
     TStorage FieldStorageKind(int n) const override;
-    bool SetFieldValue(int n, const void* value) override;
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;
 
@@ -101,6 +100,8 @@ protected:
     // What else the names and kinds of the channels depend on; it follows the names in the file.
     virtual void LoadChannelForm(TByteReader&) {}
     virtual void SaveChannelForm(TByteWriter&) const {}
+    bool Accepts(int n, TFieldValue& value) override;
+    void FieldWritten(int n) override;
     void* ChannelFieldAddr(int n) override;
     QString ChannelFieldName(int n) const override;
 

@@ -84,7 +84,7 @@ void TFBGUIMon::OutputLine(int i, const QString&, const QString&) {
 
 // ── The archive monitor ─────────────────────────────────────────────────────────────────────────────────────────────
 
-const TWatchedValue* TFBArchMon::TRecord::Find(int column) const {
+const TFieldValue* TFBArchMon::TRecord::Find(int column) const {
     const auto found = std::ranges::find(Changes, column, &TChange::Column);
     return found != Changes.end() ? &found->Value : nullptr;
 }

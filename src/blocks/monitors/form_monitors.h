@@ -83,12 +83,12 @@ public:
     struct TRecord {
         struct TChange {
             int Column;
-            TWatchedValue Value;
+            TFieldValue Value;
         };
         quint32 Time;  // ticks since the first cycle
         std::vector<TChange> Changes = {};
 
-        const TWatchedValue* Find(int column) const;  // nil: it did not change
+        const TFieldValue* Find(int column) const;  // nil: it did not change
     };
 
     static TTypeDesc Describe() { return {{fkMonitor, 5}, fbUpperOnly}; }

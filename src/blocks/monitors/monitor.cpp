@@ -21,17 +21,10 @@ QString ExpandedLogName(const QString& name) {
 
 }  // namespace
 
-TWatchedValue TMonWatch::Read() const {
+TFieldValue TMonWatch::Read() const {
     const void* at = FB->FieldAddr(Field);
-    Assert(at && FB->FieldStorageKind(Field) == Last.Storage, u"Поле исчезло или сменило тип"_s);
-    TWatchedValue value{Last.Storage};
-    if (value.Storage == fdtStr)
-        value.Text = *static_cast<const QString*>(at);
-    else if (value.Storage != fdtFB)
-        CopyFieldValue(at, &value.Raw, value.Storage);
-    else if (const TFB* named = *static_cast<TFB* const*>(at))
-        value.Raw = named->GlobalId();
-    return value;
+    Assert(at && FB->FieldStorageKind(Field) == Last.Kind, u"Поле исчезло или сменило тип"_s);
+    return TFieldValue::Read(Last.Kind, at);
 }
 
 TTypeDesc TFBMon::Describe() {
@@ -73,10 +66,10 @@ void TFBMon::InitRefs() {
             continue;
         }
         const int field = Refs[i].Field;
-        const bool same = watch.FB == target.FB && watch.Field == field && watch.Last.Storage == target.Storage;
+        const bool same = watch.FB == target.FB && watch.Field == field && watch.Last.Kind == target.Storage;
         watch = {target.FB, field, target.FB->FieldDataType(field),
                  Device()->RefBytesToText(Refs[i]).left(watchNameLength),
-                 same ? watch.Last : TWatchedValue{target.Storage}};
+                 same ? watch.Last : TFieldValue{target.Storage}};
     }
 }
 
@@ -102,7 +95,7 @@ void TFBMon::SaveExtra(TByteWriter& block, quint32 flags) {
 
 void TFBMon::Start() {
     FirstRunDone = false;
-    for (TMonWatch& watch : watches) watch.Last = {watch.Last.Storage};
+    for (TMonWatch& watch : watches) watch.Last = {watch.Last.Kind};
     Ok = true;
     TimeBase.Reset();
 }
@@ -144,7 +137,7 @@ void TFBMon::DoServe() {
 void TFBMon::Compare(int i) {
     TMonWatch& watch = watches[size_t(i - 1)];
     try {
-        TWatchedValue now = watch.Read();
+        TFieldValue now = watch.Read();
         if (ShowAllNow || (FirstRunDone && now != watch.Last)) ShowValue(i);
         watch.Last = std::move(now);
     } catch (const EError&) {
@@ -160,7 +153,7 @@ void TFBMon::Compare(int i) {
 QString TFBMon::WatchText(const TMonWatch& watch) const {
     const void* at = watch.FB->FieldAddr(watch.Field);
     if (const QString named = watch.FB->ValueNameHooked(watch.Field, at); !named.isEmpty()) return named;
-    switch (watch.Last.Storage) {
+    switch (watch.Last.Kind) {
         case fdtBool: return IntegerValue(at, fdtBool) ? u"TRUE"_s : u"FALSE"_s;
         case fdtFloat: return FormatFloat(u"0.00", NumberValue(at, fdtFloat));
         case fdtStr: return static_cast<const QString*>(at)->left(shownStringLength);

@@ -6,23 +6,15 @@
 
 #include "engine/fb.h"
 
-// A value as it was at one moment.
-struct TWatchedValue {
-    TStorage Storage = fdtUnknown;
-    quint32 Raw = 0;    // the bytes of a number; of a block, its GlobalId
-    QString Text = {};  // of a string
-    bool operator==(const TWatchedValue&) const = default;
-};
-
 // What is known of one reference. It keeps no address: grafted values move in memory.
 struct TMonWatch {
     TFB* FB = nullptr;  // nil: nothing is watched here
     int Field = 0;
     TDataType DataType = dtNone;
     QString Name;
-    TWatchedValue Last;
+    TFieldValue Last;
 
-    TWatchedValue Read() const;  // throws when the field is gone
+    TFieldValue Read() const;  // throws when the field is gone
 };
 
 class TFBMon : public TFBType<TFBMon, TFB> {

@@ -252,10 +252,9 @@ void TFBOPCGroup::Constructed() {
     GroupValue<qint32>(ofRefreshRate) = 10;
 }
 
-bool TFBOPCGroup::SetFieldValue(int n, const void* value) {
-    const bool refused = TFBOPCRead::SetFieldValue(n, value);
-    if (!refused && FieldDataType(n) == dtWorkSetPoint) RequestWrite(n);
-    return refused;
+void TFBOPCGroup::FieldWritten(int n) {
+    TFBOPCRead::FieldWritten(n);
+    if (FieldDataType(n) == dtWorkSetPoint) RequestWrite(n);
 }
 
 // A command without a connection is told and dropped: sent minutes later it would be a surprise.

@@ -86,10 +86,10 @@ class TFBOPCGroup : public TFBType<TFBOPCGroup, TFBOPCRead> {
 public:
     static TTypeDesc Describe() { return {{fkVector, 15}, fbUpperOnly}; }
     void Constructed() override;
-    bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
 
 protected:
+    void FieldWritten(int n) override;
     TOPCGroupKind GroupKind() const override { return ogkCustom; }
 };
 

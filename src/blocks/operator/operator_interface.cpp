@@ -25,13 +25,13 @@ void TInterf::ExecCommand(int n) {
     if (IsField<&TFBObj::Command>(n)) Command = 0;
 }
 
-bool TInterf::SetFieldValue(int n, const void* value) {
-    return (IsField<&TFBObj::Command>(n) && Ilock) || TFBObj::SetFieldValue(n, value);
+bool TInterf::Accepts(int n, TFieldValue& value) {
+    return !(Ilock && IsField<&TFBObj::Command>(n)) && TFBObj::Accepts(n, value);
 }
 
-bool TValueInput::SetFieldValue(int n, const void* value) {
-    return (Ilock && n == TypeInfo().FieldNamed(u"EdVal") && SecurityLevel() != smEditor) ||
-           TInterf::SetFieldValue(n, value);
+bool TValueInput::Accepts(int n, TFieldValue& value) {
+    const bool locked = Ilock && n == TypeInfo().FieldNamed(u"EdVal") && SecurityLevel() != smEditor;
+    return !locked && TInterf::Accepts(n, value);
 }
 
 void TInterf::Serve() {

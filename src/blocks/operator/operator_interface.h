@@ -15,11 +15,11 @@ public:
     void Start() override { pending = false; }
     void Serve() override;
     void ExecCommand(int n) override;
-    bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
     bool InputPending() const { return pending; }
 
 protected:
+    bool Accepts(int n, TFieldValue& value) override;
     void Accept(bool input);
 
 private:
@@ -29,6 +29,6 @@ private:
 // Its heirs have a field EdVal that holds what was entered; while the input is locked, only an engineer may write
 // there.
 class TValueInput : public TInterf {
-public:
-    bool SetFieldValue(int n, const void* value) override;
+protected:
+    bool Accepts(int n, TFieldValue& value) override;
 };

@@ -4,7 +4,6 @@
 
 #include "base/arithmetic.h"
 #include "engine/device.h"
-#include "engine/field_undo.h"
 
 TIVC::TIVC() {
     CTm = 6300;
@@ -84,14 +83,12 @@ void TIVC::RecalcZones() {
     if (NodeRunsPlant()) Flags |= fbSetPointsChanged;
 }
 
-bool TIVC::SetFieldValue(int n, const void* value) {
-    const TFieldUndo undo(*this);
-    if (TUlu::SetFieldValue(n, value)) return true;
+void TIVC::FieldWritten(int n) {
+    TUlu::FieldWritten(n);
     if (IsField<&TIVC::wDB>(n)) DB = Narrow<float>(std::nearbyint(FDiv(wDB * 100.0, Span()) * 100) / 100);
     if (IsField<&TIVC::CTm, &TIVC::FB0, &TIVC::FB100, &TIVC::SW, &TIVC::Gap, &TIVC::wDB, &TIVC::DB, &TIVC::Prec>(n) ||
         IsField<&TIVC::kToff, &TIVC::kDFb, &TIVC::kDoff, &TIVC::kDon, &TIVC::kNoReg, &TIVC::kLim>(n))
         RecalcZones();
-    return false;
 }
 
 // ── Set point ───────────────────────────────────────────────────────────────────────────────────────────────────────

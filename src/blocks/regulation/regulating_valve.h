@@ -54,7 +54,6 @@ public:
     void Start() override;
     void ExecCommand(int n) override;
     void CommandToNU(int n) override;
-    bool SetFieldValue(int n, const void* value) override;
     QString ValueName(int n, const void* value) const override;
     QString ValueIdent(int n, const void* value) const override;
     QString CheckConfig() override;
@@ -74,6 +73,7 @@ public:
     qint64 LastTravelTime() const { return Tmr.Elapsed(); }
 
 protected:
+    void FieldWritten(int n) override;
     void ServeUnit() override;
     void StopOnFault() override;
     void HoldOutputs() override;

@@ -64,15 +64,15 @@ void ForEachMarked(const TFB& source, TFB& target, qint32 mask, Fn&& fn) {
 void CopyBlock(TStCall& call) {
     TFB &from = BlockArg(call, 1), &to = BlockArg(call, 2);
     ForEachMarked(from, to, call.Int(3), [&](int n) {
-        if (from.FieldStorageKind(n) != to.FieldStorageKind(n)) WrongBlock(&to);
-        to.SetFieldValue(n, from.FieldAddr(n));
+        const TStorage kind = from.FieldStorageKind(n);
+        if (kind != to.FieldStorageKind(n)) WrongBlock(&to);
+        to.SetFieldValue(n, TFieldValue::Read(kind, from.FieldAddr(n)));
     });
 }
 
 void ClearBlock(TStCall& call) {
     TFB& fb = BlockArg(call, 1);
-    TFieldCell zero;
-    ForEachMarked(fb, fb, call.Int(2), [&](int n) { fb.SetFieldValue(n, zero.At(fb.FieldStorageKind(n))); });
+    ForEachMarked(fb, fb, call.Int(2), [&](int n) { fb.SetFieldValue(n, {fb.FieldStorageKind(n)}); });
 }
 
 // ── Life of a block ─────────────────────────────────────────────────────────────────────────────────────────────────
@@ -89,8 +89,7 @@ void Serve(TStCall& call) {
 void ExecCommand(TStCall& call) {
     TFB& fb = BlockArg(call, 1);
     if (!TakesCommands(fb)) WrongBlock(&fb);
-    const qint32 command = call.Int(2);
-    fb.SetFieldValue(FieldNo<&TFBObj::Command>(), &command);
+    fb.Set<&TFBObj::Command>(call.Int(2));
 }
 
 // A program has written a field directly; now its block shall see the change.
@@ -100,7 +99,7 @@ void SetField(TStCall& call) {
     int n = 1;
     while (n <= fb.OwnFieldCount && fb.FieldAddr(n) != value) ++n;
     Assert(value && n <= fb.OwnFieldCount, Format(u"ST SetField %s поле НЕ НАЙДЕНО", DescribeFB(&fb)));
-    fb.SetFieldValue(n, value);
+    fb.SetFieldValue(n, TFieldValue::Read(fb.FieldStorageKind(n), value));
 }
 
 template <TFBFlag Flag>

@@ -88,8 +88,7 @@ void CommandQueue(TStCall& call) {
     if (!queue.Vector) WrongBlock(&queue);
     VectorArg<float>(call, 3, size_t(queue.Vector->ChildCount()));
     const TScoped bound(queue.Vector, &vector);
-    const qint32 command = call.Int(2);
-    queue.SetFieldValue(FieldNo<&TFBObj::Command>(), &command);
+    queue.Set<&TFBObj::Command>(call.Int(2));
 }
 
 }  // namespace

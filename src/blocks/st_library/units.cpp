@@ -13,8 +13,7 @@ void Direct(TStCall& call) {
 
 template <qint32 Command>
 void Order(TStCall& call) {
-    const qint32 command = Command;
-    BlockArg(call, 1).SetFieldValue(FieldNo<&TFBObj::Command>(), &command);
+    BlockArg(call, 1).Set<&TFBObj::Command>(Command);
 }
 constexpr qint32 permitRegulation = 10;  // of a regulating valve
 

@@ -23,7 +23,7 @@ void Copy(TStCall& call) {
     auto &from = BlockArg<TFBVectorBase>(call, 1), &to = BlockArg<TFBVectorBase>(call, 2);
     if (from.ChildCount() == 0 || !to.CanSetField(1)) return;
     if (!CanCopyElements(from.ElemType(), to.ElemType()) || from.ChildCount() > to.ChildCount()) WrongBlock(&to);
-    for (int n = 1; n <= from.ChildCount(); ++n) to.SetFieldValue(n, from.Element(n));
+    for (int n = 1; n <= from.ChildCount(); ++n) to.SetFieldValue(n, TFieldValue::Read(to.ElemType(), from.Element(n)));
 }
 
 void IndexOf(TStCall& call) {

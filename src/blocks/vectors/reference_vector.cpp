@@ -42,10 +42,9 @@ void TFBRefVector::Serve() {
         if (const void* field = fields[size_t(n - 1)]) CopyFieldValue(field, Element(n), ElemType());
 }
 
-bool TFBRefVector::SetFieldValue(int n, const void* value) {
-    const bool answer = TFBUniVector::SetFieldValue(n, value);
+void TFBRefVector::FieldWritten(int n) {
+    TFBUniVector::FieldWritten(n);
     WriteToRef(n);
-    return answer;
 }
 
 void TFBRefVector::WriteAllToRefs() {
@@ -63,7 +62,7 @@ void TFBRefVector::WriteToRef(int n) {
     TFB* const fb = FieldBehind(n).FB;
     if (!fb || ElemType() == fdtFB || writing[size_t(n)]) return;
     const TScoped busy(writing, std::bitset(writing).set(size_t(n)));
-    fb->SetFieldFromProgram(int(RefAt(n).Field), Element(n));
+    fb->SetFieldFromProgram(int(RefAt(n).Field), TFieldValue::Read(ElemType(), Element(n)));
 }
 
 QString TFBRefVector::ValueName(int n, const void* value) const {

@@ -17,11 +17,11 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void InitRefs() override;
     void Serve() override;
-    bool SetFieldValue(int n, const void* value) override;
     QString ValueName(int n, const void* value) const override;
     QString CheckConfig() override;
 
 protected:
+    void FieldWritten(int n) override;
     TStorage AllowedType(int stored) const override { return stored ? TStorage(stored) : fdtFB; }
 
 private:

@@ -37,22 +37,6 @@ private:
     throw ERangeError(Format(u"Значение %s вне допустимых границ (от %s до %s)", text(number), text(min), text(max)));
 }
 
-template <class T>
-std::pair<double, double> LimitsOf() {
-    return {std::numeric_limits<T>::lowest(), std::numeric_limits<T>::max()};
-}
-
-std::pair<double, double> KindLimits(TStorage kind, bool isUnsigned) {
-    switch (kind) {
-        case fdtBool: return {0, 1};
-        case fdtByte: return LimitsOf<quint8>();
-        case fdtWord: return LimitsOf<quint16>();
-        case fdtInt: return LimitsOf<qint16>();
-        case fdtLong: return isUnsigned ? LimitsOf<quint32>() : LimitsOf<qint32>();
-        default: return LimitsOf<float>();
-    }
-}
-
 }  // namespace
 
 void FilterKeys(QLineEdit& line, TKeyFilter filter) {
@@ -69,9 +53,10 @@ double TypedNumber(const QString& text) {
 
 TFieldValue FittedValue(double number, TStorage kind, bool isUnsigned) {
     if (kind != fdtFloat) number = std::nearbyint(number);
-    const auto [min, max] = KindLimits(kind, isUnsigned);
-    if (!(number >= min && number <= max)) ThrowOutside(number, min, max);
-    return kind == fdtLong && isUnsigned ? TFieldValue{kind, quint32(number)} : TFieldValue::Of(kind, number);
+    isUnsigned = isUnsigned && kind == fdtLong;
+    const auto limits = isUnsigned ? TFieldValue::TLimits{0, UINT32_MAX} : TFieldValue::Limits(kind);
+    if (!limits.Hold(number)) ThrowOutside(number, limits.Min, limits.Max);
+    return isUnsigned ? TFieldValue{kind, quint32(number)} : TFieldValue::Of(kind, number);
 }
 
 TCodec TCodec::Fixed(int decimals) {

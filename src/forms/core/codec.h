@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "engine/fb.h"
-#include "exchange/field_value.h"
+#include "engine/field_value.h"
 
 class QLineEdit;
 

@@ -48,7 +48,7 @@ void TPlantAccess::Write(TFB& fb, int field, const TFieldValue& value) {
         if (tag < 0) refuse(u"оно не передаётся серверу"_s);
         cache->WriteData(tag, value);
         cache->Send(TellFailure());
-    } else if (fb.SetFieldValue(field, value.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw)) {
+    } else if (!fb.SetFieldValue(field, value)) {
         refuse(u"ФБ не принял значение"_s);
     }
 }

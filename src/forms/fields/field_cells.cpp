@@ -119,11 +119,10 @@ QString GetFieldHint(const TFieldPlace& field) {
     return caption.isEmpty() ? field.FB->FieldName(field.No) : caption;
 }
 
-TCellData RefToCell(const TDevice* dev, TFBAddr a, TFB* seenFrom) {
+TCellData RefToCell(const TDevice* dev, TFBAddr a, const TFB* seenFrom) {
     if (!dev) return {};
     const auto locked = LockOf(*dev);
-    const TScoped relative(EditedFB, seenFrom);
-    return {dev->RefToRelativeText(a), cdtString};
+    return {dev->RefToRelativeText(a, seenFrom), cdtString};
 }
 
 QColor AlarmLevelColor(int level) {
@@ -139,8 +138,7 @@ QStringList AlarmLevelTexts() {
 
 std::vector<TNamedValue> FieldValueNames(const TFieldPlace& field, bool idents) {
     const auto locked = LockOf(*field.FB);
-    const TScoped which(UseValueIdents, idents);
-    return FillFieldValueNames(*field.FB, field.No);
+    return FillFieldValueNames(*field.FB, field.No, idents);
 }
 
 TInplaceEditStyle GetFieldEditStyle(const TFieldPlace& field) {

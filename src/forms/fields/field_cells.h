@@ -34,7 +34,7 @@ TCellData FieldValueToCell(const TFieldPlace& field);
 TCellData FieldCaptionToCell(const TFieldPlace& field);
 TCellData FieldAlarmLevelToCell(const TFieldPlace& field);  // empty unless the field is an alarm
 QString GetFieldHint(const TFieldPlace& field);
-TCellData RefToCell(const TDevice* dev, TFBAddr a, TFB* seenFrom = nullptr);
+TCellData RefToCell(const TDevice* dev, TFBAddr a, const TFB* seenFrom = nullptr);
 QColor AlarmLevelColor(int level);
 QStringList AlarmLevelTexts();
 constexpr QColor LockedCellColor{0x80, 0x80, 0x80};

@@ -55,13 +55,12 @@ TFieldPlace TArchMonitorForm::FieldOfColumn(int n) const {
 
 TCellData TArchMonitorForm::ValueCell(int item, int n) const {
     const auto locked = Access->Lock();
-    const TWatchedValue* value = item < int(history.size()) ? history[size_t(item)].Find(n) : nullptr;
+    const TFieldValue* value = item < int(history.size()) ? history[size_t(item)].Find(n) : nullptr;
     TFieldPlace field = FieldOfColumn(n);
-    if (!value || !field.FB || field.FB->FieldStorageKind(field.No) != value->Storage) return {};
-    if (value->Storage == fdtFB)
+    if (!value || !field.FB || field.FB->FieldStorageKind(field.No) != value->Kind) return {};
+    if (value->Kind == fdtFB)
         return {Monitor.Device()->RefToText(value->Raw ? TFBAddr(TFBAddr::Global, int(value->Raw)) : TFBAddr()),
                 cdtString};
-    const TFieldValue past{value->Storage, value->Raw, value->Text};
-    field.Past = &past;
+    field.Past = value;
     return FieldValueToCell(field);
 }

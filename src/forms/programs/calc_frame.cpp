@@ -212,8 +212,7 @@ QString TCalcFrame::ShortestName(const QString& picked) const {
     const auto locked = access.Lock();
     const TFBAddr field = access.Project().TextToFieldRef(fb.Device(), picked);
     if (!field) return picked;
-    const TScoped from(EditedFB, &fb);
-    const QString relative = fb.Device()->RefToRelativeText(field);
+    const QString relative = fb.Device()->RefToRelativeText(field, &fb);
     return ResolveFieldRefText(fb, relative) == field ? relative : picked;
 }
 

@@ -8,7 +8,7 @@
 #include <QStringList>
 
 #include "base/datetime.h"
-#include "exchange/field_value.h"
+#include "engine/field_value.h"
 
 class TProject;
 class TTagSession;

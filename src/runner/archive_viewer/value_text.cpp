@@ -2,7 +2,7 @@
 
 #include "base/format.h"
 #include "engine/fb.h"
-#include "exchange/field_value.h"
+#include "engine/field_value.h"
 #include "runner/archive_viewer/event_table.h"
 #include "widgets/screen_locale.h"
 

@@ -62,8 +62,7 @@ void TRawSilo::Request(TComplexEvent event) const {
 }
 
 void TRawSilo::ToggleMeter() {
-    const TBool trusted = !IsLA;
-    SetFieldValue(FieldNo<&TRawSilo::IsLA>(), &trusted);
+    Set<&TRawSilo::IsLA>(!IsLA);
 }
 
 // The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.

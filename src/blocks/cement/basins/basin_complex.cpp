@@ -188,10 +188,7 @@ void TBasComplex::FollowShifts() {
 // What has just been entered is left alone: its event comes only in the cycle after the input has taken it.
 void TBasComplex::RefreshInputs() {
     TFBMenuDin* cards = BuiltInMember<TFBMenuDin>(*this, cxEdTK);
-    if (cards && cards->Chs != TechCardIndex && !cards->InputPending()) {
-        const quint16 chosen = TechCardIndex;
-        cards->SetFieldValue(::FieldNo<&TFBMenuDin::Chs>(), &chosen);
-    }
+    if (cards && cards->Chs != TechCardIndex && !cards->InputPending()) cards->Set<&TFBMenuDin::Chs>(TechCardIndex);
     const TRawSilo* basin = BasinOfRow(editedRow);
     if (!SecondFlag() || !basin || basin->IsLA) return;
     const auto follow = [this](int member, float value) {

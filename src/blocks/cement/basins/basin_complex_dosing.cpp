@@ -49,8 +49,7 @@ bool TBasComplex::StartDosing() {
     receiver.OpenedByCommand = receiverOpened = false;
     receiver.Step = phBeginFilling;
     DosingInProgress = true;
-    const auto nextLoad = qint32(quint32(LoadId) + 1);
-    SetFieldValue(FieldNo<&TBasComplex::LoadId>(), &nextLoad);
+    Set<&TBasComplex::LoadId>(qint32(quint32(LoadId) + 1));
     return true;
 }
 

@@ -43,10 +43,8 @@ void TBasComplex::TakeInput(int input) {
         }
         case inpSampleName: return TakeSample();
         case inpTechCard:
-            if (const auto* cards = BuiltInMember<TFBMenuDin>(*this, cxEdTK); cards && cards->Chs != TechCardIndex) {
-                const auto chosen = Narrow<quint8>(cards->Chs);
-                SetFieldValue(FieldNo<&TBasComplex::TechCardIndex>(), &chosen);
-            }
+            if (const auto* cards = BuiltInMember<TFBMenuDin>(*this, cxEdTK); cards && cards->Chs != TechCardIndex)
+                Set<&TBasComplex::TechCardIndex>(Narrow<quint8>(cards->Chs));
             break;
         case inpUnlockName: InpAcsNameAn = false; break;
         case inpStartDosing: return Raise(vmStartDosing);

@@ -7,7 +7,6 @@
 #include "base/format.h"
 #include "blocks/modules/module.h"
 #include "engine/device.h"
-#include "engine/field_undo.h"
 #include "engine/naming.h"
 
 namespace {
@@ -22,36 +21,41 @@ qint64 ServicePeriod(const TFBIO* module) {
 
 TTypeDesc TIServo::Describe() {
     return {
-        {fkUlu, 7},
-        fbLink,
-        {F<&TIServo::UseShim>(u"UseShim"_s, u"Использовать ШИМ"_s, dtEditor),
-         F<&TIServo::ADMin>(u"ADMin"_s, u"Минимум диапазона показаний аналогового датчика (код АЦП)"_s, dtEditor),
-         F<&TIServo::ADMax>(u"ADMax"_s, u"Максимум диапазона показаний аналогового датчика (код АЦП)"_s, dtEditor),
-         F<&TIServo::XBmin>(u"XBmin"_s, u"Минимум диапазона показаний аналогового датчика (физ. ед.)"_s, dtEditorSU),
-         F<&TIServo::XBmax>(u"XBmax"_s, u"Максимум диапазона показаний аналогового датчика (физ. ед.)"_s, dtEditorSU),
-         F<&TIServo::TM>(u"TM"_s, u"Полное время перемещения"_s, dtTuning),
-         F<&TIServo::TZH>(u"TZH"_s, u"Дополнительное время для отработки в одну сторону"_s, dtTuning),
-         F<&TIServo::TMAX>(u"TMAX"_s, u"Контрольное время вхождения в зону нечувствительности"_s, dtTuning),
-         F<&TIServo::DB>(u"DB"_s, u"Зона нечувствительности (физ. ед.)"_s, dtTuningSU),
-         F<&TIServo::IDB>(u"IDB"_s, u"Зона нечувствительности (код АЦП)"_s, dtTuning),
-         F<&TIServo::Corr>(u"Corr"_s, u"Коррекция на разбег(-) и выбег(+) (физ. ед.)"_s, dtTuningSU),
-         F<&TIServo::ICorr>(u"ICorr"_s, u"Коррекция на разбег(-) и выбег(+) (код АЦП)"_s, dtAutoTuning),
-         F<&TIServo::CntBH>(u"CntBH"_s, u"Максимальное количество импульсов отработки"_s, dtTuning),
-         F<&TIServo::TXT>(u"TXT"_s, u"Период передачи IXT с НУ на СУ"_s, dtTuning),
-         F<&TIServo::SP>(u"SP"_s, u"Уставка в физических единицах"_s, dtCommandSU),
-         F<&TIServo::ISP>(u"ISP"_s, u"Уставка в кодах АЦП"_s, dtSavedDirective),
-         F<&TIServo::XT>(u"XT"_s, u"Сигнал обратной связи (физ. ед.)"_s, dtStatusSU),
-         F<&TIServo::IXT>(u"IXT"_s, u"Сигнал обратной связи (код АЦП)"_s, dtStatus),
-         F<&TIServo::IXTPred>(u"IXTPred"_s, u"IXT в момент конца импульса отработки (код АЦП)"_s, dtStatus),
-         F<&TIServo::GS>(u"GS"_s, u"Состояние: останов/отработка"_s, dtStatus),
-         F<&TIServo::LocMode>(u"LocMode"_s, u"Местный режим"_s, dtStatus),
-         F<&TIServo::AL_NOUP>(u"AL_NOUP"_s, u"Нет отработки <больше>"_s, dtAlarm).Alarm(6),
-         F<&TIServo::AL_NODOWN>(u"AL_NODOWN"_s, u"Нет отработки <меньше>"_s, dtAlarm).Alarm(6),
-         F<&TIServo::AL_TMO>(u"AL_TMO"_s, u"Нет вхождения в зону нечувствительности"_s, dtAlarm).Alarm(4)},
-        {R<&TDoFB::DO0>(rkBoolOut, u"DO0"_s, u"Дискретный выход <меньше>"_s, acRequiredRW),
-         R<&TDoFB::DO1>(rkBoolOut, u"DO1"_s, u"Дискретный выход <больше>"_s, acRequiredRW),
-         R<&TIServo::Feedback>(rkFloatIn, u"AIXT"_s, u"Сигнал обратной связи"_s, acRequired),
-         R<&TIServo::LocalKey>(rkBoolIn, u"LS"_s, u"Ключ МПУ"_s, acTrusted)}};
+        .Key = {fkUlu, 7},
+        .Flags = fbLink,
+        .Fields = {F<&TIServo::UseShim>(u"UseShim"_s, u"Использовать ШИМ"_s, dtEditor),
+                   F<&TIServo::ADMin>(u"ADMin"_s, u"Минимум диапазона показаний аналогового датчика (код АЦП)"_s,
+                                      dtEditor),
+                   F<&TIServo::ADMax>(u"ADMax"_s, u"Максимум диапазона показаний аналогового датчика (код АЦП)"_s,
+                                      dtEditor),
+                   F<&TIServo::XBmin>(u"XBmin"_s, u"Минимум диапазона показаний аналогового датчика (физ. ед.)"_s,
+                                      dtEditorSU),
+                   F<&TIServo::XBmax>(u"XBmax"_s, u"Максимум диапазона показаний аналогового датчика (физ. ед.)"_s,
+                                      dtEditorSU),
+                   F<&TIServo::TM>(u"TM"_s, u"Полное время перемещения"_s, dtTuning),
+                   F<&TIServo::TZH>(u"TZH"_s, u"Дополнительное время для отработки в одну сторону"_s, dtTuning),
+                   F<&TIServo::TMAX>(u"TMAX"_s, u"Контрольное время вхождения в зону нечувствительности"_s, dtTuning),
+                   F<&TIServo::DB>(u"DB"_s, u"Зона нечувствительности (физ. ед.)"_s, dtTuningSU),
+                   F<&TIServo::IDB>(u"IDB"_s, u"Зона нечувствительности (код АЦП)"_s, dtTuning),
+                   F<&TIServo::Corr>(u"Corr"_s, u"Коррекция на разбег(-) и выбег(+) (физ. ед.)"_s, dtTuningSU),
+                   F<&TIServo::ICorr>(u"ICorr"_s, u"Коррекция на разбег(-) и выбег(+) (код АЦП)"_s, dtAutoTuning),
+                   F<&TIServo::CntBH>(u"CntBH"_s, u"Максимальное количество импульсов отработки"_s, dtTuning),
+                   F<&TIServo::TXT>(u"TXT"_s, u"Период передачи IXT с НУ на СУ"_s, dtTuning),
+                   F<&TIServo::SP>(u"SP"_s, u"Уставка в физических единицах"_s, dtCommandSU),
+                   F<&TIServo::ISP>(u"ISP"_s, u"Уставка в кодах АЦП"_s, dtSavedDirective),
+                   F<&TIServo::XT>(u"XT"_s, u"Сигнал обратной связи (физ. ед.)"_s, dtStatusSU),
+                   F<&TIServo::IXT>(u"IXT"_s, u"Сигнал обратной связи (код АЦП)"_s, dtStatus),
+                   F<&TIServo::IXTPred>(u"IXTPred"_s, u"IXT в момент конца импульса отработки (код АЦП)"_s, dtStatus),
+                   F<&TIServo::GS>(u"GS"_s, u"Состояние: останов/отработка"_s, dtStatus),
+                   F<&TIServo::LocMode>(u"LocMode"_s, u"Местный режим"_s, dtStatus),
+                   F<&TIServo::AL_NOUP>(u"AL_NOUP"_s, u"Нет отработки <больше>"_s, dtAlarm).Alarm(6),
+                   F<&TIServo::AL_NODOWN>(u"AL_NODOWN"_s, u"Нет отработки <меньше>"_s, dtAlarm).Alarm(6),
+                   F<&TIServo::AL_TMO>(u"AL_TMO"_s, u"Нет вхождения в зону нечувствительности"_s, dtAlarm).Alarm(4)},
+        .Refs = {R<&TDoFB::DO0>(rkBoolOut, u"DO0"_s, u"Дискретный выход <меньше>"_s, acRequiredRW),
+                 R<&TDoFB::DO1>(rkBoolOut, u"DO1"_s, u"Дискретный выход <больше>"_s, acRequiredRW),
+                 R<&TIServo::Feedback>(rkFloatIn, u"AIXT"_s, u"Сигнал обратной связи"_s, acRequired),
+                 R<&TIServo::LocalKey>(rkBoolIn, u"LS"_s, u"Ключ МПУ"_s, acTrusted)},
+        .WholeUndo = true};
 }
 
 void TIServo::Constructed() {
@@ -146,12 +150,10 @@ void TIServo::CodesToPhys() {
     Corr = Narrow<float>(scale.Difference(ICorr));
 }
 
-bool TIServo::SetFieldValue(int n, const void* value) {
-    const TFieldUndo undo(*this);
-    if (TDoFB::SetFieldValue(n, value)) return true;
+void TIServo::FieldWritten(int n) {
+    TDoFB::FieldWritten(n);
     if (IsField<&TIServo::DB, &TIServo::Corr>(n)) PhysToCodes();
     if (IsField<&TIServo::IDB, &TIServo::ICorr>(n)) CodesToPhys();
-    return false;
 }
 
 // ── The cycle ───────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -35,12 +35,12 @@ public:
     void InitRefs() override;
     void Start() override { PhysToCodes(); }
     void Serve() override;
-    bool SetFieldValue(int n, const void* value) override;
     void ExecCommand(int n) override;
     QString CommandList(TCommandListKind) const override { return u"Очистить слово алармов"_s; }
     QString CheckConfig() override;
 
 private:
+    void FieldWritten(int n) override;
     TAnalogScale Scale() const;
     int CodeSpan() const;
     qint64 Travel(qint64 ticks) const;  // in codes

@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "base/pattern.h"
+#include "base/scoped.h"
 #include "blocks/cement/id_field.h"
 #include "blocks/cement/manager/basin_manager.h"
 #include "blocks/cement/operator_inputs.h"
@@ -106,24 +107,26 @@ bool TSilo::IsShared(int n) const {
     return shared && !IsField<&TSilo::MinX, &TSilo::MaxX>(n);
 }
 
-bool TSilo::SetFieldValue(int n, const void* value) {
-    const bool refused = SetOwnField(n, value);
-    // The references of a working copy lead to the living basins.
-    if (refused || IsWorkingCopy() || !IsShared(n)) return refused;
-    // Behind the common fields the same number may mean another thing in a basin of another kind.
-    const TFieldInfo& own = *FldInfoByIndex(n);
-    for (TSilo* cell : Ring()) {
-        const TFieldInfo* info = cell->FldInfoByIndex(n);
-        if (cell != this && info && info->Name == own.Name && info->Storage == own.Storage) cell->SetOwnField(n, value);
-    }
-    return false;
+bool TSilo::Accepts(int n, TFieldValue& value) {
+    const bool isShare = value.Number() >= 0 && value.Number() <= 1;
+    if (IsField<&TSilo::MinX>(n) && !isShare) value = TFieldValue::Of(fdtFloat, 0);
+    if (IsField<&TSilo::MaxX>(n) && !isShare) value = TFieldValue::Of(fdtFloat, 1);
+    return TSlurryFB::Accepts(n, value);
 }
 
-bool TSilo::SetOwnField(int n, const void* value) {
-    if (IsField<&TSilo::LLB>(n)) FindVmax(*static_cast<const float*>(value));
-    if (!IsField<&TSilo::MinX, &TSilo::MaxX>(n)) return TSlurryFB::SetFieldValue(n, value);
-    const float asked = *static_cast<const float*>(value), unlimited = IsField<&TSilo::MinX>(n) ? 0 : 1;
-    return TSlurryFB::SetFieldValue(n, asked >= 0 && asked <= 1 ? &asked : &unlimited);
+void TSilo::FieldWritten(int n) {
+    TSlurryFB::FieldWritten(n);
+    if (IsField<&TSilo::LLB>(n)) FindVmax(LLB);
+    // The references of a working copy lead to the living basins.
+    if (fromRing || IsWorkingCopy() || !IsShared(n)) return;
+    // Behind the common fields the same number may mean another thing in a basin of another kind.
+    const TTarget own = Field(n);
+    for (TSilo* cell : Ring()) {
+        const TFieldInfo* info = cell->FldInfoByIndex(n);
+        if (cell == this || !info || info->Name != own.Info->Name || info->Storage != own.Storage) continue;
+        const TScoped handed(cell->fromRing, true);
+        cell->SetFieldValue(n, TFieldValue::Read(own.Storage, own.Value));
+    }
 }
 
 // ── Contents ────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -143,16 +146,14 @@ void TSilo::SetLevel(float emptiness) {
 void TSilo::WriteLevelAndVolume(double emptiness, double volume) {
     const auto level = float(emptiness), held = float(volume);
     if (!std::isfinite(level) || !std::isfinite(held)) return;
-    SetFieldValue(FieldNo<&TSilo::LCur>(), &level);
-    SetFieldValue(FieldNo<&TSilo::Vnet>(), &held);
+    Set<&TSilo::LCur>(level);
+    Set<&TSilo::Vnet>(held);
 }
 
 void TSilo::WriteSlurry(const TSlurry& slurry) {
     SetSlurry(slurry);
-    for (int n = FieldNo<&TSilo::Wet>(); n <= FieldNo<&TSilo::N>(); ++n) {
-        const float value = *static_cast<const float*>(FieldAddr(n));
-        SetFieldValue(n, &value);
-    }
+    for (int n = FieldNo<&TSilo::Wet>(); n <= FieldNo<&TSilo::N>(); ++n)
+        SetFieldValue(n, TFieldValue::Read(fdtFloat, FieldAddr(n)));
 }
 
 void TSilo::TakeTypedDose() {

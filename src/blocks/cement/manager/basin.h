@@ -41,7 +41,6 @@ public:
 
     static TTypeDesc Describe();
     void Start() override { FindVmax(LLB); }
-    bool SetFieldValue(int n, const void* value) override;
     QString ValueName(int n, const void* value) const override;
     QString CommandList(TCommandListKind kind) const override;
     void ExecCommand(int n) override;
@@ -63,6 +62,8 @@ public:
     bool ShadowRingClosed() const;
 
 protected:
+    bool Accepts(int n, TFieldValue& value) override;
+    void FieldWritten(int n) override;
     static TRefRow ComplexRef();
     static TRefRow ShadowRef();
     static TRefRow DoseInputRef();
@@ -77,6 +78,7 @@ protected:
     void SetStatusChar(int place, QChar c);                        // from 0
 
 private:
-    bool SetOwnField(int n, const void* value);
     void WriteLevelAndVolume(double emptiness, double volume);
+
+    bool fromRing = false;  // the value comes from another cell, which hands it round
 };

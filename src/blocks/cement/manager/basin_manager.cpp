@@ -55,11 +55,10 @@ void TSiloComplex::Start() {
     SampleNameLock = true;
 }
 
-bool TSiloComplex::SetFieldValue(int n, const void* value) {
-    const bool refused = TTableAgr::SetFieldValue(n, value);
+void TSiloComplex::FieldWritten(int n) {
+    TTableAgr::FieldWritten(n);
     if (IsField<&TSiloComplex::CalcId>(n) && !IsWorkingCopy())
         for (TSiloComplex* manager : ProjectBlocksOf<TSiloComplex>(Project())) manager->CalcId = CalcId;
-    return refused;
 }
 
 QString TSiloComplex::CheckConfig() {

@@ -63,7 +63,6 @@ public:
     void InitRefs() override;
     void Start() override;
     void Serve() override;
-    bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
 
     const std::vector<TSilo*>& Basins() const { return basins; }  // the rows
@@ -80,6 +79,7 @@ public:
     static TDateTime PlantTime();
 
 private:
+    void FieldWritten(int n) override;
     void AcceptTable(TTableAgr*& table, int ref, TFBKey rowType);
     void SetUp();
     void FollowActiveRow();

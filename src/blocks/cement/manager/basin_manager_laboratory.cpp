@@ -44,7 +44,7 @@ void TSiloComplex::TakeLabResult() {
     TakeOxides(*basin);
     float calibration = 0;
     StoreIfFinite(calibration, ParseFloat(result.Calibr).value_or(0));
-    basin->SetFieldValue(TSilo::FieldNo<&TSilo::LabXClbr>(), &calibration);
+    basin->Set<&TSilo::LabXClbr>(calibration);
 }
 
 // The operator types the basin's own name.

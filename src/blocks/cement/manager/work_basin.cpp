@@ -64,8 +64,7 @@ void TWrkSilo::Execute() {
     DropOtherVariants();
     Variant = false;
     ArchiveVariant();
-    const auto nextId = qint32(quint32(Complex->CalcId) + 1);
-    Complex->SetFieldValue(TSiloComplex::FieldNo<&TSiloComplex::CalcId>(), &nextId);
+    Complex->Set<&TSiloComplex::CalcId>(qint32(quint32(Complex->CalcId) + 1));
     HandOutDoses();
 }
 

@@ -1,7 +1,6 @@
 #include "frames/elements/cells/data_cell.h"
 
 #include <cmath>
-#include <limits>
 
 namespace {
 
@@ -14,7 +13,7 @@ TFieldValue ValueAs(TStorage kind, const TFieldValue& v) {
     const std::optional<double> number = v.Kind == fdtStr ? ParseFloat(v.Text, ScreenLocale) : v.Number();
     if (!number) return {};
     if (kind == fdtBool) return {kind, *number != 0};
-    const double most = kind == fdtFloat ? std::numeric_limits<float>::max() : std::numeric_limits<quint32>::max();
+    const double most = kind == fdtFloat ? TFieldValue::Limits(kind).Max : UINT32_MAX;
     if (!(std::abs(*number) <= most)) return {};
     if (kind == fdtFloat) return TFieldValue::Of(kind, *number);
     return {kind, quint32(std::llrint(*number)) & RawMask(kind)};

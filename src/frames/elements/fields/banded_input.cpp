@@ -113,9 +113,9 @@ std::optional<double> TQvDataInp::JudgeNumber() const {
     const int n = Text.toInt(&isWhole);
     if (!isWhole) return refuse(noNumber);
     if (told.Kind == fdtBool) return n != 0;
-    const TWholeRange range = RangeOfWhole(told.Kind);
-    if (!range.Holds(n) || QString::number(n) != Text)
-        return refuse(Format(u"Значение должно лежать в пределах %d..%d", range.Min, range.Max));
+    const TFieldValue::TLimits range = TFieldValue::Limits(told.Kind);
+    if (!range.Hold(n) || QString::number(n) != Text)
+        return refuse(Format(u"Значение должно лежать в пределах %d..%d", qint64(range.Min), qint64(range.Max)));
     return n;
 }
 

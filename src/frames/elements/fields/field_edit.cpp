@@ -8,9 +8,6 @@
 
 namespace {
 
-template <class T>
-constexpr TWholeRange wholeRange{std::numeric_limits<T>::min(), std::numeric_limits<T>::max()};
-
 // The number that a text means for a field of this kind; none when the field cannot hold it.
 std::optional<double> EnteredNumber(const QString& text, TStorage kind) {
     if (kind == fdtBool && (SameText(text, u"True") || SameText(text, u"False"))) return SameText(text, u"True");
@@ -18,21 +15,12 @@ std::optional<double> EnteredNumber(const QString& text, TStorage kind) {
         if (const double v = TypedReal(text); FitsSingle(v)) return v;
     }
     if (kind >= fdtByte && kind <= fdtLong) {
-        if (const qint64 n = TypedWhole(text); RangeOfWhole(kind).Holds(n)) return double(n);
+        if (const auto n = double(TypedWhole(text)); TFieldValue::Limits(kind).Hold(n)) return n;
     }
     return {};
 }
 
 }  // namespace
-
-TWholeRange RangeOfWhole(TStorage kind) {
-    switch (kind) {
-        case fdtByte: return wholeRange<quint8>;
-        case fdtWord: return wholeRange<quint16>;
-        case fdtInt: return wholeRange<qint16>;
-        default: return wholeRange<qint32>;
-    }
-}
 
 bool FitsSingle(double v) {
     constexpr double largest = 3.4e38;

@@ -70,9 +70,4 @@ protected:
     void EnterPressed() override {}
 };
 
-struct TWholeRange {
-    qint64 Min, Max;
-    bool Holds(qint64 n) const { return n >= Min && n <= Max; }
-};
-TWholeRange RangeOfWhole(TStorage kind);  // from fdtByte to fdtLong
-bool FitsSingle(double v);
+bool FitsSingle(double v);  // as frames see it: a little less than a float can hold
