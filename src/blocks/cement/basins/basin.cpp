@@ -280,7 +280,7 @@ void TRawSilo::KeepDose(float volumeBefore) {
 // The slurry is the same, only that more or less of it can run. A dose that has begun keeps its volume.
 void TRawSilo::SetDeadRest(float volume) {
     const float before = Sinkable(Vnet);
-    SetFieldValue(FieldNo<&TRawSilo::VO>(), &volume);
+    Set<&TRawSilo::VO>(volume);
     CorrectBooks(Sinkable(Vnet) - before);
 }
 
