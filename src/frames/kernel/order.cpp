@@ -9,8 +9,7 @@ namespace {
 
 std::optional<TConnectionNo> operationBegan;  // of the handler that is running
 
-// As the operator has it before him, with all that it stands on. A frame is shown by its window, whatever its file
-// says.
+// As the operator has it before him, with all that it stands on. A frame's own Visible means nothing.
 bool IsUsable(TComponent& element) {
     for (TComponent* c = &element; c; c = c->Parent())
         if (const TControl* control = As<TControl>(c))
