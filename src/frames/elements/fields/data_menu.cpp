@@ -38,7 +38,7 @@ TMenuRows TCommonDataMenu::MenuRows() {
         };
         const TPlantOrder order = TPlantOrder(*this).Set(CommandIdent.FittingPath(), line).While(isEnabled);
         const auto send = [this, order, seen = captions] {
-            if (!order.Check()) return;
+            if (!order.Check()) return;  // refreshes the captions too
             if (captions == seen)
                 TPlantOrder(order).Send();
             else
