@@ -179,12 +179,13 @@ struct TScene {
             if (began != PresentConnection()) break;
         }
         QWidget& w = Widget() ? *Widget() : *Frame->Widget();
-        if (!w.isEnabled()) return;
+        const auto isInReach = [&w] { return w.isEnabled() && w.isVisible(); };
+        if (!isInReach()) return;
         if (auto* list = qobject_cast<QComboBox*>(&w)) {
             list->showPopup();
             meanwhile();
             list->hidePopup();
-            if (list->count() > 0) emit list->activated(0);
+            if (list->count() > 0 && isInReach()) emit list->activated(0);
         } else if (QLineEdit* line = Line()) {
             line->setFocus();
             Key(*line, Qt::Key_4, u"4"_s);
@@ -310,6 +311,34 @@ inline void OrdersGoWhereTheyWereMeantOrAreTold(const TClassInfo& info, TStorage
     }
 }
 
+// A right that goes while a question, a list or a menu stands open, or while somebody types, takes the order with it.
+// What the plant locks counts before the frame has seen it. (That a held button lets go all the same is tried in
+// fields_test.)
+inline void AnOrderNeedsTheRightWhenItGoes(const TClassInfo& info, TStorage kind) {
+    const std::pair<const char*, std::function<void(TScene&)>> losses[] = {
+        {"hidden", [](TScene& s) { s.Control()->SetVisible(false); }},
+        {"locked", [](TScene& s) { s.Control()->SetEnabled(false); }},
+        {"its frame was closed", [](TScene& s) { s.Frame->IsClosed = true; }},
+        {"locked by the plant", [kind](TScene& s) { s.Plant.SetLevel(kind == fdtBool ? 0 : 2); }}};
+    for (const auto& [how, lose] : losses) {
+        TScene s(info, kind);
+        s.Frame->Find(u"E")->Set(u"OkMode", true);  // those that can ask first do
+        s.Frame->Find(u"E")->Set(u"UserMessage", u"?"_s);
+        bool isLost = false;
+        s.WhileAsking = [&] {
+            s.Plant.Writes.clear();
+            lose(s);
+            isLost = true;
+        };
+        s.Work(s.WhileAsking);
+        RefreshAll(*s.Frame);
+        const bool isFree = s.Control() && s.Control()->Enabled && s.Control()->Visible && !s.Frame->IsClosed;
+        if (isLost && !isFree) {
+            EXPECT_EQ(s.Plant.Writes, QStringList()) << how;
+        }
+    }
+}
+
 // What is seen without values hangs on nothing that the plant has told before; after a lost link everything stays.
 inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind) {
     TScene s(info, kind, false, false);
@@ -387,8 +416,8 @@ inline void APropertyTakesEffectAtOnce(const TClassInfo& info, TStorage kind) {
 
 inline void All(const TClassInfo& info, TStorage kind) {
     for (const auto rule : {DesignStoresNoLiveState, DesignTakesNoKeysAndSendsNothing, StrayKeysAreNoOrders,
-                            OrdersGoWhereTheyWereMeantOrAreTold, AValueIsThePlantsOrThereIsNone, TypingSurvivesARefresh,
-                            APropertyTakesEffectAtOnce})
+                            OrdersGoWhereTheyWereMeantOrAreTold, AnOrderNeedsTheRightWhenItGoes,
+                            AValueIsThePlantsOrThereIsNone, TypingSurvivesARefresh, APropertyTakesEffectAtOnce})
         rule(info, kind);
 }
 

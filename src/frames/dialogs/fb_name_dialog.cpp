@@ -100,7 +100,13 @@ void TFbNameEditDlg::LayOut() {
     auto* names = new QFormLayout;
     names->addRow(u"Полное имя: "_s, edtNodeName);
     names->addRow(u"Комментарий:"_s, edtComment);
-    for (QLineEdit* edit : {edtNodeName, edtComment}) edit->setReadOnly(true);
+    for (QLineEdit* edit : {edtNodeName, edtComment}) {  // chosen below, so they don't look like a place to type
+        edit->setReadOnly(true);
+        edit->setFrame(false);
+        QPalette colors = edit->palette();
+        colors.setBrush(QPalette::Base, Qt::transparent);
+        edit->setPalette(colors);
+    }
 
     tvFbTree->setObjectName("tvFbTree");
     tvFbTree->setHeaderHidden(true);

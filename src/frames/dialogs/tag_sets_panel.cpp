@@ -39,7 +39,7 @@ void TTagSetsPanel::AddTag(const QString& name, TStorage kind) {
     const QStringList chosen = sets.value(LBTrendGroups->currentRow());
     if (chosen.contains(name)) return;
     const bool isFull = chosen.size() >= tagsInSet;
-    if (isFull && Ask(akConfirm, Format(u"Количество тэгов в наборе ограничено\n\r %s. Создать новый набор?", u"пятью"),
+    if (isFull && Ask(akConfirm, Format(u"Количество тэгов в наборе ограничено\n%s. Создать новый набор?", u"пятью"),
                       anOk | anCancel) != anOk)
         return;
     if (isFull || LBTrendGroups->currentRow() < 0) AddSet();

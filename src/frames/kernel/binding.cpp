@@ -1,6 +1,7 @@
 #include "frames/kernel/binding.h"
 
 #include "base/log.h"
+#include "frames/kernel/control.h"
 #include "frames/kernel/names.h"
 #include "frames/kernel/tree_walk.h"
 
@@ -15,7 +16,23 @@ void StepAll(TComponent& root, QStringView fault, void (TComponent::*step)()) {
         }
 }
 
+TLink LockLink(TControl& control, QString path, bool on, bool TControl::*state, void (TControl::*set)(bool)) {
+    TLink link(std::move(path), [&control, on, set](const TFieldValue& v) {
+        (control.*set)((v.Number() != 0) == on || control.IsDesigning());
+    });
+    link.Restore = [&control, set, own = control.*state] { (control.*set)(own); };
+    return link.Lock();
+}
+
 }  // namespace
+
+TLink EnabledWhile(TControl& control, QString path, bool on) {
+    return LockLink(control, std::move(path), on, &TControl::Enabled, &TControl::SetEnabled);
+}
+
+TLink VisibleWhile(TControl& control, QString path, bool on) {
+    return LockLink(control, std::move(path), on, &TControl::Visible, &TControl::SetVisible);
+}
 
 bool TBinding::Bind(const TComponent& owner, std::vector<TLink> links) {
     Forget();
@@ -69,6 +86,13 @@ bool TBinding::Refresh(bool stopsAtMissing) {
         if (s.Link.Take) s.Link.Take(source.Value(s.Tag));
     }
     return true;
+}
+
+void TBinding::TakeLocks() const {
+    if (!isBound || !IsConnected()) return;
+    const TDataSource& source = *DataSource();
+    for (const TSub& s : subs)
+        if (s.Link.IsLock && s.Tag >= 0 && source.Version(s.Tag) != s.Seen) s.Link.Take(source.Value(s.Tag));
 }
 
 void LogElementFault(QStringView what, const TComponent* element, const std::exception& e) {

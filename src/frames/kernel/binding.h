@@ -11,6 +11,8 @@
 #include "frames/kernel/component.h"
 #include "frames/kernel/data_source.h"
 
+class TControl;
+
 // A field may be of another kind than the element expects: what does not fit a whole member is cut to its range.
 template <class T>
 T NumberAs(double v) {
@@ -37,6 +39,7 @@ struct TLink {
     std::function<void()> Restore = {};
     TLinkKind Kind = lkFollow;
     bool IsNeeded = false;  // without this tag the whole element stays unbound, and blank
+    bool IsLock = false;    // hangs on it whether the operator may use the element
 
     explicit TLink(QString path) : Path(std::move(path)), Kind(lkAlong) {}
     TLink(QString path, std::function<void(const TFieldValue&)> take, TLinkKind kind = lkFollow)
@@ -57,7 +60,16 @@ struct TLink {
         l.IsNeeded = true;
         return l;
     }
+    TLink Lock() const {
+        TLink l = *this;
+        l.IsLock = true;
+        return l;
+    }
 };
+
+// The plant locks or hides a control: it can be used, or is seen, while the field is `on`. In the designer always.
+TLink EnabledWhile(TControl& control, QString path, bool on = true);
+TLink VisibleWhile(TControl& control, QString path, bool on = true);
 
 class TBinding {
 public:
@@ -66,6 +78,7 @@ public:
     void Unbind() { isBound = false; }  // the values stay
     void Forget();
     bool Refresh(bool stopsAtMissing);  // true when a value was taken
+    void TakeLocks() const;             // which the next refresh takes again, with the others
     bool IsBound() const { return isBound; }
     bool HasValues() const { return !subs.empty(); }
     bool Has(size_t link) const { return link < subs.size() && subs[link].Tag >= 0; }
@@ -99,6 +112,7 @@ public:
         ValuesTaken();
         this->Changed();
     }
+    void TakeLocks() override { binding.TakeLocks(); }
     bool IsUnbound() const override { return !binding.IsBound(); }
     bool IsBlank() const override { return !binding.HasValues() && !this->IsDesigning(); }
 

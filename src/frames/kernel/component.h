@@ -63,7 +63,8 @@ public:
     virtual void Bind() {}
     virtual void Unbind() {}  // the link is lost: keep the look
     virtual void Refresh() {}
-    virtual void Changed() {}  // a property was set, or a component that it refers to changed
+    virtual void TakeLocks() {}  // the newest of what locks and hides it: an order asks before the frame refreshes
+    virtual void Changed() {}    // a property was set, or a component that it refers to changed
 
     void BindAnew();                                  // forgets, looks its names up in the project, and binds
     void LeavePlant();                                // unbinds

@@ -22,9 +22,11 @@
 // else that the element has kept of the plant.
 //
 // Orders. TPlantOrder (order.h) is the only way to write, and THeldField its form for buttons that are held. Make the
-// order before any question. The handlers of a widget of your own run inside Operate. A field that is only written is a
-// link too, TLink(path): an element with no tag at all is unbound, and gives no orders. MenuRows gives the right-click
-// menu (fb_menu.h), and a TFrameOpener (window/frame_opener.h) opens other frames.
+// order before any question. Whatever locks or hides the element is a link of EnabledWhile or VisibleWhile, or one with
+// Lock(): an order asks for their newest values; While takes any other condition. The handlers of a widget of your own
+// run inside Operate. A field that is only written is a link too, TLink(path): an element with no tag at all is
+// unbound, and gives no orders. MenuRows gives the right-click menu (fb_menu.h), and a TFrameOpener
+// (window/frame_opener.h) opens other frames.
 //
 // The keyboard comes only by the operator's click or Tab (keyboard.h): never call setFocus. An element that takes text
 // answers IsBeingTyped, and leaves the text alone in ValuesTaken while that is true.

@@ -25,21 +25,23 @@ TMenuRow DetailFrameRow(TControl& element) {
             .IsDetail = true};
 }
 
+TMenuRow OrderRow(const QString& caption, TPlantOrder order, const std::function<bool()>& isAllowed) {
+    order.While(isAllowed);
+    return {.Caption = caption, .Action = [order] { TPlantOrder(order).Send(); }, .Enabled = isAllowed()};
+}
+
 quint32 MenuMask(const TFbName& fb) {
     return quint32(ReadTag(fb.Field(u"MenuMask")).Number());
 }
 
-TMenuRows CommandRows(TComponent& element, const TFbName& fb) {
+TMenuRows CommandRows(TComponent& element, const TFbName& fb, int firstBit) {
     TMenuRows rows;
     TDataSource* source = DataSource();
     if (!source || !source->HasProject()) return rows;
-    const quint32 mask = MenuMask(fb);
     for (const QString& caption : source->Commands(source->FbNumber(fb.Name))) {
-        const int bit = int(rows.size());
-        const TPlantOrder order = TPlantOrder(element).Set(fb.Field(u"Command"), bit + 1);
-        rows.push_back({.Caption = caption,
-                        .Action = [order] { TPlantOrder(order).Send(); },
-                        .Enabled = bit < 32 && (mask >> bit & 1)});
+        const int command = int(rows.size()) + 1, bit = firstBit + command - 1;
+        rows.push_back(OrderRow(caption, TPlantOrder(element).Set(fb.Field(u"Command"), command),
+                                [fb, bit] { return bit < 32 && (MenuMask(fb) >> bit & 1); }));
     }
     return rows;
 }

@@ -48,7 +48,8 @@ public:
     bool AutoScroll = true;
     TFrameScrollBar HorzScrollBar, VertScrollBar;
 
-    QString KadrFileName;  // the file that it was loaded from
+    QString KadrFileName;   // the file that it was loaded from
+    bool IsClosed = false;  // its window has gone; it waits for the answer to a question, and orders nothing more
     TFrameHost* Host = nullptr;
 
     void Paint(QPainter& p) override;

@@ -3,15 +3,18 @@
 #include <optional>
 
 #include "base/format.h"
-#include "frames/kernel/control.h"
+#include "frames/kernel/frame.h"
 
 namespace {
 
 std::optional<TConnectionNo> operationBegan;  // of the handler that is running
 
-bool IsEnabledControl(TComponent& c) {
-    const TControl* control = As<TControl>(&c);
-    return !control || control->Enabled;
+// As the operator has it before him, with all that it stands on. A frame's own Visible means nothing.
+bool IsUsable(TComponent& element) {
+    for (TComponent* c = &element; c; c = c->Parent())
+        if (const TControl* control = As<TControl>(c))
+            if (!control->Enabled || !(control->Visible || As<TFrame>(c))) return false;
+    return true;
 }
 
 bool IsClear(const QString& obstacle) {
@@ -27,19 +30,25 @@ void Operate(const std::function<void()>& handler, TConnectionNo began) {
 }
 
 TPlantOrder::TPlantOrder(TComponent& from)
-    : from(&from), began(operationBegan.value_or(PresentConnection())), wasEnabled(IsEnabledControl(from)) {}
+    : from(&from), began(operationBegan.value_or(PresentConnection())), wasUsable(IsUsable(from)) {}
 
 bool TPlantOrder::IsMute() const {
     return from && from->IsDesigning();
 }
 
 QString TPlantOrder::Obstacle() const {
-    if (!from) return u"кадр уже закрыт"_s;
+    if (!from || (from->Frame() && from->Frame()->IsClosed)) return u"кадр уже закрыт"_s;
     if (!IsConnected()) return u"нет связи с сервером"_s;
     if (began != PresentConnection()) return u"связь с сервером прерывалась, проверьте состояние и повторите"_s;
     if (from->IsUnbound()) return Format(u"элемент %s не привязан к проекту", from->Name);
-    if (wasEnabled && !IsEnabledControl(*from)) return u"ввод заблокирован"_s;
+    from->TakeLocks();
+    if ((wasUsable && !IsUsable(*from)) || (isAllowed && !isAllowed())) return u"ввод заблокирован"_s;
     return {};
+}
+
+TPlantOrder& TPlantOrder::While(std::function<bool()> condition) {
+    isAllowed = std::move(condition);
+    return *this;
 }
 
 bool TPlantOrder::Check() const {
@@ -61,13 +70,10 @@ TPlantOrder& TPlantOrder::Set(const QString& path, const QString& text) {
 }
 
 bool TPlantOrder::Send() {
-    return !fields.empty() && !IsMute() && IsClear(Transmit());
-}
-
-QString TPlantOrder::Transmit(std::function<void()> confirmed) {
     const std::vector<TField> wanted = std::exchange(fields, {});
+    if (wanted.empty() || IsMute()) return false;
     const QString obstacle = Obstacle();
-    return obstacle.isEmpty() ? Write(wanted, std::move(confirmed)) : obstacle;
+    return IsClear(obstacle.isEmpty() ? Write(wanted) : obstacle);
 }
 
 // Every value is made before the first one is written: one that does not fit its field throws, and nothing has gone.
@@ -88,19 +94,16 @@ QString TPlantOrder::Write(const std::vector<TField>& wanted, std::function<void
 }
 
 bool THeldField::Press(const QString& path, double value) {
-    isHeld = true;
-    const bool isSent = TPlantOrder(owner).Set(path, value).Send();
-    presses.Sent += isSent;
-    return isSent;
+    isHeld = TPlantOrder(owner).Set(path, value).Send();
+    presses.Sent += isHeld;
+    return isHeld;
 }
 
 void THeldField::Release(const QString& path, double value) {
     isHeld = false;
     presses.Normal = {path, value};
-    TPlantOrder order(owner);
-    order.began = PresentConnection();
-    order.Set(path, value);
-    if (!order.fields.empty() && !order.IsMute()) order.Transmit(presses.Confirmed());
+    if (path.trimmed().isEmpty() || owner.IsDesigning() || !IsConnected() || owner.IsUnbound()) return;
+    TPlantOrder::Write({presses.Normal}, presses.Confirmed());
 }
 
 THeldField::~THeldField() {

@@ -5,7 +5,8 @@
 //         order.Set(FbName.Field(u"EdVal"), Value).Set(FbName.Field(u"Command"), 1).Send();
 //
 // An order goes whole to the fields that it names, under the connection at which the operator began it, or it goes
-// nowhere and he is told why. An element in the designer sends nothing and says nothing.
+// nowhere and he is told why. Whether he may give it is judged at the moment of sending: a question, a list or a menu
+// may have stood open while his right went. An element in the designer sends nothing and says nothing.
 #pragma once
 
 #include <variant>
@@ -23,8 +24,13 @@ public:
     // An element whose edit or drag stands open for a while makes the order when that begins, and keeps it.
     explicit TPlantOrder(TComponent& from);
 
-    bool Check() const;                                          // whether it can still go; if not, tells the operator
+    bool CanGo() const { return !IsMute() && Obstacle().isEmpty(); }
+    bool Check() const;                                          // the same; if not, tells the operator
     bool Confirm(TAskKind kind, const QString& question) const;  // Check, then Yes or No
+
+    // A condition of its own, beside that the element can be seen and used: a level of access, a bit of a menu mask. It
+    // reads the plant, and may use the element.
+    TPlantOrder& While(std::function<bool()> isAllowed);
 
     // The values travel in this order. A field without a name, which the engineer left empty, is left out.
     TPlantOrder& Set(const QString& path, double number);
@@ -40,26 +46,27 @@ private:
 
     bool IsMute() const;
     QString Obstacle() const;  // empty when there is none
-    QString Transmit(std::function<void()> confirmed = {});
-    static QString Write(const std::vector<TField>& wanted, std::function<void()> confirmed);
+    static QString Write(const std::vector<TField>& wanted, std::function<void()> confirmed = {});
 
     TComponentPtr from;
     TConnectionNo began;
-    bool wasEnabled;
+    bool wasUsable;  // the menu of a locked element still gives orders
+    std::function<bool()> isAllowed;
     std::vector<TField> fields;
 };
 
-// A field that has another value for as long as a button is held. That value must never stay in the controller: a
-// release that the server has not confirmed is owed, and the element calls Release again at its next bind. If the
-// element is gone by then, the release goes out by itself.
+// A field that has another value for as long as a button is held. That value must never stay in the controller, so a
+// release is no order and asks nobody's right: it also goes from a button that has meanwhile been locked, hidden or
+// closed with its frame. One that the server has not confirmed is owed, and the element calls Release again at its next
+// bind. If the element is gone by then, the release goes out by itself.
 class THeldField {
 public:
     explicit THeldField(TComponent& owner) : owner(owner) {}
     ~THeldField();
 
     bool Press(const QString& path, double value);    // an order like any other
-    void Release(const QString& path, double value);  // also from a locked element, and without a word when it can't go
-    bool IsHeld() const { return isHeld; }
+    void Release(const QString& path, double value);  // without a word when it can't go
+    bool IsHeld() const { return isHeld; }            // by a press that was sent
     bool IsReleaseOwed() const { return !isHeld && presses.IsReleaseOwed(); }
 
 private:

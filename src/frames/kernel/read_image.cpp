@@ -10,6 +10,7 @@
 QImage ReadImage(QByteArray file, const char* format) {
     QBuffer buffer(&file);
     QImageReader reader(&buffer, format);
+    reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size();
     const QImage image = reader.read();
     if (image.isNull() && qint64(size.width()) * size.height() >= qint64(QImageReader::allocationLimit()) << 18)

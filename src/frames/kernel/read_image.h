@@ -3,4 +3,6 @@
 
 #include <QImage>
 
-QImage ReadImage(QByteArray file, const char* format = nullptr);  // null when it is damaged; one too large throws
+// Null when it is damaged or of another format: some of those name further files, or unpack to gigabytes. One that is
+// too large throws.
+QImage ReadImage(QByteArray file, const char* format);

@@ -9,13 +9,13 @@
 
 namespace {
 
-bool IsImageFile(QByteArrayView bytes) {
-    return bytes.startsWith("\xFF\xD8") || bytes.startsWith("BM");
+const char* FormatOf(QByteArrayView file) {  // null for all but the two that frames hold
+    return file.startsWith("\xFF\xD8") ? "JPEG" : file.startsWith("BM") ? "BMP" : nullptr;
 }
 
 // A block is the file with its length before it as int32, or the file alone.
 QByteArray ImageFileIn(const QByteArray& block) {
-    return IsImageFile(block) ? block : block.mid(4);
+    return FormatOf(block) ? block : block.mid(4);
 }
 
 }  // namespace
@@ -28,8 +28,9 @@ void TStoredImage::Read(const QByteArray& block) {
     const QByteArray file = ImageFileIn(block);
     QPixmap image;
     if (!file.isEmpty()) {
-        const QImage read = ReadImage(file);
-        if (!IsImageFile(file) || read.isNull()) throw EValue(u"Рисунок повреждён"_s);
+        const char* format = FormatOf(file);
+        const QImage read = format ? ReadImage(file, format) : QImage();
+        if (read.isNull()) throw EValue(u"Рисунок повреждён"_s);
         image = QPixmap::fromImage(file.startsWith("BM") ? WithoutBackground(read) : read);
     }
     Image = image;

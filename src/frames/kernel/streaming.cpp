@@ -31,6 +31,7 @@ bool IsWithoutEffect(QStringView name) {
         u"AutoLineReduction", u"SubMenuImages",    u"AllocBy",
         u"BlendColor",        u"BkColor",          u"DrawingStyle",
         u"ImageType",         u"Masked",           u"ShareImages",
+        u"ItemHeight",
     };
     // An event names its handler; handlers were code, which no frame here has.
     if (name.size() > 2 && name.startsWith(u"On") && name[2].isUpper()) return true;

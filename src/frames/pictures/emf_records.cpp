@@ -23,9 +23,12 @@ enum TEmfRecord : quint16 {
     emrSetTextAlign = 22,
     emrSetTextColor = 24,
     emrSetBkColor = 25,
+    emrOffsetClipRgn = 26,
     emrMoveTo = 27,
     emrExcludeClipRect = 29,
     emrIntersectClipRect = 30,
+    emrScaleViewportExt = 31,
+    emrScaleWindowExt = 32,
     emrSaveDC = 33,
     emrRestoreDC = 34,
     emrSetWorldTransform = 35,
@@ -34,14 +37,17 @@ enum TEmfRecord : quint16 {
     emrCreatePen = 38,
     emrCreateBrush = 39,
     emrDeleteObject = 40,
+    emrAngleArc = 41,
     emrEllipse = 42,
     emrRectangle = 43,
     emrRoundRect = 44,
     emrArc = 45,
     emrChord = 46,
     emrPie = 47,
+    emrFloodFill = 53,
     emrLineTo = 54,
     emrArcTo = 55,
+    emrPolyDraw = 56,
     emrSetArcDirection = 57,
     emrBeginPath = 59,
     emrEndPath = 60,
@@ -52,9 +58,14 @@ enum TEmfRecord : quint16 {
     emrSelectClipPath = 67,
     emrAbortPath = 68,
     emrFillRgn = 71,
+    emrFrameRgn = 72,
+    emrInvertRgn = 73,
+    emrPaintRgn = 74,
     emrSelectClipRgn = 75,
     emrBitBlt = 76,
     emrStretchBlt = 77,
+    emrMaskBlt = 78,
+    emrPlgBlt = 79,
     emrSetDibToDevice = 80,
     emrStretchDib = 81,
     emrCreateFont = 82,
@@ -67,9 +78,11 @@ enum TEmfRecord : quint16 {
     emrPolylineTo16 = 89,
     emrPolyPolyline16 = 90,
     emrPolyPolygon16 = 91,
+    emrPolyDraw16 = 92,
     emrCreateMonoBrush = 93,
     emrCreatePatternBrush = 94,
     emrExtCreatePen = 95,
+    emrSmallTextOut = 108,
     emrAlphaBlend = 114,
     emrTransparentBlt = 116,
     emrGradientFill = 118,
@@ -171,6 +184,20 @@ void Text(TGdi& gdi, TEmf& r, bool isWide) {
     gdi.Text(at, text, widths);
 }
 
+// The shorter form of a text: the letters follow at once, one byte each where that is enough.
+void SmallText(TGdi& gdi, TEmf& r) {
+    enum : quint32 { opaque = 2, glyphIndexes = 0x10, noRect = 0x100, smallLetters = 0x200 };
+    const QPointF at = r.Point();
+    const quint32 length = r.U32(), options = r.U32();
+    r.Skip(12);  // graphics mode and scales
+    if (!(options & noRect))
+        if (const QRectF back = r.Rect(); options & opaque) gdi.FillRect(back, gdi.S.Back);
+    if (length > 65536 || options & glyphIndexes) return;
+    QString text;
+    while (text.size() < qsizetype(length)) text += QChar(options & smallLetters ? r.U8() : r.U16());
+    gdi.Text(at, text, {});
+}
+
 // Four records have this form. They differ in what `operation` means and in whether the source has a size of its own.
 void Blit(TGdi& gdi, TEmf& r, quint16 kind) {
     r.Skip(16);
@@ -252,6 +279,10 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
     const auto line = [](TGdi& g, const QPolygonF& p) { g.Line(p, false, false); };
     const auto lineTo = [](TGdi& g, const QPolygonF& p) { g.Line(p, false, true); };
     const auto polygon = [](TGdi& g, const QPolygonF& p) { g.Polygon(p); };
+    const auto scale = [&](QSizeF& extent) {
+        const QPointF across = r.Point(), down = r.Point();
+        TGdiState::Scale(extent, across.x(), across.y(), down.x(), down.y());
+    };
     const auto arc = [&](TGdiArc how, bool continues) {
         const QRectF box = r.Rect();
         const QPointF from = r.Point();
@@ -278,6 +309,8 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
         case emrSetWindowOrg: s.WindowOrg = r.Point(); return;
         case emrSetViewportExt: s.View = r.Size(); return;
         case emrSetViewportOrg: s.ViewOrg = r.Point(); return;
+        case emrScaleWindowExt: return scale(s.Window);
+        case emrScaleViewportExt: return scale(s.View);
         case emrSetMapMode: s.MapMode = TGdiMapMode(r.I32()); return;
         case emrSetWorldTransform: s.World = r.Transform(); return;
         case emrModifyWorldTransform: {
@@ -367,6 +400,7 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
         case emrAbortPath: return gdi.BeginPath(), gdi.EndPath();
         case emrExcludeClipRect: return gdi.ClipToRect(r.Rect(), gcDiff);
         case emrIntersectClipRect: return gdi.ClipToRect(r.Rect(), gcAnd);
+        case emrOffsetClipRgn: return gdi.MoveClip(r.Point());
         case emrSelectClipRgn: {
             const quint32 length = r.U32(), mode = r.U32();
             if (length == 0)
@@ -394,6 +428,17 @@ void PlayEnhanced(TGdi& gdi, quint16 kind, QByteArrayView record) {
         case emrStretchDib: return StretchDib(gdi, r, true);
         case emrTextOutA: return Text(gdi, r, false);
         case emrTextOutW: return Text(gdi, r, true);
+        case emrSmallTextOut: return SmallText(gdi, r);
+
+        case emrPolyDraw:
+        case emrPolyDraw16: return gdi.Skip(u"PolyDraw"_s);
+        case emrAngleArc: return gdi.Skip(u"AngleArc"_s);
+        case emrFloodFill: return gdi.Skip(u"FloodFill"_s);
+        case emrFrameRgn: return gdi.Skip(u"FrameRgn"_s);
+        case emrInvertRgn: return gdi.Skip(u"InvertRgn"_s);
+        case emrPaintRgn: return gdi.Skip(u"PaintRgn"_s);
+        case emrMaskBlt: return gdi.Skip(u"MaskBlt"_s);
+        case emrPlgBlt: return gdi.Skip(u"PlgBlt"_s);
     }
 }
 

@@ -240,6 +240,11 @@ void TGdi::ClipToPath(TGdiClip how) {
     ClipToDevice(ToDevice().map(std::exchange(path, {})), how);
 }
 
+void TGdi::MoveClip(QPointF by) {
+    const QTransform t = ToDevice();
+    if (S.Clip) ClipToDevice(S.Clip->translated(t.map(by) - t.map(QPointF())), gcCopy);
+}
+
 void TGdi::ClipToDevice(const QPainterPath& device, TGdiClip how) {
     if (!IsDrawable(outer.mapRect(device.controlPointRect()))) {
         // Programs say "everything" with the largest rectangle that they can write.

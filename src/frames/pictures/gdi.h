@@ -9,6 +9,7 @@
 
 #include <QPainter>
 #include <QPainterPath>
+#include <QStringList>
 
 #include "frames/kernel/look.h"
 
@@ -51,6 +52,10 @@ struct TGdiState {
     QSizeF Window{1, 1}, View{1, 1};
     QTransform World;
     std::optional<QPainterPath> Clip;  // on the device
+
+    static void Scale(QSizeF& extent, double xNum, double xDenom, double yNum, double yDenom) {
+        if (xDenom != 0 && yDenom != 0) extent = {extent.width() * xNum / xDenom, extent.height() * yNum / yDenom};
+    }
 };
 
 class TGdi {
@@ -61,6 +66,11 @@ public:
     TGdi(QImage& onto, const QRectF& frame, QSizeF unit, int oversampling = 1);
 
     bool NeedsOpaqueImage() const { return needsOpaque; }  // a command was left out because the image is transparent
+
+    void Skip(const QString& command) {
+        if (!skipped.contains(command)) skipped << command;
+    }
+    const QStringList& Skipped() const { return skipped; }  // commands that would draw, and are unknown here
 
     TGdiState S;
     void Save() { saved.push_back(S); }
@@ -86,6 +96,7 @@ public:
     void ClipToRect(const QRectF& logical, TGdiClip how);
     void ClipToDevice(const QPainterPath& device, TGdiClip how);
     void ClipToPath(TGdiClip how);
+    void MoveClip(QPointF by);  // in logical units
 
     // widths: the advance of each letter in the font that the text was recorded with; empty: those of our font.
     void Text(QPointF at, const QString& text, const std::vector<double>& widths);
@@ -111,6 +122,7 @@ private:
     const int oversampling;
     const bool opaque;
     bool needsOpaque = false;
+    QStringList skipped;
     std::vector<TGdiState> saved;
     std::map<quint32, TGdiObject> objects;
     QPainterPath path;

@@ -3,6 +3,9 @@
 #include <cmath>
 
 #include "base/bytes.h"
+#include "base/format.h"
+#include "base/log.h"
+#include "frames/kernel/data_source.h"
 #include "frames/pictures/metafile_records.h"
 
 namespace {
@@ -12,6 +15,7 @@ constexpr quint32 enhancedMark = 0x464D4520, placeableMark = 0x9AC6CDD7;
 struct THead {
     bool IsEnhanced = false;
     QRectF Frame;     // the part of the device, or of the coordinates, that is the picture
+    QSizeF Device;    // of an old one: its size there
     QSizeF Unit;      // device pixels a millimetre
     QSize Size;       // in pixels
     qsizetype Start;  // of the records
@@ -25,7 +29,8 @@ THead ReadHead(QByteArrayView file) try {
         const auto left = r.Get<qint16>(), top = r.Get<qint16>(), right = r.Get<qint16>(), bottom = r.Get<qint16>();
         const int inch = std::max<int>(r.U16(), 1);
         h.Frame = QRectF(left, top, right - left, bottom - top);
-        h.Size = (h.Frame.size() * 96 / inch).toSize();
+        h.Device = h.Frame.size() * 96 / inch;
+        h.Size = h.Device.toSize();
         h.Unit = {96 / 25.4, 96 / 25.4};
         r.Seek(22);
         r.Skip(2);
@@ -54,11 +59,12 @@ THead ReadHead(QByteArrayView file) try {
 // False when the picture mixes colours bit by bit, which the image does not allow.
 bool PlayRecords(QByteArrayView file, const THead& h, QImage& onto, int oversampling = 1) {
     constexpr quint32 enhancedEnd = 14, oldEnd = 0;
-    TGdi gdi(onto, h.IsEnhanced ? h.Frame : QRectF(QPointF(), h.Frame.size()), h.Unit, oversampling);
+    TGdi gdi(onto, h.IsEnhanced ? h.Frame : QRectF(QPointF(), h.Device), h.Unit, oversampling);
     if (!h.IsEnhanced) {
         gdi.S.MapMode = gmAnisotropic;
         gdi.S.WindowOrg = h.Frame.topLeft();
-        gdi.S.Window = gdi.S.View = h.Frame.size();
+        gdi.S.Window = h.Frame.size();
+        gdi.S.View = h.Device;
     }
     TByteReader r(file);
     r.Seek(std::min(h.Start, r.Size()));
@@ -72,6 +78,11 @@ bool PlayRecords(QByteArrayView file, const THead& h, QImage& onto, int oversamp
         } catch (const EError&) {
             // A damaged record is left out: the rest of the picture is still of use.
         }
+    }
+    if (!gdi.Skipped().isEmpty() && !gdi.NeedsOpaqueImage()) {
+        const QString text = Format(u"Метафайл %d на %d точек: не отображаются команды %s", h.Size.width(),
+                                    h.Size.height(), gdi.Skipped().join(u", "_s));
+        LogOnce(text, text, llWarning);
     }
     return !gdi.NeedsOpaqueImage();
 }

@@ -1,5 +1,5 @@
 // One command of a metafile, without the head that tells its kind and size. Commands that change nothing on a screen
-// are unknown here.
+// are unknown here; the few that draw, and are not drawn here, are told to TGdi::Skip.
 #pragma once
 
 #include "frames/pictures/gdi.h"

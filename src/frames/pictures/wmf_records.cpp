@@ -12,6 +12,8 @@ enum TWmfRecord : quint16 {
     wmrSetRop2 = 0x0104,
     wmrSetPolyFillMode = 0x0106,
     wmrRestoreDC = 0x0127,
+    wmrInvertRgn = 0x012A,
+    wmrPaintRgn = 0x012B,
     wmrSelectObject = 0x012D,
     wmrSetTextAlign = 0x012E,
     wmrCreateDibBrush = 0x0142,
@@ -21,28 +23,43 @@ enum TWmfRecord : quint16 {
     wmrSetTextColor = 0x0209,
     wmrSetWindowOrg = 0x020B,
     wmrSetWindowExt = 0x020C,
+    wmrSetViewportOrg = 0x020D,
+    wmrSetViewportExt = 0x020E,
+    wmrOffsetWindowOrg = 0x020F,
+    wmrOffsetViewportOrg = 0x0211,
     wmrLineTo = 0x0213,
     wmrMoveTo = 0x0214,
+    wmrOffsetClipRgn = 0x0220,
+    wmrFillRgn = 0x0228,
     wmrCreatePen = 0x02FA,
     wmrCreateFont = 0x02FB,
     wmrCreateBrush = 0x02FC,
     wmrPolygon = 0x0324,
     wmrPolyline = 0x0325,
+    wmrScaleWindowExt = 0x0410,
+    wmrScaleViewportExt = 0x0412,
     wmrExcludeClipRect = 0x0415,
     wmrIntersectClipRect = 0x0416,
     wmrEllipse = 0x0418,
+    wmrFloodFill = 0x0419,
     wmrRectangle = 0x041B,
+    wmrSetPixel = 0x041F,
+    wmrFrameRgn = 0x0429,
     wmrTextOut = 0x0521,
     wmrPolyPolygon = 0x0538,
+    wmrExtFloodFill = 0x0548,
     wmrRoundRect = 0x061C,
     wmrPatBlt = 0x061D,
     wmrCreateRegion = 0x06FF,
     wmrArc = 0x0817,
     wmrPie = 0x081A,
     wmrChord = 0x0830,
+    wmrBitBlt = 0x0922,
     wmrDibBitBlt = 0x0940,
     wmrExtTextOut = 0x0A32,
+    wmrStretchBlt = 0x0B23,
     wmrDibStretchBlt = 0x0B41,
+    wmrSetDibToDevice = 0x0D33,
     wmrStretchDib = 0x0F43,
 };
 
@@ -104,9 +121,19 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
         const QPointF to = r.Point(), from = r.Point();
         gdi.Arc(how, r.Rect(), from, to);
     };
+    const auto scale = [&](QSizeF& extent) {
+        const QPointF down = r.Point(), across = r.Point();
+        TGdiState::Scale(extent, across.x(), across.y(), down.x(), down.y());
+    };
     switch (kind) {
         case wmrSetWindowOrg: s.WindowOrg = r.Point(); return;
         case wmrSetWindowExt: s.Window = r.Size(); return;
+        case wmrSetViewportOrg: s.ViewOrg = r.Point(); return;
+        case wmrSetViewportExt: s.View = r.Size(); return;
+        case wmrOffsetWindowOrg: s.WindowOrg += r.Point(); return;
+        case wmrOffsetViewportOrg: s.ViewOrg += r.Point(); return;
+        case wmrScaleWindowExt: return scale(s.Window);
+        case wmrScaleViewportExt: return scale(s.View);
         case wmrSetBkMode: s.IsOpaque = r.U16() == 2; return;
         case wmrSetPolyFillMode: s.Fill = r.U16() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return;
         case wmrSetRop2: s.Mix = TGdiMix(r.U16()); return;
@@ -179,6 +206,7 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
         case wmrChord: return arc(gaChord);
         case wmrExcludeClipRect: return gdi.ClipToRect(r.Rect(), gcDiff);
         case wmrIntersectClipRect: return gdi.ClipToRect(r.Rect(), gcAnd);
+        case wmrOffsetClipRgn: return gdi.MoveClip(r.Point());
 
         case wmrTextOut: {
             const int length = r.U16();
@@ -219,5 +247,16 @@ void PlayOld(TGdi& gdi, quint16 kind, QByteArrayView record) {
             r.Skip(2);
             return Blit(gdi, r, rop, true);
         }
+
+        case wmrSetPixel: return gdi.Skip(u"SetPixel"_s);
+        case wmrFloodFill:
+        case wmrExtFloodFill: return gdi.Skip(u"FloodFill"_s);
+        case wmrFillRgn: return gdi.Skip(u"FillRgn"_s);
+        case wmrFrameRgn: return gdi.Skip(u"FrameRgn"_s);
+        case wmrInvertRgn: return gdi.Skip(u"InvertRgn"_s);
+        case wmrPaintRgn: return gdi.Skip(u"PaintRgn"_s);
+        case wmrBitBlt:
+        case wmrStretchBlt: return gdi.Skip(u"BitBlt"_s);
+        case wmrSetDibToDevice: return gdi.Skip(u"SetDIBitsToDevice"_s);
     }
 }

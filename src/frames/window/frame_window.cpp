@@ -198,6 +198,8 @@ void TForm_TechKadr::showEvent(QShowEvent* e) {
 void TForm_TechKadr::closeEvent(QCloseEvent* e) {
     e->setAccepted(!e->spontaneous() || IsTest || frame->BorderIcons.Has(biSystemMenu));
     if (!e->isAccepted()) return;
+    frame->IsClosed = true;
+    if (menu) menu->close();
     std::erase(openFrames, this);
     DeleteWhenQuiet();
 }
@@ -228,6 +230,7 @@ void TForm_TechKadr::RefreshTimer() {
     RefreshAll(*frame);
     if (!menu || !menu->isVisible() || !menuOf) return;
     try {
+        if (MenuOwnerAt(menuAt) != menuOf.Get()) return void(menu->close());  // what was clicked has been hidden
         const TMenuRows rows = menuOf->MenuRows();
         // The lines of a PopupMenu are the plant's, and with other captions their numbers mean other things.
         if (!As<TControl>(menuOf.Get()) && !HasCaptions(*menu, rows)) menu->close();
@@ -250,6 +253,7 @@ TComponent* TForm_TechKadr::MenuOwnerAt(QPoint at) const {
 QMenu* TForm_TechKadr::BuildPopupMenu(QPoint at) {
     if (menu) menu->deleteLater();
     menu = nullptr;
+    menuAt = at;
     menuOf = MenuOwnerAt(at);
     if (!menuOf) return nullptr;
     menu = new QMenu(this);

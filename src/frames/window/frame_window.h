@@ -45,6 +45,7 @@ private:
     TTagNotify notify;
     QTimer timer;
     TRef<TComponent> menuOf;  // whose menu is open
+    QPoint menuAt;            // where it was asked for
     QPointer<QMenu> menu;
 };
 

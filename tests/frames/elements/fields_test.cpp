@@ -90,6 +90,10 @@ TEST_F(FieldControl, AHeldButtonIsReleasedHoweverThePressEnds) {
     const std::function<void()> ends[] = {
         [&] { element().SetEnabled(false); },
         [&] { element().SetVisible(false); },
+        [&] {
+            frame->IsClosed = true;
+            frame->Widget()->hide();
+        },
         [&] { frame->Close(); },
         [&] { frame.reset(); },
         [&] {

@@ -15,8 +15,10 @@ struct OperatorButton : testing::Test {
     std::unique_ptr<TFrame> frame;
     TAnswer answer = anYes;
     QStringList asked;
+    std::function<void()> whileAsking = [] {};
     TAskScope ask{[this](TAskKind, const QString& text, int) {
         asked << text;
+        whileAsking();
         return answer;
     }};
 
@@ -97,6 +99,10 @@ TEST_F(OperatorButton, ABellRingsOnlyWhileItIsHeld) {
     bell.MouseDown(press);
     frame.reset();
     EXPECT_EQ(Written(), u"Bell = True; Bell = False");
+
+    Open<TDataRingButton>("TDataRingButton DataField.FieldName = 'K1.A.Bell'");
+    frame.reset();
+    EXPECT_EQ(Written(), u"") << "nobody has pressed it here";
 }
 
 TEST_F(OperatorButton, ASwitchTurnsWhenThePlantHasTurned) {
@@ -119,7 +125,12 @@ TEST_F(OperatorButton, ASwitchTurnsWhenThePlantHasTurned) {
     RefreshAll(*frame);
     EXPECT_TRUE(toggle.StateOn);
     EXPECT_EQ(press(), u"S = False");
-    plant.Set(u"SYSTEM.SecureMode"_s, smOper, fdtByte);
+    whileAsking = [&] { plant.Set(u"K1.A.May"_s, 0, fdtBool); };
+    EXPECT_EQ(press(), u"");
+    plant.Set(u"K1.A.May"_s, 1, fdtBool);
+    whileAsking = [&] { plant.Set(u"SYSTEM.SecureMode"_s, smOper, fdtByte); };
+    EXPECT_EQ(press(), u"");
+    EXPECT_EQ(asked.last(), u"Команда не отправлена: ввод заблокирован.");
     EXPECT_EQ(press(), u"");
 }
 

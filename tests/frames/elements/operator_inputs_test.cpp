@@ -80,6 +80,19 @@ TEST_F(OperatorInput, RealNumbersAreJudgedByTheirLimits) {
     EXPECT_EQ(Enter(input, u"1x50"_s), u"EdVal = 150 …; Command = 1 | 150 Black");
 }
 
+TEST_F(OperatorInput, WhatFollowsARefusedEntryIsANewOne) {
+    SetNumbers(fdtFloat, 50);
+    auto& input = Open("TDataInpFP");
+    answer = anNo;
+    Enter(input, u"2"_s);
+    EXPECT_EQ(input.Text, u"2");
+    for (const QChar c : u"25"_s) Press(*input.Widget(), 0, QString(c));
+    EXPECT_EQ(input.Text, u"25");
+    Enter(input, u"1e"_s);  // no number yet
+    Press(*input.Widget(), 0, u"1"_s);
+    EXPECT_EQ(input.Text, u"1");
+}
+
 TEST_F(OperatorInput, AHeldEnterIsOneOrder) {
     SetNumbers(fdtFloat, 50);
     TEdit& input = Open("TDataInpFP");

@@ -59,9 +59,16 @@ TEST_F(OperatorMenu, OnlyPermittedLinesAreOffered) {
     auto& menu = Open("TDataStrMenu Sorted = True");  // which would send the number of another line
     EXPECT_EQ(menu.Items, (QStringList{u""_s, u"Пуск"_s, u"Авто"_s}));
     EXPECT_EQ(Pick(menu, 1), u"Chs = 3 …; Command = 1");
-    plant.Set(u"K1.A.M.Permit"_s, 1, fdtLong);
+    plant.Set(u"K1.A.M.Permit"_s, 12, fdtLong);
     RefreshAll(*frame);
-    EXPECT_EQ(menu.Items.size(), 3);  // until the lines come anew
+    EXPECT_EQ(menu.Items, (QStringList{u"Пуск"_s, u"Авто"_s}));
+    EXPECT_EQ(menu.Items.value(menu.ItemIndex), u"Пуск") << "the choice still stands";
+    QStringList told;
+    const TAskScope ask([&](TAskKind, const QString& text, int) { return told << text, anOk; });
+    plant.Set(u"K1.A.M.Permit"_s, 1, fdtLong);
+    EXPECT_EQ(Pick(menu, 1), u"") << "forbidden since the last refresh";
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_EQ(menu.Items, QStringList{u"Стоп"_s});
     plant.Set(u"K1.A.M.Items"_s, u"Да;Нет"_s);
     RefreshAll(*frame);
     EXPECT_EQ(menu.Items, QStringList{u"Да"_s});

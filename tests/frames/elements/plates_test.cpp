@@ -94,7 +94,7 @@ QString Lines(const TMenuRows& rows) {
     return lines.join(u'|');
 }
 
-const QString beyondLimits = u"Нижняя граница = 0.1 !\n\rВерхняя граница = 100 !\n\rПодтверждаете ввод?"_s;
+const QString beyondLimits = u"Нижняя граница = 0.1 !\nВерхняя граница = 100 !\nПодтверждаете ввод?"_s;
 
 TEST_F(Plate, ABeltFeederSendsItsSetPointAndThenHowItLies) {
     Set(u"St=0 EdVal=55 XBMin=0.1 XBMax=100");
@@ -162,6 +162,12 @@ TEST_F(Plate, ARegulatorGoesToManualModeWithItsSetPoint) {
     EXPECT_FALSE(Line().isVisible());
 
     Choose(rows[1]);
+    Set(u"MenuMask=4");
+    EXPECT_TRUE(Enter(u"5"_s).startsWith(u"Команда не отправлена"_s)) << "the set point is no longer allowed";
+    EXPECT_TRUE(Choose(rows[2]).startsWith(u"Команда не отправлена"_s)) << "nor was this line";
+    Set(u"MenuMask=5");
+
+    Choose(rows[1]);
     Type(u"4"_s);
     Set(u"EdVal=8 Mode=0");
     EXPECT_EQ(Line().text(), u"4");
@@ -192,6 +198,11 @@ TEST_F(Plate, AStepNamesItselfAndTheConditionInEachOrder) {
     EXPECT_EQ(Choose(rows[2].Rows[0]), word(0xC002'0002));
     EXPECT_EQ(Choose(rows[3].Rows[1]), word(0x8003'0002));
     EXPECT_EQ(Choose(rows[4].Rows[0]), word(0x0009'0002));
+
+    for (const QStringView fixed : {u"Cond002.GoOn=0 Cond003.GoOn=1", u"Cond002.GoOn=1 Cond003.GoOn=0"}) {
+        Set(fixed);
+        for (const int menu : {2, 3}) EXPECT_EQ(Lines(step.MenuRows()[size_t(menu)].Rows), u"(Full)|(Пуст)");
+    }
 
     EXPECT_EQ(At(5, 5), clRed.Q());
     Set(u"AL_Timer=1");
@@ -225,9 +236,14 @@ TEST_F(Plate, ADriveShowsItsAlarmsAndTakesCommands) {
 TEST_F(Plate, OnlyTheServoWithAStatusWordTakesCommands) {
     Set(u"Status=0 MenuMask=1 GS=0 ADir=0 AL_NOUP=0 AL_NODOWN=0 AL_TMO=0");
     EXPECT_EQ(Choose(Open("TDataServo").MenuRows()[2]), u"Command = 1");
-    TControl& other = Open("TDataIServo");
-    EXPECT_EQ(Lines(other.MenuRows()), u"(Изменить уставку)");
-    EXPECT_TRUE(other.IsBlank());  // its block has no SP
+    EXPECT_TRUE(Open("TDataIServo").IsBlank());  // its block has no SP
+    Set(u"SP=40 XBmin=0.1 XBmax=100");
+    TControl& other = Open("TDataIServo Left = 10 Top = 20");
+    EXPECT_EQ(Lines(other.MenuRows()), u"Изменить уставку");
+    Choose(other.MenuRows().back());
+    EXPECT_EQ(Line().geometry(), QRect(10, 50, 60, 20));
+    EXPECT_EQ(Line().selectedText(), u"40.00");
+    EXPECT_EQ(Enter(u"120"_s), u"SP = 120; "_s + beyondLimits);
 }
 
 TEST_F(Plate, AnAirMeterFindsItsSensorAndItsBounds) {

@@ -16,6 +16,10 @@ TEST(ElementRules, OrdersGoWhereTheyWereMeantOrAreTold) {
     ForEachElementClass(Rules::OrdersGoWhereTheyWereMeantOrAreTold);
 }
 
+TEST(ElementRules, AnOrderNeedsTheRightWhenItGoes) {
+    ForEachElementClass(Rules::AnOrderNeedsTheRightWhenItGoes);
+}
+
 TEST(ElementRules, AValueIsThePlantsOrThereIsNone) {
     ForEachElementClass(Rules::AValueIsThePlantsOrThereIsNone);
 }

@@ -7,6 +7,7 @@
 #include "frames/elements/library/panel.h"
 #include "frames/kernel/registry.h"
 #include "frames/stage.h"
+#include "support/hex.h"
 
 namespace {
 
@@ -104,7 +105,7 @@ TEST(Streaming, EveryPropertyOfEveryClassSurvives) {
 TEST(Streaming, ProblemsAreToldByName) {
     const QByteArray text =
         "object TForm_TechKadr\n"
-        "object A: TBarGraph Orientation = bgDiagonal Max = 'x' Colour = 5 OnClick = AClick end\n"
+        "object A: TBarGraph Orientation = bgDiagonal Max = 'x' Colour = 5 OnClick = AClick ItemHeight = 13 end\n"
         "object B: TNobody end object C: TLabel Caption = 'c' ShadowData = Data1 end end";
     EXPECT_THROW(
         try { ReadFrame(text); } catch (const EUnknownClass& e) {
@@ -125,6 +126,18 @@ TEST(Streaming, ProblemsAreToldByName) {
     const TNode stored = StoreTree(*frame);
     EXPECT_TRUE(stored.Kids[0].Find(u"Colour"));  // without effect here, and still there after saving
     EXPECT_FALSE(stored.Kids[2].Find(u"ShadowData"));
+}
+
+// A picture of another kind may name further files or, like this one of 45 bytes, claim gigabytes.
+TEST(Streaming, OnlyTheTwoKindsOfPicturesThatFramesHoldAreDecoded) {
+    const QByteArray png =
+        Hex("89504e47 0d0a1a0a 0000000d 49484452 0000ea60 0000ea60 08020000 000fb0e2 15000000 00494441 5435af06 1e");
+    try {
+        TBitmap().ReadFile(png);
+        FAIL();
+    } catch (const EValue& e) {
+        EXPECT_EQ(e.Message, u"Рисунок повреждён");  // and not that it is too large
+    }
 }
 
 TEST(Streaming, AReferenceMayPointForwardAndEmptiesItself) {

@@ -4,6 +4,7 @@
 #include <QPainter>
 
 #include "base/bytes.h"
+#include "base/log.h"
 #include "frames/pictures/metafile.h"
 
 namespace {
@@ -81,9 +82,22 @@ TEST(ForeignMetafile, IsDrawnAsItWasMeant) {
          "rbr."},
         {"a letter of 9000 units",
          Record(17, {8}) + Record(9, {10000, 10000}) + Record(11, {100, 100}) + Letter(minus * 9000, 5000), "k.k."},
+        {"a window and a view that are scaled",
+         Record(17, {8}) + Record(9, {100, 100}) + Record(11, {100, 100}) + Record(32, {2, 1, 1, 1}) +
+             Record(31, {1, 1, 1, 2}) + allRed,
+         "r..."},
+        {"a clip that moves", ClipRegion(5, 0, 50) + Record(26, {50, 0}) + allRed, ".r.r"},
+        {"a small text", Letter(minus * 100, 50).first(32) + Record(108, {11, 0, 1, 0x300, 1, 0, 0, 'I'}), "k.k."},
         {"a letter of a damaged width", Letter(minus * 20, 0x7FFFFFFF), "...."},
     };
     for (const auto& c : cases) EXPECT_EQ(Quarters(c.Records), c.Seen) << c.What;
+}
+
+TEST(ForeignMetafile, WhatIsLeftOutIsToldOnce) {
+    QStringList log;
+    const TLogScope scope([&](const QString& line, quint8) { log << line; });
+    for (int i = 0; i < 2; ++i) Quarters(Record(56, {}) + Record(41, {}) + Record(56, {}));
+    EXPECT_EQ(log, QStringList{u"Метафайл 100 на 100 точек: не отображаются команды PolyDraw, AngleArc"_s});
 }
 
 // The sanitizers watch: no number of a record may overflow a sum.

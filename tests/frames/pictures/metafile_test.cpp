@@ -41,21 +41,41 @@ TEST(Metafile, StretchesItsCommandsIntoThePlace) {
 }
 
 // A placeable one of 100 by 100 units: a blue pen of one unit, a solid red brush, a rectangle from (0, 0) to (50, 50).
-TEST(Metafile, PlaysTheOldKindToo) {
-    const QByteArray file =
+TMetaFileEx OldPicture(const QByteArray& beforeRectangle) {
+    return TMetaFileEx::FromFile(
         Hex("d7cdc69a 0000 0000 0000 6400 6400 6000 00000000 0000"
             "0100 0900 0003 20000000 0200 07000000 0000"
             "08000000 fa02 0000 0100 0000 0000ff00"
             "07000000 fc02 0000 ff000000 0000"
-            "04000000 2d01 0000  04000000 2d01 0100"
+            "04000000 2d01 0000  04000000 2d01 0100" +
+            beforeRectangle +
             "07000000 1b04 3200 3200 0000 0000"
-            "03000000 0000");
-    const auto picture = TMetaFileEx::FromFile(file);
+            "03000000 0000"));
+}
+
+TEST(Metafile, PlaysTheOldKindToo) {
+    const auto picture = OldPicture({});
     EXPECT_EQ(picture.Size(), QSize(100, 100));
     const QImage image = Shown(picture, {200, 200});
     EXPECT_EQ(image.pixelColor(50, 50), QColor(Qt::red));
     EXPECT_EQ(image.pixelColor(100, 50), QColor(Qt::blue));
     EXPECT_EQ(image.pixelColor(150, 50), QColor(Qt::white));
+}
+
+TEST(Metafile, TheOldKindMovesAndScalesWhatFollows) {
+    const struct {
+        const char* Record;
+        QPoint Red, White;
+    } cases[] = {{"05000000 1102 3200 3200", {150, 150}, {50, 50}},            // the view's origin
+                 {"05000000 0f02 ceff 0000", {50, 150}, {50, 50}},             // the window's origin
+                 {"07000000 1204 0100 0100 0100 0200", {150, 50}, {50, 150}},  // the view is twice as wide
+                 {"07000000 1004 0100 0100 0200 0100", {150, 50}, {50, 150}},  // the window is half as wide
+                 {"05000000 0e02 c800 6400", {50, 150}, {150, 50}}};           // the view's extent
+    for (const auto& c : cases) {
+        const QImage image = Shown(OldPicture(c.Record), {200, 200});
+        EXPECT_EQ(image.pixelColor(c.Red), QColor(Qt::red)) << c.Record;
+        EXPECT_EQ(image.pixelColor(c.White), QColor(Qt::white)) << c.Record;
+    }
 }
 
 TEST(Metafile, StoredFormKeepsItsBytes) {

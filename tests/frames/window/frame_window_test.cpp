@@ -214,9 +214,12 @@ TEST_F(FrameWindow, LivesUntilItsQuestionIsAnswered) {
         QTimer::singleShot(150, &wait, &QEventLoop::quit);
         wait.exec();
     };
+    const TPlantOrder order(window->Frame());
+    EXPECT_TRUE(order.CanGo());
     window->close();
     settle();
     EXPECT_TRUE(window && OpenFrames().empty());
+    EXPECT_FALSE(order.CanGo()) << "an order from a frame that nobody sees";
     question.hide();
     settle();
     EXPECT_FALSE(window);

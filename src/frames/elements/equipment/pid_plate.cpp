@@ -1,7 +1,5 @@
 #include "frames/elements/equipment/pid_plate.h"
 
-#include <algorithm>
-
 #include "frames/kernel/block_facts.h"
 
 std::vector<int> TPidPlate::Shown() const {
@@ -27,7 +25,7 @@ TDataPID::TDataPID() {
         constexpr int toManual = 1;
         if (const QString command = FbName.Field(u"Command"); DataSource()->Find(command) >= 0)
             order.Set(command, toManual);
-        order.Set(FbName.Field(u"EdVal"), entry.Value);
+        order.Set(FbName.Field(u"EdVal"), entry.Value).While([this] { return TakesSetPoint(); });
     };
 }
 
@@ -45,38 +43,17 @@ std::vector<TLink> TDataPID::Links() {
 }
 
 // In a regulator's menu mask the lowest bit allows the set point, and the commands follow it.
+bool TDataPID::TakesSetPoint() const {
+    return MenuMask(FbName) & 1;
+}
+
 TMenuRows TDataPID::MenuRows() {
-    quint32 mask = MenuMask(FbName);
-    TMenuRows rows{
-        DetailRow(FbName.Name, ForceShowDetail),
-        {.Caption = u"Ручной режим и уставка..."_s, .Action = [this] { OpenEdit(); }, .Enabled = bool(mask & 1)}};
-    for (TMenuRow& command : CommandRows(*this, FbName)) {
-        mask >>= 1;
-        command.Enabled = mask & 1;
-        rows.push_back(std::move(command));
-    }
+    TMenuRows rows = CommandRows(*this, FbName, 1);
+    rows.insert(
+        rows.begin(),
+        {DetailRow(FbName.Name, ForceShowDetail),
+         {.Caption = u"Ручной режим и уставка..."_s, .Action = [this] { OpenEdit(); }, .Enabled = TakesSetPoint()}});
     return rows;
-}
-
-// The operator has asked for the line, so it gets the keyboard as by a click.
-void TDataPID::OpenEdit() {
-    const TWindowElem* parent = WindowParent();
-    if (!parent || !parent->Widget() || !TPlantOrder(*this).Check()) return;
-    edit->Visible = true;
-    ShowEdit();
-    if (!edit->Widget()) edit->Open(parent->Widget());
-    edit->Widget()->raise();
-    edit->Widget()->setFocus();
-}
-
-// Below the plate, and on it where the panel or the frame ends there: the operator must see what he types.
-void TDataPID::PlaceEdit() {
-    constexpr int height = 20;
-    const TWindowElem* parent = WindowParent();
-    const int end = parent && parent->Widget() ? parent->Widget()->height() : Top + Height + height;
-    edit->SetBounds({Left, std::min(Top + Height, end - height), Width, height});
-    edit->Visible &= Visible;
-    edit->HidesWhenDone = HideEdit;
 }
 
 const TClassInfo TDataPID::Info = Published<TDataPID>("TDataPID", TProtoMnemoElem::Info,

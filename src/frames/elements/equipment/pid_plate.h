@@ -23,7 +23,7 @@ protected:
     TPidPlate() : TProtoMnemoElem(u"PIDPix", false) {}
 };
 
-class TDataPID : public TWithSetPoint<TPidPlate> {
+class TDataPID : public TWithOpenedSetPoint<TPidPlate> {
 public:
     static const TClassInfo Info;
     TDataPID();
@@ -35,8 +35,8 @@ public:
 
 protected:
     std::vector<TLink> Links() override;
-    void PlaceEdit() override;
+    bool HidesEdit() const override { return HideEdit; }
 
 private:
-    void OpenEdit();
+    bool TakesSetPoint() const;
 };

@@ -25,6 +25,12 @@ TMenuRows TDataServo::MenuRows() {
     return UnitMenu(*this, FbName, ForceShowDetail);
 }
 
+TDataIServo::TDataIServo() {
+    edit->Field = u"SP"_s;
+    edit->ValueFormat = u"0.00"_s;
+    edit->Fill = [this](TPlantOrder& order, const TSetPoint& entry) { order.Set(FbName.Field(u"SP"), entry.Value); };
+}
+
 std::vector<TLink> TDataIServo::Links() {
     std::vector<TLink> links{
         {FbName.Field(u"GS"), &Moves},        {FbName.Field(u"AL_NOUP"), &NoUp}, {FbName.Field(u"AL_NODOWN"), &NoDown},
@@ -33,11 +39,10 @@ std::vector<TLink> TDataIServo::Links() {
     return links;
 }
 
-// No field of these blocks is known to take the operator's set point, so that line stays grey.
 TMenuRows TDataIServo::MenuRows() {
     return {DetailRow(FbName.Name, ForceShowDetail),
             DetailFrameRow(*this),
-            {.Caption = u"Изменить уставку"_s, .Enabled = false}};
+            {.Caption = u"Изменить уставку"_s, .Action = [this] { OpenEdit(); }}};
 }
 
 const TClassInfo TDataServo::Info = Published<TDataServo>("TDataServo", TProtoMnemoElem::Info,
@@ -47,4 +52,9 @@ const TClassInfo TDataServo::Info = Published<TDataServo>("TDataServo", TProtoMn
                                                               P<&TDataServo::ForceShowDetail>("ForceShowDetail"),
                                                           });
 
-const TClassInfo TDataIServo::Info = Published<TDataIServo>("TDataIServo", TDataServo::Info, {});
+const TClassInfo TDataIServo::Info = Published<TDataIServo>("TDataIServo", TProtoMnemoElem::Info,
+                                                            {
+                                                                P<&TDataIServo::FbName>("FbName"),
+                                                                P<&TDataIServo::DetailFramePath>("DetailFramePath"),
+                                                                P<&TDataIServo::ForceShowDetail>("ForceShowDetail"),
+                                                            });

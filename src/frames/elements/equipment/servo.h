@@ -3,6 +3,7 @@
 #pragma once
 
 #include "frames/elements/equipment/mnemo_elem.h"
+#include "frames/elements/equipment/set_point_edit.h"
 #include "frames/kernel/element.h"
 
 class TQvDrawServo : public TProtoMnemoElem {
@@ -32,10 +33,15 @@ protected:
     std::vector<TLink> Links() override;
 };
 
-class TDataIServo : public TDataServo {
+class TDataIServo : public TWithOpenedSetPoint<TQvDrawServo> {
 public:
     static const TClassInfo Info;
+    TDataIServo();
 
+    TDetailPath DetailFramePath;
+    bool ForceShowDetail = false;
+
+    QString DetailFrame() const override { return DetailFramePath; }
     TMenuRows MenuRows() override;
 
 protected:

@@ -1,5 +1,7 @@
 #include "frames/elements/equipment/set_point_edit.h"
 
+#include <algorithm>
+
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QTimer>
@@ -38,11 +40,33 @@ private:
 
 QString BoundsQuestion(double low, double high) {
     constexpr int digitsOfSingle = 7;
-    return Format(u"Нижняя граница = %s !\n\rВерхняя граница = %s !\n\rПодтверждаете ввод?",
+    return Format(u"Нижняя граница = %s !\nВерхняя граница = %s !\nПодтверждаете ввод?",
                   FormatGeneral(low, digitsOfSingle, ScreenLocale), FormatGeneral(high, digitsOfSingle, ScreenLocale));
 }
 
 }  // namespace
+
+// The operator has asked for the line, so it gets the keyboard as by a click.
+void TPercentEdit::OpenBelow() {
+    const TWindowElem* parent = Element->WindowParent();
+    if (!parent || !parent->Widget()) return;
+    if (!Widget()) Open(parent->Widget());
+    Widget()->raise();
+    Widget()->setFocus();
+}
+
+// On the element where the panel or the frame ends below it: the operator must see what he types.
+void TPercentEdit::PlaceBelow() {
+    constexpr int leastWidth = 60, height = 20;
+    QRect place(Element->Left, Element->Top + Element->Height, std::max(Element->Width, leastWidth), height);
+    if (const TWindowElem* parent = Element->WindowParent(); parent && parent->Widget()) {
+        const QRect room = parent->Widget()->rect();
+        place.moveTo(std::min(place.left(), room.width() - place.width()),
+                     std::min(place.top(), room.height() - height));
+    }
+    SetBounds(place);
+    Visible &= Element->Visible;
+}
 
 // What was being typed is dropped with the old connection. The operator is told by an event of its own: a box would
 // hold up the binding of the frame.
@@ -53,7 +77,7 @@ void TPercentEdit::ForgetValues() {
 }
 
 std::vector<TLink> TPercentEdit::Links() {
-    return {{FbName.Field(u"EdVal"), [this](const TFieldValue& v) { Take(v); }}};
+    return {{FbName.Field(Field), [this](const TFieldValue& v) { Take(v); }}};
 }
 
 QChar TPercentEdit::KeyPress(QChar c) {
@@ -61,7 +85,7 @@ QChar TPercentEdit::KeyPress(QChar c) {
 }
 
 void TPercentEdit::TextEdited() {
-    if (!isTyped) begun.emplace(*this);
+    if (!isTyped) begun.emplace(Orderer());
     TFieldEdit::TextEdited();
 }
 

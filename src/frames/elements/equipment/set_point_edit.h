@@ -19,18 +19,23 @@ public:
     TPercentEdit() { TabStop = false; }
     ~TPercentEdit() override { Close(); }  // the keyboard leaves while it can still be told so
 
+    TControl* Element = nullptr;  // that it is a part of, and that orders what is entered here
     TFbName FbName;
+    QString Field = u"EdVal"_s;  // the block's set point
     TFloatFormat ValueFormat;
     QString Suffix;              // stands behind the text while the keyboard is elsewhere
     bool TakesAnyKey = true;     // otherwise only those that a number is made of
     bool HidesWhenDone = false;  // after an entry, and when the operator leaves it without one
     std::function<void(TPlantOrder&, const TSetPoint&)> Fill;  // the writes of an entry, in their order
 
+    void OpenBelow();  // the element, with the keyboard
+    void PlaceBelow();
     void ForgetValues() override;
 
 protected:
     std::vector<TLink> Links() override;
     QString PlantText() const override { return ValueFormat(told.Number()); }
+    TControl& Orderer() override { return *Element; }
     bool Judge(TPlantOrder& order) override;
     QChar KeyPress(QChar c) override;
     void TextEdited() override;
@@ -46,6 +51,8 @@ private:
 template <class TPainter>
 class TWithSetPoint : public TBound<TPainter> {
 public:
+    TWithSetPoint() { edit->Element = this; }
+
     TFbName FbName;
 
     void ForgetValues() override {
@@ -81,4 +88,21 @@ protected:
     }
 
     const std::unique_ptr<TPercentEdit> edit = New<TPercentEdit>();
+};
+
+// The line opens below the element when the operator asks for it in the menu.
+template <class TPainter>
+class TWithOpenedSetPoint : public TWithSetPoint<TPainter> {
+protected:
+    virtual bool HidesEdit() const { return true; }  // after an entry
+    void OpenEdit() {
+        if (!TPlantOrder(*this).Check()) return;
+        this->edit->Visible = true;
+        this->ShowEdit();
+        this->edit->OpenBelow();
+    }
+    void PlaceEdit() override {
+        this->edit->PlaceBelow();
+        this->edit->HidesWhenDone = HidesEdit();
+    }
 };

@@ -130,16 +130,15 @@ void TDataSFCStep::Bind() {
     }
 }
 
-TMenuRow TDataSFCStep::OrderRow(int step, quint16 code, bool isEnabled) {
+TMenuRow TDataSFCStep::ConditionRow(int step, quint16 code, const std::function<bool()>& isAllowed) {
     const qint32 word = qint32(quint32(code) << 16 | *memberIndex);
-    const TPlantOrder order = TPlantOrder(*this).Set(FbName.Field(u"Command"), word);
     const QString& name = Condition(step).Name;
-    return {.Caption = name.trimmed().isEmpty() ? Format(u"Условие %d", step) : name,
-            .Action = [order] { TPlantOrder(order).Send(); },
-            .Enabled = isEnabled};
+    return OrderRow(name.trimmed().isEmpty() ? Format(u"Условие %d", step) : name,
+                    TPlantOrder(*this).Set(FbName.Field(u"Command"), word), isAllowed);
 }
 
-// The first condition is the rollback, which no operator holds up.
+// The first condition is the rollback, which no operator holds up. Of the others he may turn over only those pauses
+// that the engineer has left to him.
 TMenuRows TDataSFCStep::MenuRows() {
     constexpr quint16 liftPause = 0xC000, setPause = 0x8000, stepBits = 0x7FFF;
     TMenuRows rows{DetailRow(FbName.Name, ForceShowDetail), DetailFrameRow(*this)};
@@ -147,13 +146,16 @@ TMenuRows TDataSFCStep::MenuRows() {
     if (!memberIndex) return rows;
     TMenuRow lift{u"Снять паузу"_s}, set{u"Установить паузу"_s}, goOn{u"Продолжить с..."_s};
     for (int step = 2; step <= StepCount(); ++step) {
-        const TCondition& condition = Condition(step);
         const TFieldValue next = ReadField(ConditionField(step, u"Step"));
-        const bool isHeld = condition.Waits && (condition.Pause == spSet || condition.Pause == spLifted);
-        lift.Rows.push_back(OrderRow(step, quint16(step | liftPause), condition.IsPaused()));
-        set.Rows.push_back(OrderRow(step, quint16(step | setPause), !condition.IsPaused()));
-        goOn.Rows.push_back(
-            OrderRow(step, NumberAs<quint16>(next.Number()) & stepBits, isHeld && next.Kind != fdtUnknown));
+        const auto isPause = [this, step](TPause wanted) {
+            return NumberAs<quint8>(ReadTag(ConditionField(step, u"GoOn")).Number()) == wanted;
+        };
+        const auto isHeld = [this, step, isPause, isKnown = next.Kind != fdtUnknown] {
+            return isKnown && ReadTag(ConditionField(step, u"WaitMan")).Raw && (isPause(spSet) || isPause(spLifted));
+        };
+        lift.Rows.push_back(ConditionRow(step, quint16(step | liftPause), [isPause] { return isPause(spSet); }));
+        set.Rows.push_back(ConditionRow(step, quint16(step | setPause), [isPause] { return isPause(spLifted); }));
+        goOn.Rows.push_back(ConditionRow(step, NumberAs<quint16>(next.Number()) & stepBits, isHeld));
     }
     rows.insert(rows.end(), {lift, set, goOn});
     return rows;

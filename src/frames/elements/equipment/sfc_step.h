@@ -73,7 +73,7 @@ protected:
 private:
     QString ConditionField(int step, QStringView field) const;
     int ConditionsOfBlock() const;
-    TMenuRow OrderRow(int step, quint16 code, bool isEnabled);
+    TMenuRow ConditionRow(int step, quint16 code, const std::function<bool()>& isAllowed);
 
     std::optional<quint16> memberIndex;  // every order names the step by it
 };

@@ -52,8 +52,7 @@ void TQvDataInp::ForgetValues() {
 std::vector<TLink> TQvDataInp::Links() {
     const TFbName& fb = QVProperty.FbName;
     return {TLink(fb.Field(u"XT"), [this](const TFieldValue& v) { Take(v); }).Needed(),
-            {fb.Field(u"Enabled"), &Enabled},
-            {fb.Field(u"Visible"), &Visible}};
+            EnabledWhile(*this, fb.Field(u"Enabled")), VisibleWhile(*this, fb.Field(u"Visible"))};
 }
 
 void TQvDataInp::Bind() {

@@ -56,16 +56,25 @@ void TDataCheckBox::ForgetValues() {
 
 std::vector<TLink> TDataCheckBox::Links() {
     isAllowed = EnableLink.FieldName.IsEmpty();  // a lock that is not found holds
+    level = OperatorLevel();
     ValuesTaken();
     SetVisible(true);
     const auto takeMark = [this](const TFieldValue& v) {
         hasValue = true;
         Checked = bool(v.Raw) != InvertData;
     };
+    const auto takeAllowed = [this](const TFieldValue& v) {
+        isAllowed = bool(v.Raw) != InvertEnable;
+        ValuesTaken();
+    };
+    const auto takeLevel = [this](const TFieldValue& v) {
+        level = quint8(v.Raw);
+        ValuesTaken();
+    };
     return {{DataLink.FieldName.Name, takeMark},
-            {EnableLink.FieldName.Name, [this](const TFieldValue& v) { isAllowed = bool(v.Raw) != InvertEnable; }},
-            {VisibleLink.FieldName.Name, [this](const TFieldValue& v) { SetVisible(bool(v.Raw) != InvertVisible); }},
-            {AccessLevelPath, &level}};
+            TLink(EnableLink.FieldName.Name, takeAllowed).Lock(),
+            VisibleWhile(*this, VisibleLink.FieldName.Name, !InvertVisible),
+            TLink(AccessLevelPath, takeLevel).Lock()};
 }
 
 void TDataCheckBox::Toggle() {

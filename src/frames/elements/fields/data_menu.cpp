@@ -31,19 +31,21 @@ TMenuRows TCommonDataMenu::MenuRows() {
     if (lines.size() > mostLines) throw ERangeError(Format(u"В меню %s больше %d пунктов", Name, mostLines));
     TMenuRows rows;
     for (int line = 0; line < lines.size(); ++line) {
-        const TPlantOrder order = TPlantOrder(*this).Set(CommandIdent.FittingPath(), line);
-        // The open menu learns of new captions only at the next refresh of its frame.
-        const auto send = [order, path = MenuItems.FieldName.Name, seen = captions] {
-            if (!order.Check()) return;
-            if (ReadTag(path).Text == seen)
+        // The open menu learns of new captions and masks only at the next refresh of its frame.
+        const auto isEnabled = [this, line] {
+            Refresh();
+            return !enabled || IsLineSet(*enabled, line);
+        };
+        const TPlantOrder order = TPlantOrder(*this).Set(CommandIdent.FittingPath(), line).While(isEnabled);
+        const auto send = [this, order, seen = captions] {
+            if (!order.Check()) return;  // refreshes the captions too
+            if (captions == seen)
                 TPlantOrder(order).Send();
             else
                 Ask(akWarning, u"Команда не отправлена: меню изменилось."_s);
         };
-        rows.push_back({.Caption = lines[line],
-                        .Action = send,
-                        .Enabled = !enabled || IsLineSet(*enabled, line),
-                        .Checked = IsLineSet(checked, line)});
+        rows.push_back(
+            {.Caption = lines[line], .Action = send, .Enabled = isEnabled(), .Checked = IsLineSet(checked, line)});
     }
     return rows;
 }

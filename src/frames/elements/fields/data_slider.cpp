@@ -23,8 +23,7 @@ std::vector<TLink> TVolqSlider::Links() {
         told = v.Number();
         isBehind = true;
     };
-    return {TLink(FieldIdentity.FittingPath(), take).Needed(),
-            {LockIdentity.FittingPath(), [this](const TFieldValue& v) { SetEnabled(v.Raw != 0 || IsDesigning()); }}};
+    return {TLink(FieldIdentity.FittingPath(), take).Needed(), EnabledWhile(*this, LockIdentity.FittingPath())};
 }
 
 void TVolqSlider::ValuesTaken() {

@@ -18,7 +18,10 @@ void TFieldButton::PulseAfterQuestion() {
     const TComponentPtr alive(this);
     const TConnectionNo began = PresentConnection();
     const TPlantOrder order(*this);
-    if (order.Confirm(question, UserMessage) && order.Check()) field.Press(Path(), SentValue);
+    if (order.Confirm(question, UserMessage)) {
+        if (!order.Check()) return;  // nothing is held, so there is nothing to release
+        field.Press(Path(), SentValue);
+    }
     if (alive && began == PresentConnection()) Release();
 }
 
@@ -42,9 +45,8 @@ void TFieldButton::SetBtnType(TBtnType type) {
 std::vector<TLink> TDataButton::Links() {
     SetEnabled(EnableLink.FieldName.IsEmpty());  // a lock that is not found holds
     SetVisible(true);
-    return {TLink(Path()),
-            {EnableLink.FieldName.Name, [this](const TFieldValue& v) { SetEnabled(v.Raw != 0); }},
-            {VisibleLink.FieldName.Name, [this](const TFieldValue& v) { SetVisible(v.Raw != 0); }}};
+    return {TLink(Path()), EnabledWhile(*this, EnableLink.FieldName.Name),
+            VisibleWhile(*this, VisibleLink.FieldName.Name)};
 }
 
 void TDetailInfoBtn::Click() {

@@ -77,7 +77,7 @@ void TFieldEdit::TypingLeft() {
 void TFieldEdit::EnterPressed() {
     if (ReadOnly) return;
     const TComponentPtr alive(this);
-    TPlantOrder order(*this);
+    TPlantOrder order(Orderer());
     const bool canGo = order.Check();
     if (canGo && !Judge(order)) return;
     if (canGo && order.Send()) {

@@ -15,6 +15,7 @@ public:
     void Refresh() override;
 
 protected:
+    virtual TControl& Orderer() { return *this; }  // who must be free to order what is entered
     virtual QString PlantText() const = 0;
     // Puts the typed text into the order. An entry that it refuses, by false or by throwing, stays to be corrected.
     virtual bool Judge(TPlantOrder& order) = 0;

@@ -11,8 +11,7 @@ QString TCustomDataInputObj::Path() const {
 
 std::vector<TLink> TCustomDataInputObj::Links(std::function<void(const TFieldValue&)> take) const {
     owner.SetEnabled(true);
-    return {TLink(Path(), std::move(take)).Needed(),
-            {EnabledLink.FittingPath(), [&control = owner](const TFieldValue& v) { control.SetEnabled(v.Raw != 0); }}};
+    return {TLink(Path(), std::move(take)).Needed(), EnabledWhile(owner, EnabledLink.FittingPath())};
 }
 
 void TCustomDataInputObj::CheckBindings(QStringList& problems) const {

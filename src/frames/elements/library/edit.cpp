@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPointer>
 
 #include "frames/kernel/order.h"
 
@@ -22,10 +23,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override {
-        if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) {
-            if (!e->isAutoRepeat()) Operate([this] { owner.EnterPressed(); });
-            return;
-        }
+        if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) return e->isAutoRepeat() ? void() : Enter();
         const QString typed = e->text();
         if (typed.isEmpty() || isReadOnly() || e->key() == Qt::Key_Delete || e->key() == Qt::Key_Escape)
             return QLineEdit::keyPressEvent(e);
@@ -60,6 +58,13 @@ protected:
     }
 
 private:
+    // A refused entry stays to be seen and corrected. It is selected too: more digits would make another number of it.
+    void Enter() {
+        const QPointer<QWidget> alive(this);
+        Operate([this] { owner.EnterPressed(); });
+        if (alive && isModified() && owner.AutoSelect) selectAll();
+    }
+
     TEdit& owner;
     bool isOffering = false, isClicked = false;
 };

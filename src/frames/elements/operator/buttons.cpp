@@ -13,7 +13,7 @@ bool TQvDrawBtn::Confirm(const TPlantOrder& order) const {
 
 std::vector<TLink> TDataBtn::Links() {
     if (FbName.IsEmpty()) return {};
-    return {TLink(FbName.Field(u"Ilock"), &isLocked).Needed(), TLink(FbName.Field(u"Command")).Needed()};
+    return {EnabledWhile(*this, FbName.Field(u"Ilock"), false).Needed(), TLink(FbName.Field(u"Command")).Needed()};
 }
 
 void TDataBtn::Click() {
@@ -29,9 +29,8 @@ std::vector<TLink> TDataCommander::Links() {
     if (kind != fdtUnknown && kind != fdtLong) throw EError(Format(u"ТЭГ %s имеет тип отличный от целого", path));
     SetEnabled(true);
     SetVisible(true);
-    return {TLink(path),
-            {EnableLink.FieldName.Name, [this](const TFieldValue& v) { SetEnabled(v.Raw != 0); }},
-            {VisibleLink.FieldName.Name, [this](const TFieldValue& v) { SetVisible(v.Raw != 0); }}};
+    return {TLink(path), EnabledWhile(*this, EnableLink.FieldName.Name),
+            VisibleWhile(*this, VisibleLink.FieldName.Name)};
 }
 
 void TDataCommander::Click() {
@@ -40,8 +39,9 @@ void TDataCommander::Click() {
 
 // ── A bell push ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// Another workstation or a program may hold the field while nobody presses here.
 TCustomDataRingButton::~TCustomDataRingButton() {
-    Release();
+    if (field.IsHeld() || field.IsReleaseOwed()) Release();
 }
 
 std::vector<TLink> TCustomDataRingButton::Links() {
@@ -69,11 +69,15 @@ std::vector<TLink> TDataSwitchButton::Links() {
     return {{DataField.FieldName.Name, &StateOn}};
 }
 
-void TDataSwitchButton::MouseDown(const TMouse& m) {
-    if (m.Button != Qt::LeftButton || OperatorLevel() < AcessLevel) return;
+bool TDataSwitchButton::IsAllowed() const {
     const TFieldValue allowed = ReadTag(DataEnabled.FieldName.Name);
-    if (allowed.Kind != fdtUnknown && allowed.Raw == 0) return;
+    return OperatorLevel() >= AcessLevel && (allowed.Kind == fdtUnknown || allowed.Raw != 0);
+}
+
+void TDataSwitchButton::MouseDown(const TMouse& m) {
+    if (m.Button != Qt::LeftButton || !IsAllowed()) return;
     TPlantOrder order(*this);
+    order.While([this] { return IsAllowed(); });
     order.Set(DataField.FieldName.Name, !StateOn);  // before the question: the plant may change its mind meanwhile
     if (!OkMode || order.Confirm(akConfirm, UserMessage)) order.Send();
 }

@@ -25,11 +25,7 @@ public:
 
 protected:
     std::vector<TLink> Links() override;
-    void ValuesTaken() override { SetEnabled(!isLocked); }
     void Click() override;
-
-private:
-    bool isLocked = false;
 };
 
 // Writes a fixed number; two fields of the plant can lock and hide it.
@@ -97,4 +93,7 @@ public:
 
 protected:
     std::vector<TLink> Links() override;
+
+private:
+    bool IsAllowed() const;
 };

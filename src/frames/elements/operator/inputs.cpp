@@ -86,7 +86,7 @@ TQvDrawInpNumber::TBounds TQvDrawInpInt::Bounds() const {
 
 std::vector<TLink> TDataInpFP::Links() {
     if (FbName.IsEmpty()) return {};
-    std::vector<TLink> links{{FbName.Field(u"Ilock"), &isLocked},
+    std::vector<TLink> links{LockLink(),
                              ValueLink(),
                              {Either(FbName, u"XBL", u"LB"), &LowBound},
                              {Either(FbName, u"XBH", u"HB"), &HighBound},
@@ -108,10 +108,14 @@ void TDataInpFP::SetValueFormat(const TFloatFormat& format) {
 
 std::vector<TLink> TDataInpInt::Links() {
     if (FbName.IsEmpty()) return {};
-    return {{FbName.Field(u"Ilock"), &isLocked},         ValueLink(),
-            {Either(FbName, u"XBL", u"LB"), &LowBound},  {Either(FbName, u"XBH", u"HB"), &HighBound},
-            {FbName.Field(u"XDI"), &Deviation},          {FbName.Field(u"XBmin"), &RangeMin},
-            {FbName.Field(u"XBmax"), &RangeMax},         {Either(FbName, u"XAL", u"OLB"), &BelowLow},
+    return {LockLink(),
+            ValueLink(),
+            {Either(FbName, u"XBL", u"LB"), &LowBound},
+            {Either(FbName, u"XBH", u"HB"), &HighBound},
+            {FbName.Field(u"XDI"), &Deviation},
+            {FbName.Field(u"XBmin"), &RangeMin},
+            {FbName.Field(u"XBmax"), &RangeMax},
+            {Either(FbName, u"XAL", u"OLB"), &BelowLow},
             {Either(FbName, u"XAH", u"OHB"), &AboveHigh}};
 }
 
@@ -125,9 +129,8 @@ int TQvDrawInpStr::Judge() {
 
 std::vector<TLink> TDataInpStr::Links() {
     if (FbName.IsEmpty()) return {};
-    isLocked = DataSource()->Find(FbName.Field(u"Ilock")) < 0;  // a block that can't lock it is no input
-    SetEnabled(!isLocked);
-    return {{FbName.Field(u"Ilock"), &isLocked}, ValueLink()};
+    SetEnabled(DataSource()->Find(FbName.Field(u"Ilock")) >= 0);  // a block that can't lock it is no input
+    return {LockLink(), ValueLink()};
 }
 
 // ── Their tables ────────────────────────────────────────────────────────────────────────────────────────────────────

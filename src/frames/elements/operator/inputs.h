@@ -110,6 +110,7 @@ public:
 protected:
     virtual void ShowPlant() = 0;
 
+    TLink LockLink() { return EnabledWhile(*this, FbName.Field(u"Ilock"), false); }
     TLink ValueLink() {
         const auto take = [this](const TFieldValue& v) {
             if constexpr (std::same_as<decltype(told), QString>)
@@ -122,7 +123,6 @@ protected:
     }
 
     void ValuesTaken() override {
-        this->SetEnabled(!isLocked);
         isBehind = IsBusy();
         if (!isBehind) ShowPlant();
     }
@@ -140,12 +140,14 @@ protected:
         TBound<TPainter>::Refresh();  // the limits as they are by now
         const int command = this->Judge();
         if (command) this->EndTyping();
+        if (!command) {  // what the plant has is told to it again, so it must be the newest
+            if (!order.CanGo()) return DropEntry();
+            TBound<TPainter>::Refresh();
+        }
         if (order.Set(FbName.Field(u"EdVal"), this->Value).Set(FbName.Field(u"Command"), command).Send()) return;
         this->Value = told;
         DropEntry();
     }
-
-    bool isLocked = false;
 
 private:
     void DropEntry() {

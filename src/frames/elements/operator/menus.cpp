@@ -1,5 +1,7 @@
 #include "frames/elements/operator/menus.h"
 
+#include <algorithm>
+
 #include "base/split.h"
 #include "engine/type_keys.h"
 
@@ -9,23 +11,37 @@ std::vector<TLink> TDataMenuSt::Links() {
 }
 
 std::vector<TLink> TDataStrMenu::Links() {
-    Fill({});
+    ValuesTaken();
     if (FbName.IsEmpty()) return {};
-    return {LockLink(), {FbName.Field(u"Permit"), &permit}, {FbName.Field(u"Items"), [this](const TFieldValue& v) {
-                                                                 Fill(v.Text);
-                                                             }}};
+    return {LockLink(), {FbName.Field(u"Permit"), &permit}, {FbName.Field(u"Items"), &items}};
 }
 
-void TDataStrMenu::Fill(const QString& items) {
+// What the operator has chosen stays selected for as long as the block offers it.
+void TDataStrMenu::ValuesTaken() {
     const QStringList all = SplitByChar(items, u';');
     QStringList shown;
-    lines.clear();
+    std::vector<int> shownLines;
     for (int i = 0; i < std::min<int>(32, int(all.size())); ++i) {
         if (!(permit >> i & 1)) continue;
         shown << all[i];
-        lines.push_back(i);
+        shownLines.push_back(i);
     }
+    if (shown == Items && shownLines == lines) return;
+    const int chosen = size_t(ItemIndex) < lines.size() ? lines[size_t(ItemIndex)] : -1;
+    const QString text = Items.value(ItemIndex);
+    lines = shownLines;
     SetItems(shown);
+    const auto place = std::ranges::find(lines, chosen) - lines.begin();
+    if (shown.value(place) == text) SetItemIndex(int(place));
+}
+
+// The block may have forbidden the line since the frame last looked.
+void TDataStrMenu::Picked() {
+    Refresh();
+    if (ItemIndex < 0)
+        Ask(akWarning, u"Команда не отправлена: меню изменилось."_s);
+    else
+        TDataMenu::Picked();
 }
 
 std::vector<TLink> TDataMenuDin::Links() {

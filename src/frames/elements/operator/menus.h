@@ -33,8 +33,10 @@ public:
     }
 
 protected:
-    void ValuesTaken() override { this->SetEnabled(!isLocked); }
-    TLink LockLink() { return {FbName.Field(u"Ilock"), &isLocked}; }
+    TLink LockLink() {
+        this->SetEnabled(true);  // also by a block that has no lock
+        return EnabledWhile(*this, FbName.Field(u"Ilock"), false);
+    }
     TLink ChoiceLink() {
         return {FbName.Field(u"Chs"), [this](const TFieldValue& v) {
                     chosen = NumberAs<quint16>(v.Number()) - 1;
@@ -49,7 +51,6 @@ protected:
     }
 
 private:
-    bool isLocked = false;
     int chosen = -1;  // the line that the plant has told
 };
 
@@ -69,12 +70,13 @@ public:
 
 protected:
     std::vector<TLink> Links() override;
+    void ValuesTaken() override;
     int Line() const override { return lines.at(size_t(ItemIndex)) + 1; }
+    void Picked() override;
 
 private:
-    void Fill(const QString& items);
-
-    quint32 permit = 0;      // a bit for each line; a change counts when the lines come anew
+    QString items;
+    quint32 permit = 0;      // a bit for each line
     std::vector<int> lines;  // for each shown line, its index in the block's list
 };
 
