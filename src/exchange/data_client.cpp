@@ -10,8 +10,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr TMsec searchLimit = 1s, resolveLimit = 2s, connectLimit = 5s, retryPause = 5s;
+constexpr TMsec searchLimit = 1s, connectLimit = 5s, retryPause = 5s;
 constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, overdueLimit = 10s, pingPeriod = 3s;
+constexpr TMsec saveLimit = 5s;
 
 constexpr QStringView notConnected = u"Соединение с MASTER-сервером НЕ инициализировано (IP: %s).";
 
@@ -53,12 +54,11 @@ bool TClientDataCache::Connect() {
         return false;
     }
     missed = false;
-    const QString host = search.Local() ? u"LOCALHOST"_s : search.Master.Host;
-    Tell(u"Обнаружен MASTER-сервер (Host: %s).", host, llInfo);
+    const bool isLocal = search.Local();
+    Tell(u"Обнаружен MASTER-сервер (Host: %s).", isLocal ? u"LOCALHOST"_s : search.Master.Host, llInfo);
 
-    // A name may stand for a machine other than the one that answered, but not every network knows names.
-    TNetAddress address{LoopbackIp, quint16(search.Master.BasePort)};
-    if (!search.Local()) address.Ip = ResolveHost(host, resolveLimit).value_or(search.MasterIp);
+    // The name that it gave may stand for another machine.
+    const TNetAddress address{search.MasterIp, quint16(search.Master.BasePort)};
     try {
         TSocket socket = ConnectTcp(address, Moment() + connectLimit, waker);
         if (!socket) return false;
@@ -91,7 +91,7 @@ bool TClientDataCache::Connect() {
         const std::scoped_lock guard(lock);
         accepting = live.get();
     }
-    Publish(live, search.Local() ? QString() : search.Master.Host);
+    Publish(live, isLocal ? QString() : search.Master.Host);
     Tell(u"Соединение с MASTER-сервером инициализировано (IP: %s).", link->PeerIp, llInfo);
     return true;
 }

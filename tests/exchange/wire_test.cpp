@@ -175,6 +175,9 @@ TEST(Search, TheRightAnswerAmongOthers) {
     EXPECT_TRUE(client.FindMaster(TMsec(1000), waker));
     EXPECT_EQ(client.Master.Host, u"SRV"_s);
     EXPECT_EQ(client.MasterIp, LoopbackIp);
+    EXPECT_TRUE(client.Local());
+    client.Master.Host = client.Own.Host;  // Debian calls every machine "debian"
+    client.MasterIp = 0xC0000201;
     EXPECT_FALSE(client.Local());
 
     TCmdClient stranger(port, u"Other"_s, u"OPER1"_s);
