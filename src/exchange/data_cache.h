@@ -121,6 +121,8 @@ private:
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
+    bool SaysUnsaved() const;  // the last package
+    void AwaitSaved();
     void TellUnsaved();
     void TellStandingAlarms();
     void AddMessages();
@@ -140,6 +142,8 @@ private:
     bool missed = false, complained = false;  // already in the log
     bool collected = false;                   // messages are being made
     TMoment lastSend, lastSlice;
+    TMoment savedBy = Never;        // when the flag of a save that was asked for must have gone
+    bool asksWhetherSaved = false;  // the next slice tells
     TFieldsDataBuff received;
     std::vector<int> alarms;
     std::vector<quint32> toldVersions;  // by tag: the value that the last message told

@@ -115,7 +115,8 @@ void TClientDataCache::Disconnect() {
              ready ? llWarning : llInfo);
     if (ready) Publish(nullptr, {});
     if (!outcomes.empty()) Deliver(std::move(outcomes));
-    ready = collected = complained = false;
+    ready = collected = complained = asksWhetherSaved = false;
+    savedBy = Never;
     call = {};
     link.reset();
     live.reset();
@@ -179,7 +180,7 @@ void TClientDataCache::Step() {
     const TMoment regular =
         options.Kind == pkPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
     const TMoment due = std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never,
-                                  ready ? regular : Never, overdue.empty() ? Never : overdue.front()});
+                                  ready ? regular : Never, overdue.empty() ? Never : overdue.front(), savedBy});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
     WaitSockets(wait, due);
     if (wait[1].revents) waker.Clear();
@@ -194,7 +195,13 @@ void TClientDataCache::Step() {
     if (!ready) return;
 
     TakeRequest();
-    if (options.Kind == pkPolls && now >= lastSlice + options.Refresh) {
+    bool wantsSlice = options.Kind == pkPolls && now >= lastSlice + options.Refresh;
+    if (now >= savedBy) {
+        savedBy = Never;
+        asksWhetherSaved = live->Value(stSavePrj).Raw != 0;
+        wantsSlice |= asksWhetherSaved;
+    }
+    if (wantsSlice) {
         link->Send(cmSlice, ServerTime);
         lastSend = lastSlice = now;
     } else if (now >= lastSend + pingPeriod) {
@@ -213,7 +220,8 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
         case cmWrite:
             if (!live || frame.Payload.isEmpty()) break;  // a bare header is an empty package
             ApplyPackage(frame.Payload);
-            if (frame.Command == cmWrite) TellUnsaved();
+            if (frame.Command == cmWrite) AwaitSaved();
+            if (frame.Command == cmSlice && std::exchange(asksWhetherSaved, false)) TellUnsaved();
             break;
         default: break;
     }
@@ -251,11 +259,20 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
     AddMessages();
 }
 
-// The answer to a write that asked for a save has the save's flag in it when that is still to be done.
-void TClientDataCache::TellUnsaved() {
+bool TClientDataCache::SaysUnsaved() const {
     for (int i = 0; i < received.Count(); ++i)
-        if (received.Item(i).Addr == live->Addr(stSavePrj) && received.Item(i).Value != 0)
-            Deliver({{{}, {false, u"Изменения приняты, но сервер не смог сохранить проект на диск."_s}}});
+        if (received.Item(i).Addr == live->Addr(stSavePrj)) return received.Item(i).Value & RawMask(fdtBool);
+    return false;
+}
+
+// The answer to a write that asked for a save may hold the save's flag: because the save has failed, because it is
+// still to be done, or because a master answers with what was written. Only a flag that stands longer tells of a
+// failure, and a master that has done its work may never mention it again, so it is asked.
+void TClientDataCache::AwaitSaved() {
+    if (SaysUnsaved()) savedBy = Moment() + saveLimit;
+}
+void TClientDataCache::TellUnsaved() {
+    if (SaysUnsaved()) Deliver({{{}, {false, u"Изменения приняты, но сервер не смог сохранить проект на диск."_s}}});
 }
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────

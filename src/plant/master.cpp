@@ -238,11 +238,15 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     // The writer gets its answer even when the write ends the numbering, and the connection with it.
     const bool numbered = std::exchange(from.Numbered, false);
     const quint32 numbering = served.Numbering();
+    TBool& unsaved = served.Project().SavePrj;  // stands after a save that failed, until one succeeds
+    const TBool wasUnsaved = std::exchange(unsaved, false);
     TFieldsDataBuff references = served.Execute(package);
     from.Numbered = numbered;
     TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
-    if (served.Project().SavePrj && !SaveProject())
-        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);  // still to be done
+    if (!unsaved)
+        unsaved = wasUnsaved;
+    else if (unsaved = !SaveProject(); unsaved)
+        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);
     Send(from, cmWrite, answer.Pack());
     if (served.Numbering() != numbering) Drop(from);
     if (references.Count() > 0)
@@ -255,7 +259,6 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
 // Whoever has asked for it waits for the verdict. So does the cycle, but not for a disk that hangs.
 bool TMasterServer::SaveProject() {
     constexpr TMsec saveLimit = 1s;
-    served.Project().SavePrj = false;
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
