@@ -78,6 +78,8 @@ public:
     void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
                         const std::map<int, TFieldValue>& further = {});
     int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
+    // Whether the server has told the field's value in this connection. Needs no lock.
+    bool HasCome(const TFB& fb, int field) const { return session && session->HasCome(fb, field); }
 
     // While set, every change of an alarm makes a message; alarms that stand already make one at once.
     void CollectMessages(bool on);

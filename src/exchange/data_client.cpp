@@ -235,7 +235,7 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
 void TClientDataCache::TakeProject(QByteArrayView image) {
     const auto project = LoadProjectFromMemory(image);
     if (!live) {
-        if (project) live = std::make_shared<TTagSession>(project);
+        if (project) live = std::make_shared<TTagSession>(project, std::nullopt);
         return;
     }
     // An image that was not asked for: the server may run another project now.
@@ -251,10 +251,12 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
         throw ENetFrame(u"Неверный формат пакета данных. "_s + e.Message);
     }
     alarms.clear();
+    const bool fitted = live->FitsServer();
     try {
         live->Apply(received, collected ? &alarms : nullptr);
     } catch (const EError& e) {
-        if (!std::exchange(complained, true)) LogMessage(u"TClientDataCache.ApplyPackage: "_s + e.Message, llError);
+        if (!std::exchange(complained, true) || fitted != live->FitsServer())
+            LogMessage(u"TClientDataCache.ApplyPackage: "_s + e.Message, llError);
     }
     AddMessages();
 }
@@ -283,7 +285,7 @@ void TClientDataCache::TellStandingAlarms() {
     alarms.clear();
     toldVersions.assign(collected ? size_t(live->Count()) : 0, 0);
     for (int tag = 0; tag < live->Count() && collected; ++tag)
-        if (live->Info(tag).IsAlarm()) alarms.push_back(tag);
+        if (live->Info(tag).IsAlarm() && live->HasCome(tag)) alarms.push_back(tag);
     AddMessages();
 }
 

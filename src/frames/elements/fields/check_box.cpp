@@ -65,7 +65,7 @@ std::vector<TLink> TDataCheckBox::Links() {
     return {{DataLink.FieldName.Name, takeMark},
             {EnableLink.FieldName.Name, [this](const TFieldValue& v) { isAllowed = bool(v.Raw) != InvertEnable; }},
             {VisibleLink.FieldName.Name, [this](const TFieldValue& v) { SetVisible(bool(v.Raw) != InvertVisible); }},
-            {AccessLevelPath, &level}};
+            TLink(AccessLevelPath, &level).OrNone()};
 }
 
 void TDataCheckBox::Toggle() {
