@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
+constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
 constexpr TMsec lineWorkPeriod = 10ms;
 constexpr TMsec settingsPeriod = 60s;      // a restart takes them while they are less than three minutes old
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
@@ -159,8 +160,11 @@ void TMasterServer::KeepSettings() {
 
 bool TMasterServer::Accept() {
     const size_t before = peers.size();
-    while (auto accepted = AcceptTcp(listener))
-        peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link.SilenceLimit = firstFrameLimit;
+    while (auto accepted = AcceptTcp(listener)) {
+        TNetLink& link = peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link;
+        link.SilenceLimit = firstFrameLimit;
+        link.SetLargestPayload(largestRequest);
+    }
     return peers.size() > before;
 }
 

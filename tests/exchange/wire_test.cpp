@@ -133,6 +133,12 @@ TEST(Package, ToTheByteAndBack) {
     EXPECT_EQ(read.Item(6).Value, 0x01020304u);
     EXPECT_THROW(read.Value(6, fdtStr), ERangeError);
 
+    // Many items may name one long line, and no field takes more than MaxLongStr.
+    package.Clear();
+    package.AddField({}, TFieldValue::Of(QString(1 << 20, u'x')), noon);
+    read.Unpack(package.Pack());
+    EXPECT_EQ(read.Line(0).size(), MaxLongStr + 1);
+
     // Foreign line ends, and texts without any item.
     const QByteArray item = bytes.mid(8, 19);
     read.Unpack(Hex("01000000 08000000") + item + QByteArray("a\rb\n\0c\r\n", 8));
