@@ -165,8 +165,3 @@ std::future<std::optional<quint32>> ResolveHostLater(const QString& host) {
     }).detach();
     return answer;
 }
-
-std::optional<quint32> ResolveHost(const QString& host, TMsec limit) {
-    auto answer = ResolveHostLater(host);
-    return answer.wait_for(limit) == std::future_status::ready ? answer.get() : std::nullopt;
-}

@@ -85,6 +85,5 @@ void WaitSockets(std::span<pollfd> sockets, TMoment until);
 // Throws ESocket when the connection is refused or times out; returns an empty socket when the waker ended the wait.
 TSocket ConnectTcp(TNetAddress to, TMoment until, TWaker& waker);
 
-// The address behind a host name. A name service that is away may take half a minute to say so, hence the limit.
-std::optional<quint32> ResolveHost(const QString& host, TMsec limit);
+// The address behind a host name. A name service that is away may take half a minute to say so.
 std::future<std::optional<quint32>> ResolveHostLater(const QString& host);  // may be dropped without waiting

@@ -96,6 +96,8 @@ void TClientDataCache::WriteData(int tag, const TFieldValue& value) {
     Assert(value.Kind == session->Info(tag).Kind);
     const TProjectDataLock locked(session->Project());
     outgoingName = session->FullName(tag);
+    if (!session->FitsServer() && !session->HasCome(tag))
+        outgoingProblem = outgoingName + u": сервер нумерует поля иначе"_s;
     if (const QString why = value.WhyUnwritable(); !why.isEmpty()) outgoingProblem = outgoingName + u": "_s + why;
     outgoing.AddField(session->Addr(tag), value, Now());
 }
@@ -137,10 +139,8 @@ void TClientDataCache::Enqueue(TWriteReply reply, bool mayComeLate) {
 }
 
 int TClientDataCache::TagOfField(const TFB& fb, int field) const {
-    const auto [first, count] = session->TagsOf(fb);
-    for (int tag = first; tag < first + count; ++tag)
-        if (session->Info(tag).Field == field && session->Info(tag).Writable()) return tag;
-    return -1;
+    const int tag = session->TagOf(fb, field);
+    return tag >= 0 && session->Info(tag).Writable() ? tag : -1;
 }
 
 void TClientDataCache::SendFBCommand(TFB& fb, qint32 command, TWriteReply reply) {

@@ -78,6 +78,8 @@ public:
     void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
                         const std::map<int, TFieldValue>& further = {});
     int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
+    // Whether the server has told the field's value in this connection. Needs no lock.
+    bool HasCome(const TFB& fb, int field) const { return session && session->HasCome(fb, field); }
 
     // While set, every change of an alarm makes a message; alarms that stand already make one at once.
     void CollectMessages(bool on);
@@ -121,6 +123,8 @@ private:
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
+    bool SaysUnsaved() const;  // the last package
+    void AwaitSaved();
     void TellUnsaved();
     void TellStandingAlarms();
     void AddMessages();
@@ -140,6 +144,8 @@ private:
     bool missed = false, complained = false;  // already in the log
     bool collected = false;                   // messages are being made
     TMoment lastSend, lastSlice;
+    TMoment savedBy = Never;        // when the flag of a save that was asked for must have gone
+    bool asksWhetherSaved = false;  // the next slice tells
     TFieldsDataBuff received;
     std::vector<int> alarms;
     std::vector<quint32> toldVersions;  // by tag: the value that the last message told

@@ -10,8 +10,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr TMsec searchLimit = 1s, resolveLimit = 2s, connectLimit = 5s, retryPause = 5s;
+constexpr TMsec searchLimit = 1s, connectLimit = 5s, retryPause = 5s;
 constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, overdueLimit = 10s, pingPeriod = 3s;
+constexpr TMsec saveLimit = 5s;
 
 constexpr QStringView notConnected = u"Соединение с MASTER-сервером НЕ инициализировано (IP: %s).";
 
@@ -53,12 +54,11 @@ bool TClientDataCache::Connect() {
         return false;
     }
     missed = false;
-    const QString host = search.Local() ? u"LOCALHOST"_s : search.Master.Host;
-    Tell(u"Обнаружен MASTER-сервер (Host: %s).", host, llInfo);
+    const bool isLocal = search.Local();
+    Tell(u"Обнаружен MASTER-сервер (Host: %s).", isLocal ? u"LOCALHOST"_s : search.Master.Host, llInfo);
 
-    // A name may stand for a machine other than the one that answered, but not every network knows names.
-    TNetAddress address{LoopbackIp, quint16(search.Master.BasePort)};
-    if (!search.Local()) address.Ip = ResolveHost(host, resolveLimit).value_or(search.MasterIp);
+    // The name that it gave may stand for another machine.
+    const TNetAddress address{search.MasterIp, quint16(search.Master.BasePort)};
     try {
         TSocket socket = ConnectTcp(address, Moment() + connectLimit, waker);
         if (!socket) return false;
@@ -91,7 +91,7 @@ bool TClientDataCache::Connect() {
         const std::scoped_lock guard(lock);
         accepting = live.get();
     }
-    Publish(live, search.Local() ? QString() : search.Master.Host);
+    Publish(live, isLocal ? QString() : search.Master.Host);
     Tell(u"Соединение с MASTER-сервером инициализировано (IP: %s).", link->PeerIp, llInfo);
     return true;
 }
@@ -115,7 +115,8 @@ void TClientDataCache::Disconnect() {
              ready ? llWarning : llInfo);
     if (ready) Publish(nullptr, {});
     if (!outcomes.empty()) Deliver(std::move(outcomes));
-    ready = collected = complained = false;
+    ready = collected = complained = asksWhetherSaved = false;
+    savedBy = Never;
     call = {};
     link.reset();
     live.reset();
@@ -179,7 +180,7 @@ void TClientDataCache::Step() {
     const TMoment regular =
         options.Kind == pkPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
     const TMoment due = std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never,
-                                  ready ? regular : Never, overdue.empty() ? Never : overdue.front()});
+                                  ready ? regular : Never, overdue.empty() ? Never : overdue.front(), savedBy});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
     WaitSockets(wait, due);
     if (wait[1].revents) waker.Clear();
@@ -194,7 +195,13 @@ void TClientDataCache::Step() {
     if (!ready) return;
 
     TakeRequest();
-    if (options.Kind == pkPolls && now >= lastSlice + options.Refresh) {
+    bool wantsSlice = options.Kind == pkPolls && now >= lastSlice + options.Refresh;
+    if (now >= savedBy) {
+        savedBy = Never;
+        asksWhetherSaved = live->Value(stSavePrj).Raw != 0;
+        wantsSlice |= asksWhetherSaved;
+    }
+    if (wantsSlice) {
         link->Send(cmSlice, ServerTime);
         lastSend = lastSlice = now;
     } else if (now >= lastSend + pingPeriod) {
@@ -213,7 +220,8 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
         case cmWrite:
             if (!live || frame.Payload.isEmpty()) break;  // a bare header is an empty package
             ApplyPackage(frame.Payload);
-            if (frame.Command == cmWrite) TellUnsaved();
+            if (frame.Command == cmWrite) AwaitSaved();
+            if (frame.Command == cmSlice && std::exchange(asksWhetherSaved, false)) TellUnsaved();
             break;
         default: break;
     }
@@ -227,7 +235,7 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
 void TClientDataCache::TakeProject(QByteArrayView image) {
     const auto project = LoadProjectFromMemory(image);
     if (!live) {
-        if (project) live = std::make_shared<TTagSession>(project);
+        if (project) live = std::make_shared<TTagSession>(project, std::nullopt);
         return;
     }
     // An image that was not asked for: the server may run another project now.
@@ -243,19 +251,30 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
         throw ENetFrame(u"Неверный формат пакета данных. "_s + e.Message);
     }
     alarms.clear();
+    const bool fitted = live->FitsServer();
     try {
         live->Apply(received, collected ? &alarms : nullptr);
     } catch (const EError& e) {
-        if (!std::exchange(complained, true)) LogMessage(u"TClientDataCache.ApplyPackage: "_s + e.Message, llError);
+        if (!std::exchange(complained, true) || fitted != live->FitsServer())
+            LogMessage(u"TClientDataCache.ApplyPackage: "_s + e.Message, llError);
     }
     AddMessages();
 }
 
-// The answer to a write that asked for a save has the save's flag in it when that is still to be done.
-void TClientDataCache::TellUnsaved() {
+bool TClientDataCache::SaysUnsaved() const {
     for (int i = 0; i < received.Count(); ++i)
-        if (received.Item(i).Addr == live->Addr(stSavePrj) && received.Item(i).Value != 0)
-            Deliver({{{}, {false, u"Изменения приняты, но сервер не смог сохранить проект на диск."_s}}});
+        if (received.Item(i).Addr == live->Addr(stSavePrj)) return received.Item(i).Value & RawMask(fdtBool);
+    return false;
+}
+
+// The answer to a write that asked for a save may hold the save's flag: because the save has failed, because it is
+// still to be done, or because a master answers with what was written. Only a flag that stands longer tells of a
+// failure, and a master that has done its work may never mention it again, so it is asked.
+void TClientDataCache::AwaitSaved() {
+    if (SaysUnsaved()) savedBy = Moment() + saveLimit;
+}
+void TClientDataCache::TellUnsaved() {
+    if (SaysUnsaved()) Deliver({{{}, {false, u"Изменения приняты, но сервер не смог сохранить проект на диск."_s}}});
 }
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -266,7 +285,7 @@ void TClientDataCache::TellStandingAlarms() {
     alarms.clear();
     toldVersions.assign(collected ? size_t(live->Count()) : 0, 0);
     for (int tag = 0; tag < live->Count() && collected; ++tag)
-        if (live->Info(tag).IsAlarm()) alarms.push_back(tag);
+        if (live->Info(tag).IsAlarm() && live->HasCome(tag)) alarms.push_back(tag);
     AddMessages();
 }
 

@@ -1,5 +1,6 @@
 #include "exchange/discovery.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <ifaddrs.h>
 #include <net/if.h>
@@ -48,17 +49,24 @@ int SendDatagram(const TSocket& socket, TNetAddress to, QByteArrayView bytes) {
     return n < 0 ? errno : 0;
 }
 
-// This machine, and the broadcast address of each of its networks.
-std::vector<quint32> OwnNetworks() {
-    std::vector<quint32> all{LoopbackIp};
-    ifaddrs* list = nullptr;
-    if (getifaddrs(&list) < 0) return all;
-    for (const ifaddrs* at = list; at; at = at->ifa_next)
-        if (at->ifa_flags & IFF_BROADCAST && at->ifa_addr && at->ifa_addr->sa_family == AF_INET && at->ifa_broadaddr)
-            all.push_back(ntohl(reinterpret_cast<const sockaddr_in*>(at->ifa_broadaddr)->sin_addr.s_addr));
-    freeifaddrs(list);
-    return all;
+quint32 IpOf(const sockaddr* address) {
+    return ntohl(reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr);
 }
+
+// The addresses of this machine, and the broadcast address of each of its networks.
+struct TOwnAddresses {
+    TOwnAddresses() {
+        ifaddrs* list = nullptr;
+        if (getifaddrs(&list) < 0) return;
+        for (const ifaddrs* at = list; at; at = at->ifa_next) {
+            if (!at->ifa_addr || at->ifa_addr->sa_family != AF_INET) continue;
+            Machine.push_back(IpOf(at->ifa_addr));
+            if (at->ifa_flags & IFF_BROADCAST && at->ifa_broadaddr) Networks.push_back(IpOf(at->ifa_broadaddr));
+        }
+        freeifaddrs(list);
+    }
+    std::vector<quint32> Machine, Networks{LoopbackIp};
+};
 
 }  // namespace
 
@@ -110,7 +118,9 @@ TCmdClient::TCmdClient(qint32 basePort, const QString& project, const QString& h
       SendTo(SendDatagram) {}
 
 bool TCmdClient::Local() const {
-    return SameText(Master.Host, Own.Host);
+    constexpr quint32 loopbackNet = LoopbackIp >> 24;
+    const std::vector<quint32> own = TOwnAddresses().Machine;
+    return MasterIp >> 24 == loopbackNet || std::ranges::find(own, MasterIp) != own.end();
 }
 
 bool TCmdClient::FindMaster(TMsec timeout, TWaker& waker) {
@@ -124,7 +134,7 @@ bool TCmdClient::FindMaster(TMsec timeout, TWaker& waker) {
         // The system sends to everybody by the default route, and a plant's own network often has none. A machine
         // without a network still finds the server that runs on itself.
         if ((error == ENETUNREACH || error == EHOSTUNREACH) && Target.Ip == INADDR_BROADCAST)
-            for (const quint32 ip : OwnNetworks())
+            for (const quint32 ip : TOwnAddresses().Networks)
                 if (SendTo(socket, {ip, Target.Port}, request) == 0) error = 0;
         if (error) throw ESocket(u"sendto"_s, error);
 

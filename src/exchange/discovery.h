@@ -32,7 +32,7 @@ public:
     const TMasterRecord Own;
     TMasterRecord Master;
     quint32 MasterIp = 0;
-    bool Local() const;  // the master runs on this machine
+    bool Local() const;  // the master runs on this machine. Names don't tell: two machines may have the same one.
 
     TNetAddress Target;  // the broadcast address, or that of a known server
     // Sends a datagram and returns 0 or the system's error number; tests put a broken network here.

@@ -52,7 +52,7 @@ bool TNetFrameReader::Next(TNetFrame& frame) {
     const TDateTime time = r.Get<double>();
     if (r.U32() != CalcCRC32(head.first(checkedBytes))) throw ENetFrame(u"Неверный формат команды."_s);
     if (command > MaxCommand) throw ENetFrame(Format(u"Неверный код команды (%d)."_s, command));
-    if (size < 0 || size > MaxPayload) throw ENetFrame(Format(u"Неверный размер команды (%d)."_s, size));
+    if (size < 0 || size > LargestPayload) throw ENetFrame(Format(u"Неверный размер команды (%d)."_s, size));
 
     wanted += size_t(size);
     if (end - begin < wanted) return false;

@@ -47,6 +47,8 @@ public:
     void Received(size_t n) { end += n; }
     bool Next(TNetFrame& frame);  // its payload lives until the next Room
 
+    qint32 LargestPayload = MaxPayload;  // a longer one ends the link before it is received
+
 private:
     std::unique_ptr<char[]> buffer;
     size_t capacity = 0, begin = 0, end = 0;

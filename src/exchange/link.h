@@ -37,6 +37,7 @@ public:
 
     const QString PeerIp;
     TMsec SilenceLimit{10'000}, SendLimit{3'000};
+    void SetLargestPayload(qint32 size) { reader.LargestPayload = size; }  // that the peer may send
     static constexpr TMsec FrameLimit{30'000};  // a wrong length would swallow everything that follows
 
 private:

@@ -72,9 +72,11 @@ void TFieldsDataBuff::Unpack(QByteArrayView package) {
     }
 }
 
+// No field holds more than MaxLongStr. Of a longer line only so much is decoded as shows that it is too long.
 QString TFieldsDataBuff::Line(quint32 number) const {
     if (number >= lines.size()) throw ERangeError(Format(u"Строка %u отсутствует в пакете", number));
-    return From1251(QByteArrayView(text).sliced(lines[number].Begin, lines[number].Length));
+    const auto [begin, length] = lines[number];
+    return From1251(QByteArrayView(text).sliced(begin, std::min(length, MaxLongStr + 1)));
 }
 
 TFieldValue TFieldsDataBuff::Value(int i, TStorage kind) const {

@@ -110,7 +110,7 @@ bool FindDefaultProject(QStringList& names, int& index) {
     names = projects.Subkeys();
     index = -1;
     for (int i = 0; i < names.size() && index < 0; ++i)
-        if (projects.Sub(names[i]).GetInt(u"DefaultPrj")) index = i;
+        if (projects.Sub(names[i]).GetBool(u"DefaultPrj", false)) index = i;
     return !names.isEmpty();
 }
 

@@ -40,7 +40,7 @@ bool TTagInfo::SameShape(const TTagInfo& o) const {
 
 // ── Numbering ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-TTagSession::TTagSession(std::shared_ptr<TProject> prj, TDateTime time) : project(std::move(prj)) {
+TTagSession::TTagSession(std::shared_ptr<TProject> prj, std::optional<TDateTime> time) : project(std::move(prj)) {
     Number();
     values = std::make_unique<TValue[]>(infos.size());
     for (int tag = 0; tag < Count(); ++tag) {
@@ -48,7 +48,7 @@ TTagSession::TTagSession(std::shared_ptr<TProject> prj, TDateTime time) : projec
             values[size_t(tag)].Raw = quint32(texts.size());
             texts.emplace_back();
         }
-        Store(tag, time, newest);
+        if (time) Store(tag, *time, newest);
     }
 }
 
@@ -174,6 +174,13 @@ std::pair<int, int> TTagSession::TagsOf(const TFB& fb) const {
     return fb.GlobalId() < tagsOfFB.size() ? tagsOfFB[fb.GlobalId()] : std::pair(0, 0);
 }
 
+int TTagSession::TagOf(const TFB& fb, int field) const {
+    const auto [first, count] = TagsOf(fb);
+    for (int tag = first; tag < first + count; ++tag)
+        if (Info(tag).Field == field) return tag;
+    return -1;
+}
+
 QString TTagSession::Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const {
     const TTagInfo& info = Info(tag);
     if (info.FB == 0) return SystemTag(info.Part).Info.*part;
@@ -194,6 +201,7 @@ QString TTagSession::FullName(int tag) const {
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TFieldValue TTagSession::Value(int tag) const {
+    if (!HasCome(tag)) return {};
     const TStorage kind = Info(tag).Kind;
     const quint32 raw = values[size_t(tag)].Raw.load(std::memory_order_relaxed);
     if (kind != fdtStr) return {kind, raw};
@@ -238,9 +246,7 @@ const std::vector<int>& TTagSession::StoreChanges(TDateTime time) {
 }
 
 void TTagSession::Touch(const TFB& fb, int field) {
-    const auto [first, count] = TagsOf(fb);
-    for (int tag = first; tag < first + count; ++tag)
-        if (Info(tag).Field == field) touched.push_back(tag);
+    if (const int tag = TagOf(fb, field); tag >= 0) touched.push_back(tag);
 }
 
 void TTagSession::Collect(TFieldsDataBuff& package, quint32 after) const {
@@ -254,29 +260,42 @@ void TTagSession::Collect(TFieldsDataBuff& package, quint32 after) const {
 
 namespace {
 
+bool IsNoNumber(TStorage kind, quint32 raw) {
+    return kind == fdtFloat && std::isnan(std::bit_cast<float>(raw));
+}
+
 // A received NaN is no change, so a failed sensor leaves the last good value on the screens. A stored NaN, which a tag
 // may begin with, gives way to the first number.
 bool SameNumber(TStorage kind, quint32 received, quint32 stored) {
-    if (kind != fdtFloat) return false;
-    const float x = std::bit_cast<float>(received);
-    return std::isnan(x) || x == std::bit_cast<float>(stored);
+    return kind == fdtFloat &&
+           (IsNoNumber(kind, received) || std::bit_cast<float>(received) == std::bit_cast<float>(stored));
 }
 
 }  // namespace
 
-void TTagSession::ThrowForeign(const TFieldItem& item) const {
-    if (quint32(item.Addr.Tag) >= quint32(Count()))
-        throw ERangeError(Format(u"Тег с индексом %d отсутствует в кэше", item.Addr.Tag));
-    throw EAssert(Format(u"Тег %d обозначает другое поле", item.Addr.Tag));
+inline bool TTagSession::Fits(const TFieldItem& item) const {
+    if (quint32(item.Addr.Tag) >= quint32(Count())) return false;
+    const TTagInfo& info = Info(item.Addr.Tag);
+    return info.FB == item.Addr.FB && info.Field == item.Addr.Field;
 }
 
-inline const TTagInfo& TTagSession::CheckedInfo(const TFieldItem& item) const {
-    if (quint32(item.Addr.Tag) < quint32(Count())) [[likely]] {
-        const TTagInfo& info = Info(item.Addr.Tag);
-        if (info.FB == item.Addr.FB && info.Field == item.Addr.Field && info.Address) [[likely]]
-            return info;
-    }
-    ThrowForeign(item);
+QString TTagSession::WhyForeign(const TFieldItem& item) const {
+    if (quint32(item.Addr.Tag) >= quint32(Count()))
+        return Format(u"Тег с индексом %d отсутствует в кэше", item.Addr.Tag);
+    return Format(u"Тег %d обозначает другое поле", item.Addr.Tag);
+}
+
+// Only their numbers tell the status words of a block apart. One that fits by chance would stand for its neighbour, so
+// none of this block is believed any more.
+void TTagSession::LeaveOut(const TFieldItem& foreign) {
+    fitsServer = false;
+    if (foreign.Addr.Field != 0 || foreign.Addr.FB >= tagsOfFB.size()) return;
+    const auto [first, count] = tagsOfFB[foreign.Addr.FB];
+    for (int tag = first; tag < first + count; ++tag)
+        if (Info(tag).Field == 0) {
+            infos[size_t(tag)].Address = nullptr;
+            values[size_t(tag)].Version = 0;
+        }
 }
 
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
@@ -292,8 +311,9 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
     };
     const auto take = [&](const TFieldItem& item, const TTagInfo& info) {
         TValue& value = values[size_t(item.Addr.Tag)];
-        const quint32 before = value.Raw.load(std::memory_order_relaxed);
-        bool changed;
+        const quint32 before = value.Raw.load(std::memory_order_relaxed),
+                      version = value.Version.load(std::memory_order_relaxed);
+        bool changed = version == 0;
         if (info.Kind == fdtStr) {
             const QString text = package.Line(item.Value);
             if (info.Flags & tfPlain)
@@ -301,29 +321,37 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
             else
                 set(info, TFieldValue::Of(text));
             const std::scoped_lock texting(textLock);
-            if ((changed = texts[before] != text)) texts[before] = text;
+            if ((changed |= texts[before] != text)) texts[before] = text;
         } else {
             if (info.Flags & tfPlain) [[likely]]
                 WriteRaw(info.Kind, info.Address, item.Value);
             else
                 set(info, {info.Kind, item.Value & RawMask(info.Kind)});
             const quint32 raw = item.Value & RawMask(info.Kind);
-            if ((changed = raw != before && !SameNumber(info.Kind, raw, before)))
+            if (changed && IsNoNumber(info.Kind, raw)) return;
+            if ((changed |= raw != before && !SameNumber(info.Kind, raw, before)))
                 value.Raw.store(raw, std::memory_order_relaxed);
         }
         value.Time.store(item.Time, std::memory_order_relaxed);
-        if (changed) value.Version.store(value.Version.load(std::memory_order_relaxed) + 1, std::memory_order_release);
+        if (changed) value.Version.store(version + 1, std::memory_order_release);
         if (alarms && info.IsAlarm()) alarms->push_back(item.Addr.Tag);
     };
     // References may move the fields that the same package names, so they come last, and also when an item does not
     // fit.
     std::vector<TFieldItem> references;
     try {
-        for (int i = 0; i < package.Count(); ++i)
-            if (const TFieldItem item = package.Item(i); item.Addr.Tag == TTagAddr::RawReference)
+        for (int i = 0; i < package.Count(); ++i) {
+            const TFieldItem item = package.Item(i);
+            if (Fits(item)) [[likely]] {
+                if (const TTagInfo& info = Info(item.Addr.Tag); info.Address) [[likely]]
+                    take(item, info);
+            } else if (item.Addr.Tag == TTagAddr::RawReference) {
                 references.push_back(item);
-            else
-                take(item, CheckedInfo(item));
+            } else {
+                if (FitsServer()) refused = WhyForeign(item);
+                LeaveOut(item);
+            }
+        }
     } catch (const EError& e) {
         refused = e.Message;
     }
@@ -336,17 +364,20 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
 
 QStringList TTagSession::Execute(const TFieldsDataBuff& package, std::vector<TFieldItem>& references) {
     const TProjectScope bound(project.get());
-    std::vector<std::pair<int, TFieldValue>> writes;
+    std::vector<std::pair<int, int>> writes;  // the tag and its item
     for (int i = 0; i < package.Count(); ++i)
         if (const TFieldItem item = package.Item(i); item.Addr.Tag == TTagAddr::RawReference)
             references.push_back(item);
-        else if (const TTagInfo& info = CheckedInfo(item); info.Writable())
-            writes.emplace_back(item.Addr.Tag, package.Value(i, info.Kind));
+        else if (!Fits(item) || !Info(item.Addr.Tag).Address)
+            throw EAssert(WhyForeign(item));
+        else if (Info(item.Addr.Tag).Writable())
+            writes.emplace_back(item.Addr.Tag, i);
 
     QStringList refused;
-    for (const auto& [tag, value] : writes) {
+    for (const auto& [tag, i] : writes) {
         const TTagInfo& info = Info(tag);
         try {
+            const TFieldValue value = package.Value(i, info.Kind);  // many may name one long line: each in its turn
             if (const QString why = value.WhyUnwritable(); !why.isEmpty()) throw EError(why);
             if (TFB* fb = project->FBByGlobalId(info.FB)) {
                 // A command earlier in the package may have run a program that changed the block's fields.

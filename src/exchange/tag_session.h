@@ -3,12 +3,14 @@
 // anew, and the old session lives until the last one who looks at it lets go.
 //
 // Values arrive in the background and only raise the tag's version. Whoever shows one remembers the version and looks
-// when it draws; who reads the version before the value misses nothing.
+// when it draws; who reads the version before the value misses nothing. A tag whose value has not come in this
+// connection has none: what the project was loaded with says nothing about the plant.
 #pragma once
 
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "engine/project.h"
@@ -42,8 +44,9 @@ enum TSystemTag { stSavePrj, stSimPrj, stSecureMode, stHangMainLoop, stMasterDbN
 
 class TTagSession {
 public:
-    // The values that the project holds now get the time given.
-    explicit TTagSession(std::shared_ptr<TProject> project, TDateTime time = 0);
+    // The values that the project holds now get the time given. Without a time no tag has a value until Apply brings
+    // it.
+    explicit TTagSession(std::shared_ptr<TProject> project, std::optional<TDateTime> time = 0);
 
     TProject& Project() const { return *project; }
     int Count() const { return int(infos.size()); }
@@ -57,15 +60,21 @@ public:
     QString Hint(int tag) const { return Text(tag, &TFieldInfo::Caption, &TFB::FieldHint); }
     QString FullName(int tag) const;
     std::pair<int, int> TagsOf(const TFB& fb) const;  // the first one and their number
+    int TagOf(const TFB& fb, int field) const;        // -1: the field has none
 
-    // ── Values, for any thread
+    // ── Values, for any thread and without the project's lock
     quint32 Version(int tag) const { return values[size_t(tag)].Version.load(std::memory_order_acquire); }
-    TFieldValue Value(int tag) const;
+    bool HasCome(int tag) const { return tag >= 0 && Version(tag) != 0; }
+    bool HasCome(const TFB& fb, int field) const { return HasCome(TagOf(fb, field)); }
+    TFieldValue Value(int tag) const;  // of unknown kind while it has not come
     TDateTime Time(int tag) const { return values[size_t(tag)].Time.load(std::memory_order_relaxed); }
 
-    // ── For the workstation: takes over what the master server says, into the project and the tags. An item that does
-    // not fit this numbering throws, and the rest is left. The numbers of alarms go into the list.
+    // ── For the workstation: takes over what the master server says, into the project and the tags. The numbers of
+    // alarms go into the list. Items that do not fit this numbering are left out, and the first of them is thrown at
+    // the end.
     void Apply(const TFieldsDataBuff& package, std::vector<int>* alarms = nullptr);
+    // False once the server has sent such an item: the number of a tag that has not come may mean another field there.
+    bool FitsServer() const { return fitsServer.load(std::memory_order_relaxed); }
 
     // ── For the master server. Execute writes the values of a package, commands included, and returns a line for each
     // that was refused; tags that may not be written stay, and references go into the list. A package of another
@@ -89,8 +98,8 @@ public:
 
 private:
     struct TValue {
-        std::atomic<quint32> Version{1};
-        std::atomic<quint32> Raw{0};  // of a string: its place in texts
+        std::atomic<quint32> Version{0};  // 0: it has not come
+        std::atomic<quint32> Raw{0};      // of a string: its place in texts
         std::atomic<TDateTime> Time{0};
 
         void Set(quint32 raw, TDateTime time, quint32 version) {
@@ -108,8 +117,9 @@ private:
     const std::vector<int>& StoreChanges(TDateTime time);
     void Store(int tag, TDateTime time, quint32 version);
     QString Text(int tag, QString TFieldInfo::*part, QString (TFB::*ofField)(int) const) const;
-    const TTagInfo& CheckedInfo(const TFieldItem& item) const;
-    [[noreturn]] void ThrowForeign(const TFieldItem& item) const;
+    bool Fits(const TFieldItem& item) const;
+    QString WhyForeign(const TFieldItem& item) const;
+    void LeaveOut(const TFieldItem& foreign);
 
     std::shared_ptr<TProject> project;
     std::vector<TTagInfo> infos;
@@ -120,6 +130,7 @@ private:
     QStringList grafts;                         // vector and name of every grafted field
     std::vector<int> touched, changes;
     quint32 newest = 1;
+    std::atomic<bool> fitsServer{true};
 };
 
 // Stores the raw items of a package in their blocks and binds the project anew. A block that refuses its new references

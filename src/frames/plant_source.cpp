@@ -18,7 +18,7 @@ void TPlantSource::TellLostOrders(const QString& text) {
 
 // A plant that says nothing of it counts as simulated: the engineer who tries things out gets every menu.
 bool TPlantSource::IsSimulation() const {
-    return !IsConnected() || Value(stSimPrj).Raw != 0;
+    return !IsConnected() || !session->HasCome(stSimPrj) || Value(stSimPrj).Raw != 0;
 }
 
 int TPlantSource::Find(QStringView path) const {

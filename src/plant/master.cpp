@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
+constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
 constexpr TMsec lineWorkPeriod = 10ms;
 constexpr TMsec settingsPeriod = 60s;      // a restart takes them while they are less than three minutes old
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
@@ -159,8 +160,11 @@ void TMasterServer::KeepSettings() {
 
 bool TMasterServer::Accept() {
     const size_t before = peers.size();
-    while (auto accepted = AcceptTcp(listener))
-        peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link.SilenceLimit = firstFrameLimit;
+    while (auto accepted = AcceptTcp(listener)) {
+        TNetLink& link = peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link;
+        link.SilenceLimit = firstFrameLimit;
+        link.SetLargestPayload(largestRequest);
+    }
     return peers.size() > before;
 }
 
@@ -238,11 +242,15 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     // The writer gets its answer even when the write ends the numbering, and the connection with it.
     const bool numbered = std::exchange(from.Numbered, false);
     const quint32 numbering = served.Numbering();
+    TBool& unsaved = served.Project().SavePrj;  // stands after a save that failed, until one succeeds
+    const TBool wasUnsaved = std::exchange(unsaved, false);
     TFieldsDataBuff references = served.Execute(package);
     from.Numbered = numbered;
     TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
-    if (served.Project().SavePrj && !SaveProject())
-        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);  // still to be done
+    if (!unsaved)
+        unsaved = wasUnsaved;
+    else if (unsaved = !SaveProject(); unsaved)
+        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);
     Send(from, cmWrite, answer.Pack());
     if (served.Numbering() != numbering) Drop(from);
     if (references.Count() > 0)
@@ -255,7 +263,6 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
 // Whoever has asked for it waits for the verdict. So does the cycle, but not for a disk that hangs.
 bool TMasterServer::SaveProject() {
     constexpr TMsec saveLimit = 1s;
-    served.Project().SavePrj = false;
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {

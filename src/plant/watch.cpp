@@ -47,8 +47,8 @@ private:
     }
 
     static QString Line(const TTagSession& session, int tag) {
-        return FormatDateTime(u"hh:nn:ss.zzz"_s, session.Time(tag)) + u' ' + session.FullName(tag) + u" = "_s +
-               session.Value(tag).ToText();
+        const QString value = session.HasCome(tag) ? u" = "_s + session.Value(tag).ToText() : u" has not come"_s;
+        return FormatDateTime(u"hh:nn:ss.zzz"_s, session.Time(tag)) + u' ' + session.FullName(tag) + value;
     }
 
     // Lines come in pieces when they come from a pipe.

@@ -23,6 +23,9 @@ quint16 ElementAsWord(TFBVectorBase& vector, int n) {
 }  // namespace
 
 TTypeDesc TNolBus::Describe() {
+    // Names of values and no command list: a list would bring menu masks, which these blocks have never had, and all
+    // tags behind them would have other numbers than at the master servers in use.
+    static const TValueNames commands{{u"<Нет команды>"_s, u"послать сообщение"_s, u"подключить порт"_s}, {}};
     static const TValueNames messages{
         {u"нет сообщения"_s, u"ошибка CRC в принятых данных"_s, u"Время на получение сообщения истекло Time-Out"_s,
          u"нет Conect порта"_s, u"не удалось подключить порт"_s, u"сообщение послано"_s, u"занят жду ответа"_s,
@@ -30,20 +33,19 @@ TTypeDesc TNolBus::Describe() {
         {}};
     static const TValueNames forming{{u"просто послать вектор"_s, u"сформировать потом послать"_s}, {}};
     constexpr TFBKey vector{fkParamVector, 1};
-    return {
-        {fkBus, 1},
-        fbLink,
-        {F<&TNolBus::Got>(u"Got"_s, u"Принятые данные"_s, dtStatusSU),
-         F<&TNolBus::Waiting_time>(u"Waiting_time"_s, u"Время ожидания ответа в тиках"_s, dtTuning),
-         F<&TNolBus::Message>(u"Message"_s, u"Последние актуальное сообщение системы"_s, dtStatus).Names(messages),
-         F<&TNolBus::N>(u"N"_s, u"количество принятых байт без CRC"_s, dtStatus),
-         F<&TNolBus::Forming>(u"Forming"_s, u"формирование посылки"_s, dtSetPoint).Names(forming)},
-        {R<&TNolBus::Port>(rkFB, u"Port"_s, u"Порт ввода/вывода"_s, acOptional).Target(fkPort),
-         R<&TNolBus::SendVec>(rkFB, u"Send"_s, u"Вектор посылки"_s, acOptional).Target(vector),
-         R<&TNolBus::GotVec>(rkFB, u"Got"_s, u"Вектор принятых данных"_s, acOptional).Target(vector),
-         R<&TNolBus::Address>(rkInt, u"Adr"_s, u"Адрес устроцства в сети"_s, acOptional),
-         R<&TNolBus::ElementCount>(rkByte, u"N"_s, u"Число элементов вектор предназначеных для посылки"_s, acOptional)},
-        {{u"послать сообщение"_s}, {u"подключить порт"_s}}};
+    return {{fkBus, 1},
+            fbLink,
+            {Again<TFBObj>(u"Command").Names(commands), F<&TNolBus::Got>(u"Got"_s, u"Принятые данные"_s, dtStatusSU),
+             F<&TNolBus::Waiting_time>(u"Waiting_time"_s, u"Время ожидания ответа в тиках"_s, dtTuning),
+             F<&TNolBus::Message>(u"Message"_s, u"Последние актуальное сообщение системы"_s, dtStatus).Names(messages),
+             F<&TNolBus::N>(u"N"_s, u"количество принятых байт без CRC"_s, dtStatus),
+             F<&TNolBus::Forming>(u"Forming"_s, u"формирование посылки"_s, dtSetPoint).Names(forming)},
+            {R<&TNolBus::Port>(rkFB, u"Port"_s, u"Порт ввода/вывода"_s, acOptional).Target(fkPort),
+             R<&TNolBus::SendVec>(rkFB, u"Send"_s, u"Вектор посылки"_s, acOptional).Target(vector),
+             R<&TNolBus::GotVec>(rkFB, u"Got"_s, u"Вектор принятых данных"_s, acOptional).Target(vector),
+             R<&TNolBus::Address>(rkInt, u"Adr"_s, u"Адрес устроцства в сети"_s, acOptional),
+             R<&TNolBus::ElementCount>(rkByte, u"N"_s, u"Число элементов вектор предназначеных для посылки"_s,
+                                       acOptional)}};
 }
 
 QString TNolBus::ValueName(int n, const void* value) const {

@@ -11,11 +11,8 @@ namespace {
 
 bool HasAlarmSource(const TTagSession& session, const TMessInfo& message) {
     const TFB* fb = session.Project().FBByGlobalId(message.FBNumber);
-    if (!fb) return false;
-    const auto [first, count] = session.TagsOf(*fb);
-    for (int tag = first; tag < first + count; ++tag)
-        if (session.Info(tag).Field == message.FieldIndex && session.Info(tag).IsAlarm()) return true;
-    return false;
+    const int tag = fb ? session.TagOf(*fb, message.FieldIndex) : -1;
+    return session.HasCome(tag) && session.Info(tag).IsAlarm();
 }
 
 struct TAlerter {
@@ -26,7 +23,7 @@ struct TAlerter {
     }
     ~TAlerter() { Cache.CollectMessages(false); }
 
-    // The sources that the new project has will report their state by themselves.
+    // The sources that the new connection tells of will report their state by themselves.
     void Connected() {
         if (const auto& session = Cache.Session())
             MessViewer.EndOrphans([&](const TMessInfo& m) { return HasAlarmSource(*session, m); }, ServerTime);

@@ -117,7 +117,7 @@ void TProto_RunTime::StopWork() {
     FreeAlerter();
     link.reset();
     ClearMenu();
-    bar->ShowLinkLost(linkLost = false);
+    bar->ShowLink(linkState = lsUp);
 }
 
 void TProto_RunTime::RestartSoon() {
@@ -236,12 +236,14 @@ void TProto_RunTime::UpdateCaption() {
                           FormatDateTime(u"dd.mm.yyyy hh:nn:ss", Now()), QString(10, u' '), state));
 }
 
-// Frames keep their last values, so this sign alone tells that they are old: the strip does not stay hidden meanwhile.
+// Frames keep their last values after a loss, so this sign alone tells that they are old: the strip does not stay
+// hidden meanwhile. Of values that have not come the frames tell by themselves, and the strip only comes forward once.
 void TProto_RunTime::ShowLinkState() {
-    const bool wasLost = std::exchange(linkLost, !link->Cache.Session());
-    bar->ShowLinkLost(linkLost);
-    if (!linkLost) return;
-    if (isMinimized() || !wasLost || QApplication::activeWindow()) ShowWithoutKeyboard(*this);
+    const auto& session = link->Cache.Session();
+    const TLinkState before = std::exchange(linkState, !session ? lsLost : session->FitsServer() ? lsUp : lsForeign);
+    bar->ShowLink(linkState);
+    const bool staysInSight = linkState == lsLost && (isMinimized() || QApplication::activeWindow());
+    if (staysInSight || (linkState != lsUp && linkState != before)) ShowWithoutKeyboard(*this);
 }
 
 void TProto_RunTime::AskForEmployee() {

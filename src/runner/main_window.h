@@ -11,10 +11,10 @@
 #include "frames/window/menu_file.h"
 #include "reports/report_query.h"
 #include "runner/paperwork/employee_select.h"
+#include "runner/strip_bar.h"
 #include "startup/plant_link.h"
 
 class TQvPrint;
-class TStripBar;
 
 class TProto_RunTime final : public QWidget {
     Q_OBJECT
@@ -58,5 +58,6 @@ private:
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
     TDatabaseWatch database;   // asks for him later, when it was out of reach then
     QString employee;
-    bool started = false, linkLost = false;
+    bool started = false;
+    TLinkState linkState = lsUp;
 };

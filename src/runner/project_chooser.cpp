@@ -22,7 +22,7 @@ bool ChooseProject(QWidget* parent) {
     for (const QString& name : names) {
         QString line = name;
         if (SameText(name, PlantSettings.Project)) line += u"( ТЕКУЩИЙ )"_s;
-        if (projects.Sub(name).GetInt(u"DefaultPrj")) line += u"( ПО УМОЛЧАНИЮ )"_s;
+        if (projects.Sub(name).GetBool(u"DefaultPrj", false)) line += u"( ПО УМОЛЧАНИЮ )"_s;
         list.addItem(line);
     }
     QDialogButtonBox buttons;

@@ -8,18 +8,32 @@
 #include "runner/message_counter.h"
 
 TStripBar::TStripBar(QWidget* parent)
-    : QWidget(parent), noLink(new QLabel(NoLinkText.toString(), this)), employee(new QLabel(this)) {
+    : QWidget(parent),
+      noLink(AddSign(u"lbl_NoLink"_s, NoLinkText.toString())),
+      foreign(AddSign(u"lbl_Foreign"_s, u"НЕТ ЧАСТИ ДАННЫХ"_s)),
+      employee(new QLabel(this)) {
     QFont bold = font();
     bold.setBold(true);
     employee->setObjectName(u"lbl_Employee"_s);
     employee->setFont(bold);
     employee->setTextFormat(Qt::PlainText);
+    foreign->setToolTip(
+        u"Сервер нумерует данные проекта иначе, чем это рабочее место.\n"
+        u"Того, что не опознано, нет на экранах, и команды туда не отправляются.\n"
+        u"На сервере и рабочем месте нужны программы одной версии."_s);
+}
+
+QLabel* TStripBar::AddSign(const QString& name, const QString& text) {
+    auto* sign = new QLabel(text, this);
+    QFont bold = font();
+    bold.setBold(true);
     bold.setPixelSize(18);
-    noLink->setObjectName(u"lbl_NoLink"_s);
-    noLink->setFont(bold);
-    noLink->setAlignment(Qt::AlignCenter);
-    noLink->setStyleSheet(u"color: #e00000; background: yellow; border: 2px solid #e00000; padding: 0 8px"_s);
-    noLink->hide();
+    sign->setObjectName(name);
+    sign->setFont(bold);
+    sign->setAlignment(Qt::AlignCenter);
+    sign->setStyleSheet(u"QLabel { color: #e00000; background: yellow; border: 2px solid #e00000; padding: 0 8px }"_s);
+    sign->hide();
+    return sign;
 }
 
 QToolButton* TStripBar::Add(QAction* action) {
@@ -51,7 +65,7 @@ void TStripBar::Arrange(int width) {
     const int rowHeight = std::max(28, fontMetrics().height() + 10);
     const int signWidth = noLink->sizeHint().width();
     const int signLeft = std::max(0, width - TMessCount::CornerWidth - margin - signWidth);
-    for (QLabel* sign : {noLink, employee}) sign->setGeometry(signLeft, margin, signWidth, rowHeight);
+    for (QLabel* sign : {noLink, foreign, employee}) sign->setGeometry(signLeft, margin, signWidth, rowHeight);
 
     QPoint at(margin, margin);
     int rowEnd = signLeft - margin;
@@ -68,9 +82,10 @@ void TStripBar::Arrange(int width) {
     resize(width, at.y() + rowHeight + margin);
 }
 
-void TStripBar::ShowLinkLost(bool lost) {
-    noLink->setVisible(lost);
-    employee->setVisible(!lost);
+void TStripBar::ShowLink(TLinkState state) {
+    noLink->setVisible(state == lsLost);
+    foreign->setVisible(state == lsForeign);
+    employee->setVisible(state == lsUp);
 }
 
 void TStripBar::ShowEmployee(const QString& name) {

@@ -73,11 +73,13 @@ void TRTTrend::Sample(TTrendChart& chart) {
     for (size_t i = 0; i < chart.Channels.size(); ++i) {
         TGraphDataList& channel = chart.Channels[i];
         if (channel.TagIndex < 0) continue;
-        const double value = channel.NumberOf(source.Value(channel.TagIndex).Raw);
+        const TFieldValue now = source.Value(channel.TagIndex);
+        const bool isTold = now.Kind != fdtUnknown;
         const TDateTime stamp = source.Time(channel.TagIndex), clock = source.PlantTime();
         const TDateTime reached = channel.Points->Count() > 0 ? channel.Points->LastTime() : 0;
-        channel.Append(stamp > reached && stamp < clock ? stamp : clock, value);
-        chart.SetValueText(i, LiveValueText(channel));
+        channel.Append(stamp > reached && stamp < clock ? stamp : clock,
+                       isTold ? channel.NumberOf(now.Raw) : SeriesGap);
+        chart.SetValueText(i, isTold ? LiveValueText(channel) : NoValueText);
     }
 }
 

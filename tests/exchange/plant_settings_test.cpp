@@ -41,7 +41,7 @@ TEST_F(PlantSettingsFile, TheFirstDefaultProjectCounts) {
     Write(R"([SOFTWARE\Velkor\QMV\Second]
 DefaultPrj=1
 [SOFTWARE\Velkor\QMV\First]
-DefaultPrj=1
+DefaultPrj=True
 EnableCurrData=0
 ArcPath= D:\Archives
 MsgShowMask=hex:40

@@ -79,18 +79,38 @@ TEST_F(Tags, WhatTheServerSaysReachesTagsAndBlocks) {
     EXPECT_EQ(tags->Version(Tag(u"Level")), after);
     EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 12.5);
 
-    // An item of another numbering ends the package; what stands before it counts.
+    // Items of another numbering are left out, and told once.
     package.Clear();
-    Put(package, u"Set", fdtInt, -5);
-    package.Add({{1, 1, Tag(u"Level")}, 0, 0});
+    for (const qint32 tag : {Tag(u"Level"), -2, tags->Count(), INT32_MAX}) package.Add({{1, 1, tag}, 0, 0});
     Put(package, u"Set", fdtInt, 5);
+    EXPECT_TRUE(tags->FitsServer());
     EXPECT_THROW(tags->Apply(package), EError);
-    EXPECT_EQ(tags->Value(Tag(u"Set")).Number(), -5);
-    for (qint32 tag : {-2, tags->Count(), INT32_MAX}) {
-        package.Clear();
-        package.Add({{1, 1, tag}, 0, 0});
-        EXPECT_THROW(tags->Apply(package), EError);
-    }
+    EXPECT_FALSE(tags->FitsServer());
+    EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 12.5);
+    EXPECT_EQ(tags->Value(Tag(u"Set")).Number(), 5);
+    tags->Apply(package);
+}
+
+TEST_F(Tags, HaveNoValueInAWorkstationUntilItComes) {
+    *static_cast<TBool*>(data.FieldAddr(2)) = true;  // as the project was saved
+    tags =
+        std::make_unique<TTagSession>(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project), std::nullopt);
+    EXPECT_EQ(tags->Value(Tag(u"Alarm")), TFieldValue());
+    TFieldsDataBuff package;
+    Put(package, u"Alarm", fdtBool, 1);
+    Put(package, u"Note", QString());
+    Put(package, u"Level", fdtFloat, std::nan(""));
+    tags->Apply(package);
+    EXPECT_TRUE(tags->HasCome(data, 2) && tags->HasCome(data, 3)) << "also a value that the project had";
+    EXPECT_FALSE(tags->HasCome(data, 1)) << "a sensor that has failed since the server's start";
+    EXPECT_EQ(tags->Value(Tag(u"Alarm")).Raw, 1u);
+
+    // Another server has one tag more before the three status words of this controller. Two of them seem to fit.
+    const auto [first, count] = tags->TagsOf(bench.Dev);
+    package.Clear();
+    for (int tag = first + count - 2; tag <= first + count; ++tag) package.Add({{bench.Dev.GlobalId(), 0, tag}, 0, 7});
+    EXPECT_THROW(tags->Apply(package), EError);
+    for (int tag = first; tag < first + count; ++tag) EXPECT_FALSE(tags->HasCome(tag)) << tag;
 }
 
 TEST_F(Tags, ATagThatBeginsAsNaNTakesTheFirstNumber) {

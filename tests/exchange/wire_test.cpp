@@ -133,6 +133,12 @@ TEST(Package, ToTheByteAndBack) {
     EXPECT_EQ(read.Item(6).Value, 0x01020304u);
     EXPECT_THROW(read.Value(6, fdtStr), ERangeError);
 
+    // Many items may name one long line, and no field takes more than MaxLongStr.
+    package.Clear();
+    package.AddField({}, TFieldValue::Of(QString(1 << 20, u'x')), noon);
+    read.Unpack(package.Pack());
+    EXPECT_EQ(read.Line(0).size(), MaxLongStr + 1);
+
     // Foreign line ends, and texts without any item.
     const QByteArray item = bytes.mid(8, 19);
     read.Unpack(Hex("01000000 08000000") + item + QByteArray("a\rb\n\0c\r\n", 8));
@@ -175,6 +181,9 @@ TEST(Search, TheRightAnswerAmongOthers) {
     EXPECT_TRUE(client.FindMaster(TMsec(1000), waker));
     EXPECT_EQ(client.Master.Host, u"SRV"_s);
     EXPECT_EQ(client.MasterIp, LoopbackIp);
+    EXPECT_TRUE(client.Local());
+    client.Master.Host = client.Own.Host;  // Debian calls every machine "debian"
+    client.MasterIp = 0xC0000201;
     EXPECT_FALSE(client.Local());
 
     TCmdClient stranger(port, u"Other"_s, u"OPER1"_s);

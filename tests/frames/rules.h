@@ -339,7 +339,8 @@ inline void AnOrderNeedsTheRightWhenItGoes(const TClassInfo& info, TStorage kind
     }
 }
 
-// What is seen without values hangs on nothing that the plant has told before; after a lost link everything stays.
+// What is seen without values, also while the server tells none, hangs on nothing that the plant has told before; after
+// a lost link everything stays.
 inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind) {
     TScene s(info, kind, false, false);
     if (!s.HasNames || !s.Control()) return;
@@ -353,6 +354,14 @@ inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind
         s.Plant.Connect(*s.Frame, false);
         const bool goesEmpty = info.Is(TSimpleVOLQCellInfo::Info);
         EXPECT_TRUE(s.Shot() == (goesEmpty ? none : looks.back())) << "the link is lost, level " << level;
+
+        s.Plant.HasTold = false;
+        s.Plant.Connect(*s.Frame, true);
+        RefreshAll(*s.Frame);
+        EXPECT_TRUE(looks[0] == looks.back() || s.Shot() == none) << "the plant tells no values";
+        s.Plant.HasTold = true;
+        RefreshAll(*s.Frame);
+        EXPECT_TRUE(s.Shot() == looks.back()) << "the plant has told them later, level " << level;
 
         s.Plant.HasBlock = false;
         s.Plant.Log.clear();

@@ -30,6 +30,7 @@ public:
     };
 
     bool Connected = true, Simulation = false, Loaded = true, Confirms = true;
+    bool HasTold = true;           // its values, in this connection
     std::map<int, TBlock> Blocks;  // by number
     QStringList Writes;            // "K1.Mill.M1.Command = 2"; one that travels with the next ends with "…"
     QStringList ReadOnly;          // paths
@@ -54,8 +55,8 @@ public:
         return -1;
     }
     TStorage Kind(int tag) const override { return Tag(tag).Value.Kind; }
-    quint32 Version(int tag) const override { return Tag(tag).Version; }
-    TFieldValue Value(int tag) const override { return Tag(tag).Value; }
+    quint32 Version(int tag) const override { return HasTold ? Tag(tag).Version : 0; }
+    TFieldValue Value(int tag) const override { return HasTold ? Tag(tag).Value : TFieldValue(); }
     bool IsWritable(int tag) const override { return !ReadOnly.contains(Tag(tag).Path); }
 
     bool HasProject() const override { return Loaded; }

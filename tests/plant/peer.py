@@ -117,6 +117,10 @@ class Program:
                 if not self.arrived.wait(max(0, end - time.monotonic())):
                     raise AssertionError(f'nothing like "{pattern}" in {self.lines}')
 
+    def type(self, line):
+        self.process.stdin.write(f'{line}\n'.encode())
+        self.process.stdin.flush()
+
     def close(self):
         self.process.send_signal(signal.SIGTERM)
         assert self.process.wait(10) in (0, -signal.SIGTERM), self.lines
@@ -191,13 +195,11 @@ def a_workstation_connects_follows_and_writes():
         link.sock.sendall(bytes.fromhex('04000000 1B000000 00000000504CE340 662BFD0B 01000000 00000000'
                                         '0100 0B 0E000000 00000000504CE340 01000000'))
         w.program.says(r'Dev1.NotLink = True')
-        link.send(CHANGES, package(item(1, 12, 14, bytes(4)), item(1, 11, 14, bytes(4))))    # another numbering
         link.send(CHANGES)      # no package at all is an empty one
         link.send(CHANGES, package(item(0, 0, 1, b'\x01\0\0\0')))
         w.program.says('SYSTEM.SimPrj = True')
 
-        w.program.process.stdin.write('Dev1.DevCmd = 3\n'.encode())
-        w.program.process.stdin.flush()
+        w.program.type('Dev1.DevCmd = 3')       # whose value this server never tells
         sent = link.expect(WRITE)
         assert sent == package(item(1, 1, 6, b'\x03\0\0\0', struct.unpack('<d', sent[15:23])[0])), sent.hex()
         link.send(WRITE, package(item(1, 1, 6, b'\x03\0\0\0')))
@@ -212,6 +214,33 @@ def a_workstation_connects_follows_and_writes():
             link = w.connected()
             w.program.says('^connected')
             assert 4.5 < time.monotonic() - lost < 8, time.monotonic() - lost
+
+
+def a_server_with_other_numbers_gets_orders_only_where_it_has_told_a_value():
+    with Workstation() as w:
+        link = w.connected(values=package(item(1, 1, 6, bytes(4)), item(1, 11, 15, b'\x01\0\0\0')))
+        w.program.says('обозначает другое поле')
+        w.program.type('Dev1.NotLink')
+        w.program.says('Dev1.NotLink has not come')
+        w.program.type('SYSTEM.SecureMode = 2')
+        w.program.says('не отправлена: SYSTEM.SecureMode: сервер нумерует поля иначе')
+        w.program.type('Dev1.DevCmd = 3')
+        assert link.expect(WRITE)[8:15] == item(1, 1, 6, b'')[:7]
+
+
+def a_save_has_failed_when_its_flag_still_stands_after_some_seconds():
+    def one(flag):
+        with Workstation() as w:
+            link = w.connected()
+            w.program.type('SYSTEM.SavePrj = 1')
+            link.send(WRITE, link.expect(WRITE))                # a server may answer with what was written
+            link.expect(SLICE, skip=PING)
+            link.send(SLICE, package(item(0, 0, 0, flag)))
+            link.send(CHANGES, package(item(1, 11, 14, bytes(4))))
+            w.program.says('NotLink = False')
+            assert any('не смог сохранить' in line for line in w.program.lines) == flag[0], w.program.lines
+
+    return [lambda f=f: one(f) for f in (b'\0\0\0\0', b'\x01\0\0\0')]
 
 
 def damage_ends_the_link_with_a_line():
@@ -350,7 +379,8 @@ def a_server_serves_several_workstations():
         while two.expect(CHANGES) != reference:
             pass
 
-        for damage in (frame(12), frame(WRITE, struct.pack('<ii', 9, 0)), frame(WRITE, size=-5), b'GET /index.html HTTP/1.1\r\n\r\n'):
+        for damage in (frame(12), frame(WRITE, struct.pack('<ii', 9, 0)), frame(WRITE, size=-5), frame(WRITE, size=2 << 20),
+                       b'GET /index.html HTTP/1.1\r\n\r\n'):
             bad = s.open()
             bad.sock.sendall(damage)
             assert bad.ends(9) < 5

@@ -228,5 +228,5 @@ void TFbNameEditDlg::ShowName(const QString& name, bool isTag) {
 
 void TFbNameEditDlg::AddToSet(const QTreeWidgetItem& row) {
     const QString name = row.text(tcFullName);
-    if (!sets->isHidden()) sets->AddTag(name, ReadTag(name).Kind);
+    if (!sets->isHidden()) sets->AddTag(name, KindOfTag(name));
 }

@@ -55,13 +55,28 @@ bool TBinding::Bind(const TComponent& owner, std::vector<TLink> links) {
     }
     subs = std::move(found);
     isBound = true;
+    // The designer shows what there is: it never refreshes, and a frame is checked there whatever the plant says.
+    isWaiting = !owner.IsDesigning() && LacksValues();
+    if (isWaiting) return false;
     for (const TSub& s : subs)
-        if (s.Tag >= 0 && s.Link.Take) s.Link.Take(source.Value(s.Tag));
+        if (s.IsShown() && source.Version(s.Tag) != 0) s.Link.Take(source.Value(s.Tag));
     return true;
 }
 
+bool TBinding::LacksValues() const {
+    bool showsAny = false, hasAny = false;
+    for (const TSub& s : subs) {
+        if (!s.IsShown()) continue;
+        const bool hasCome = DataSource()->Version(s.Tag) != 0;
+        if (!hasCome && !s.Link.MayLack) return true;
+        showsAny = true;
+        hasAny |= hasCome;
+    }
+    return showsAny && !hasAny;
+}
+
 void TBinding::Forget() {
-    isBound = false;
+    isBound = isWaiting = false;
     for (const TSub& s : std::exchange(subs, {}))
         if (s.Link.Restore) s.Link.Restore();
 }
@@ -69,6 +84,7 @@ void TBinding::Forget() {
 bool TBinding::Refresh(bool stopsAtMissing) {
     if (!isBound || !IsConnected()) return false;
     const TDataSource& source = *DataSource();
+    if (isWaiting) return !LacksValues();
     bool changed = false;
     for (const TSub& s : subs) {
         if (s.Tag < 0) {
@@ -83,7 +99,10 @@ bool TBinding::Refresh(bool stopsAtMissing) {
         const quint32 version = s.Tag < 0 ? s.Seen : source.Version(s.Tag);
         if (version == s.Seen) continue;
         s.Seen = version;  // before the value: one that comes meanwhile is read again
-        if (s.Link.Take) s.Link.Take(source.Value(s.Tag));
+        if (version == 0)
+            isWaiting |= s.IsShown();  // it is not believed any more
+        else if (s.Link.Take)
+            s.Link.Take(source.Value(s.Tag));
     }
     return true;
 }
@@ -92,7 +111,8 @@ void TBinding::TakeLocks() const {
     if (!isBound || !IsConnected()) return;
     const TDataSource& source = *DataSource();
     for (const TSub& s : subs)
-        if (s.Link.IsLock && s.Tag >= 0 && source.Version(s.Tag) != s.Seen) s.Link.Take(source.Value(s.Tag));
+        if (const quint32 version = s.Link.IsLock && s.Tag >= 0 ? source.Version(s.Tag) : 0; version && version != s.Seen)
+            s.Link.Take(source.Value(s.Tag));
 }
 
 void LogElementFault(QStringView what, const TComponent* element, const std::exception& e) {

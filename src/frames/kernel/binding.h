@@ -40,6 +40,7 @@ struct TLink {
     TLinkKind Kind = lkFollow;
     bool IsNeeded = false;  // without this tag the whole element stays unbound, and blank
     bool IsLock = false;    // hangs on it whether the operator may use the element
+    bool MayLack = false;   // the element knows what to show while the plant has not told this value
 
     explicit TLink(QString path) : Path(std::move(path)), Kind(lkAlong) {}
     TLink(QString path, std::function<void(const TFieldValue&)> take, TLinkKind kind = lkFollow)
@@ -55,6 +56,11 @@ struct TLink {
         };
     }
 
+    // A value that the element reads by itself.
+    static TLink Read(QString path) {
+        return {std::move(path), [](const TFieldValue&) {}, lkAlong};
+    }
+
     TLink Needed() const {
         TLink l = *this;
         l.IsNeeded = true;
@@ -65,22 +71,30 @@ struct TLink {
         l.IsLock = true;
         return l;
     }
+    TLink OrNone() const {
+        TLink l = *this;
+        l.MayLack = true;
+        return l;
+    }
 };
 
 // The plant locks or hides a control: it can be used, or is seen, while the field is `on`. In the designer always.
 TLink EnabledWhile(TControl& control, QString path, bool on = true);
 TLink VisibleWhile(TControl& control, QString path, bool on = true);
 
+// A server may tell some values late or never. An element waits until all that it shows have come: half of them would
+// make a picture that is wrong. What it only writes need not come.
 class TBinding {
 public:
-    // True when every needed tag was found, and at least one; the values have been taken then.
+    // True when every needed tag was found, at least one of all, and their values have come; they have been taken then.
     bool Bind(const TComponent& owner, std::vector<TLink> links);
     void Unbind() { isBound = false; }  // the values stay
     void Forget();
-    bool Refresh(bool stopsAtMissing);  // true when a value was taken
-    void TakeLocks() const;             // which the next refresh takes again, with the others
-    bool IsBound() const { return isBound; }
-    bool HasValues() const { return !subs.empty(); }
+    // True when a value was taken, or when the element must bind anew: it has no values then.
+    bool Refresh(bool stopsAtMissing);
+    void TakeLocks() const;  // which the next refresh takes again, with the others
+    bool IsBound() const { return isBound && !isWaiting; }
+    bool HasValues() const { return !subs.empty() && !isWaiting; }
     bool Has(size_t link) const { return link < subs.size() && subs[link].Tag >= 0; }
 
 private:
@@ -88,10 +102,17 @@ private:
         int Tag;
         quint32 Seen;
         TLink Link;
+
+        bool IsShown() const { return Tag >= 0 && Link.Take; }
     };
+    bool LacksValues() const;
+
     std::vector<TSub> subs;
     bool isBound = false;
+    bool isWaiting = false;  // for a value that the plant has not told
 };
+
+void BindOne(TComponent& c);  // and those of its children that are not bound yet
 
 // A painter that follows the plant. Until it has values it is blank: the frame calls PaintBlank in place of Paint.
 template <std::derived_from<TComponent> TPainter>
@@ -109,6 +130,7 @@ public:
     void Unbind() override { binding.Unbind(); }
     void Refresh() override {
         if (!binding.Refresh(StopsAtMissing())) return;
+        if (!binding.HasValues()) return BindOne(*this);
         ValuesTaken();
         this->Changed();
     }
@@ -133,7 +155,6 @@ private:
 void BindAll(TComponent& root);
 void UnbindAll(TComponent& root);
 void RefreshAll(TComponent& root);
-void BindOne(TComponent& c);  // and those of its children that are not bound yet
 
 // For a catch block around a call into an element: logs the exception, once a connection.
 void LogElementFault(QStringView what, const TComponent* element, const std::exception& e);

@@ -35,10 +35,16 @@ TFieldValue ReadTag(QStringView path) {
     return tag < 0 ? TFieldValue() : installedSource->Value(tag);
 }
 
+TStorage KindOfTag(QStringView path) {
+    const int tag = IsConnected() ? installedSource->Find(path) : -1;
+    return tag < 0 ? fdtUnknown : installedSource->Kind(tag);
+}
+
 TFieldValue ReadField(QStringView path) {
-    const TFieldValue tagged = ReadTag(path);
-    TProject* project = IsConnected() ? installedSource->Project() : nullptr;
-    if (tagged.Kind != fdtUnknown || !project) return tagged;
+    if (!IsConnected()) return {};
+    if (const int tag = installedSource->Find(path); tag >= 0) return installedSource->Value(tag);
+    TProject* project = installedSource->Project();
+    if (!project) return {};
     const TProjectDataLock locked(*project);
     for (qsizetype dot = path.size(); dot-- > 0;) {  // the name of a field may hold dots itself
         const TFB* fb = path[dot] == u'.' ? project->FindFBByPath(path.first(dot)) : nullptr;

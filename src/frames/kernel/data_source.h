@@ -29,8 +29,8 @@ public:
     virtual int Find(QStringView path) const = 0;  // "K1.Mill.Level.XT"
     virtual TStorage Kind(int tag) const = 0;
     virtual bool IsWritable(int tag) const = 0;
-    virtual quint32 Version(int tag) const = 0;  // another one after each change
-    virtual TFieldValue Value(int tag) const = 0;
+    virtual quint32 Version(int tag) const = 0;    // another one after each change; 0 while the plant has told no value
+    virtual TFieldValue Value(int tag) const = 0;  // of unknown kind while there is none
     virtual TDateTime Time(int /*tag*/) const { return 0; }  // of its last change, by the plant's clock; 0: unknown
     virtual TDateTime PlantTime() const { return Now(); }    // as the master server told it last
 
@@ -70,6 +70,7 @@ inline bool IsConnected() {
     return DataSource() && DataSource()->IsConnected();
 }
 TFieldValue ReadTag(QStringView path);  // of unknown kind when there is none
+TStorage KindOfTag(QStringView path);   // known also while the plant has told no value; fdtUnknown: no such tag
 // The same, and a field that has no tag is read from its block, which holds what the project was loaded with.
 TFieldValue ReadField(QStringView path);
 bool IsWritableTag(QStringView path);

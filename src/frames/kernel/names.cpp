@@ -61,12 +61,12 @@ QString TFieldName::Field() const {
 }
 
 QString TFieldIdentity::FittingPath() const {
-    const TStorage kind = ReadTag(FieldName.Name).Kind;
+    const TStorage kind = KindOfTag(FieldName.Name);
     return kind == fdtUnknown || Kinds >> kind & 1 ? FieldName.Name : QString();
 }
 
 bool TFieldIdentity::IsBroken() const {
-    return !FieldName.IsEmpty() && ReadTag(FittingPath()).Kind == fdtUnknown;
+    return !FieldName.IsEmpty() && KindOfTag(FittingPath()) == fdtUnknown;
 }
 
 bool TFbIdentity::IsAllowed(TFBKey key) const {

@@ -77,7 +77,9 @@ void TPercentEdit::ForgetValues() {
 }
 
 std::vector<TLink> TPercentEdit::Links() {
-    return {{FbName.Field(Field), [this](const TFieldValue& v) { Take(v); }}};
+    return {{FbName.Field(Field), [this](const TFieldValue& v) { Take(v); }},
+            TLink::Read(FbName.Field(u"XBMin")),
+            TLink::Read(FbName.Field(u"XBMax"))};
 }
 
 QChar TPercentEdit::KeyPress(QChar c) {

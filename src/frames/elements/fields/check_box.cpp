@@ -74,7 +74,7 @@ std::vector<TLink> TDataCheckBox::Links() {
     return {{DataLink.FieldName.Name, takeMark},
             TLink(EnableLink.FieldName.Name, takeAllowed).Lock(),
             VisibleWhile(*this, VisibleLink.FieldName.Name, !InvertVisible),
-            TLink(AccessLevelPath, takeLevel).Lock()};
+            TLink(AccessLevelPath, takeLevel).Lock().OrNone()};
 }
 
 void TDataCheckBox::Toggle() {

@@ -6,7 +6,7 @@ QString WrongBindingText(const TFieldIdentity& link) {
 
 QString TCustomDataInputObj::Path() const {
     const QString path = XTLink.FittingPath();
-    return ReadTag(path).Kind == fdtUnknown || IsWritableTag(path) ? path : QString();
+    return KindOfTag(path) == fdtUnknown || IsWritableTag(path) ? path : QString();
 }
 
 std::vector<TLink> TCustomDataInputObj::Links(std::function<void(const TFieldValue&)> take) const {

@@ -116,7 +116,7 @@ void TBrokenLine::ReadPoints(const QByteArray& block) {
 
 std::vector<TLink> TDataBrokenLine::Links() {
     const QString path = BindToField ? FieldName.Name : FbName.Field(u"XT");
-    const TStorage kind = ReadTag(path).Kind;
+    const TStorage kind = KindOfTag(path);
     const QString problem = Format(u"Поле %s не является дискретным", path);
     if (kind != fdtUnknown && kind != fdtBool && !WasLogged(problem)) {
         LogOnce(problem, problem, llError);

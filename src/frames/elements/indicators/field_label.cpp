@@ -32,6 +32,12 @@ QString FormatRealOnScreen(const QString& pattern, double v) {
     return text + pattern.sliced(done);
 }
 
+// Known also while the plant has told no value.
+TStorage KindOfField(const QString& path) {
+    const TStorage tagged = KindOfTag(path);
+    return tagged == fdtUnknown ? ReadField(path).Kind : tagged;
+}
+
 // Throws for a pattern that does not fit the kind of the value.
 QString TextByPattern(const TFieldValue& v, const QString& pattern) {
     constexpr int singleDigits = 7;
@@ -64,7 +70,7 @@ void TBlockFieldLabel::ForgetValues() {
 void TBlockFieldLabel::Bind() {
     if (IsDesigning()) return;
     tag = DataSource()->Find(FieldIdentity.FieldName.Name);
-    isBound = ReadField(FieldIdentity.FieldName.Name).Kind == kind;
+    isBound = KindOfField(FieldIdentity.FieldName.Name) == kind;
     Refresh();
 }
 
@@ -80,7 +86,7 @@ void TBlockFieldLabel::CheckDesign(QStringList& problems) {
     const TFieldName& path = FieldIdentity.FieldName;
     if (path.IsEmpty()) return;
     TProject* project = LiveProject();
-    const TStorage found = ReadField(path.Name).Kind;
+    const TStorage found = KindOfField(path.Name);
     if (found == fdtUnknown) {
         problems << Format(u"%s - неверное имя поля.", path.Name);
         return;

@@ -40,7 +40,7 @@ void TCustomDataPool2::PaintEdge(QPainter& p) const {
 
 TDataPool2::TDataPool2() {
     for (TFieldIdentity* link : Identities())
-        link->CheckFieldName = [](QStringView path) { return ReadTag(path).Kind != fdtUnknown; };
+        link->CheckFieldName = [](QStringView path) { return KindOfTag(path) != fdtUnknown; };
 }
 
 std::vector<TLink> TDataPool2::Links() {

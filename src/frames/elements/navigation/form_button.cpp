@@ -13,7 +13,7 @@ void TFormButtonAccess::Loaded() {
 std::vector<TLink> TFormButtonAccess::Links() {
     level = OperatorLevel();
     ValuesTaken();
-    return {{AccessLevelPath, &level}};
+    return {TLink(AccessLevelPath, &level).OrNone()};
 }
 
 void TFormButtonAccess::ValuesTaken() {

@@ -25,7 +25,7 @@ void TDataBtn::Click() {
 
 std::vector<TLink> TDataCommander::Links() {
     const QString path = DataLink.FieldName.Name;
-    const TStorage kind = ReadTag(path).Kind;
+    const TStorage kind = KindOfTag(path);
     if (kind != fdtUnknown && kind != fdtLong) throw EError(Format(u"ТЭГ %s имеет тип отличный от целого", path));
     SetEnabled(true);
     SetVisible(true);

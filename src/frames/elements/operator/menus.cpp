@@ -55,7 +55,7 @@ std::vector<TLink> TDataMenuDin::Links() {
         SetItems(items);
     }
     return {LockLink().Needed(), ChoiceLink().Needed(), TLink(FbName.Field(u"Command")).Needed(),
-            TLink(FbName.Field(u"Items")).Needed()};
+            TLink::Read(FbName.Field(u"Items")).Needed()};
 }
 
 const TClassInfo TQvDrawMenuSt::Info = Published<TQvDrawMenuSt>("TQvDrawMenuSt", TComboBox::Info, {});

@@ -6,7 +6,7 @@ namespace {
 
 void CheckField(const TFieldIdentity& field, QStringList& problems) {
     const QString& name = field.FieldName.Name;
-    if (!name.isEmpty() && ReadTag(name).Kind != fdtBool) problems << Format(u"%s - неверная привязка к полю", name);
+    if (!name.isEmpty() && KindOfTag(name) != fdtBool) problems << Format(u"%s - неверная привязка к полю", name);
 }
 
 constexpr TStateImage bunker[] = {{u"Bunker.emf", u"Неактивен"}, {u"Bunker.emf", u"Активен"}};
