@@ -61,7 +61,8 @@ private:
         TFBAddr key = TFBAddr::FromRaw(file.U32());
         Assert(key.Field == 0, u"Неверный адрес ФБ "_s + AddressText(key));
         if (key.Agr == TFBAddr::Controller) {
-            Assert(key.Index == dev.Index, u"Неверный номер контроллера "_s + AddressText(key));
+            // The section says which controller it is, and some writers leave the number out.
+            Assert(key.Index == 0 || key.Index == dev.Index, u"Неверный номер контроллера "_s + AddressText(key));
             previousAgr = 0;
             return key;
         }
