@@ -1,5 +1,6 @@
 #include "plant/settings_keeper.h"
 
+#include "base/log.h"
 #include "engine/image.h"
 #include "engine/project_loader.h"
 
@@ -22,6 +23,7 @@ void TSettingsKeeper::Keep(TFileWriter& files) {
         return;
     }
     files.Write(project.GetUnsavedSettingsFileName(), settings);
+    const TQuietLog quiet(llFatal);  // what fails in the copy's blocks has been told of the project's own
     if (!saved) saved = LoadProjectFromMemory(image);
     if (!saved) return;
     const TScoped role(saved->NodeRole, project.NodeRole);
