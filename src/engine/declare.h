@@ -70,6 +70,7 @@ struct TRowPlace {
 
 struct TFieldRow : TFieldInfo, TRowPlace<TFieldRow> {
     void* (*At)(TFB&) = nullptr;
+    bool Elsewhere = false;  // the value may lie behind a reference, so whoever points at it is bound after this block
     QByteArray Stored = {};  // the name and the storage kind as an image holds them before the value
 
     TFieldRow Names(const TValueNames& names) && {
@@ -248,6 +249,7 @@ inline TFieldRow FieldAt(const QString& name, const QString& caption, TDataType 
                          void* (*at)(TFB&)) {
     TFieldRow row{{name, caption, 0, type, storage}, {}};
     row.At = at;
+    row.Elsewhere = true;
     return row;
 }
 

@@ -2,6 +2,7 @@
 // a place in the project, numbered fields, references to other blocks and a serve operation that the cycle calls.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <forward_list>
 #include <memory>
@@ -302,7 +303,7 @@ public:
         static const TTypeInfo info = [] {
             TTypeInfo joined = TTypeInfo::Join(Base::StaticInfo(), T::Describe());
             joined.SharesStates = SharesStates();
-            joined.BoundByRows = BoundByRows();
+            joined.BoundByRows = BoundByRows() && std::ranges::none_of(joined.Fields, &TFieldRow::Elsewhere);
             return joined;
         }();
         return info;
