@@ -38,6 +38,11 @@ public:
         return data.sliced(pos - n, n);
     }
     void Skip(qsizetype n) { Take(n); }
+    bool SkipIf(QByteArrayView next) {  // false: other bytes come next
+        if (next.size() > Left() || std::memcmp(data.data() + pos, next.data(), size_t(next.size())) != 0) return false;
+        pos += next.size();
+        return true;
+    }
     QByteArrayView Rest() { return Take(Left()); }
 
     QString LongStr();           // u16 length and its 1251 bytes, at most 16384

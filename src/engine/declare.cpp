@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/bytes.h"
+
 const TValueNames NoYes{{u"Нет"_s, u"Да"_s}, {}};
 const TValueNames OffOn{{u"Выкл."_s, u"Вкл."_s}, {}};
 const TValueNames ClosedOpen{{u"Закр."_s, u"Откр."_s}, {}};
@@ -76,6 +78,13 @@ TTypeInfo TTypeInfo::Join(const TTypeInfo& base, TTypeDesc desc) {
     info.Commands = desc.Commands.empty() ? base.Commands : std::move(desc.Commands);
     Append(info.Fields, desc.Fields);
     Append(info.Refs, desc.Refs);
+    const auto stored = [](const QString& name) {
+        TByteWriter head;
+        head.LongStr(name);
+        return head.Release();
+    };
+    for (TFieldRow& row : info.Fields) row.Stored = stored(row.Name) + char(row.Storage);
+    for (TRefRow& row : info.Refs) row.Stored = stored(row.Name);
     return info;
 }
 

@@ -70,6 +70,8 @@ struct TRowPlace {
 
 struct TFieldRow : TFieldInfo, TRowPlace<TFieldRow> {
     void* (*At)(TFB&) = nullptr;
+    bool Elsewhere = false;  // the value may lie behind a reference, so whoever points at it is bound after this block
+    QByteArray Stored = {};  // the name and the storage kind as an image holds them before the value
 
     TFieldRow Names(const TValueNames& names) && {
         Values = &names;
@@ -103,6 +105,7 @@ struct TRefRow : TRefInfo, TRowPlace<TRefRow> {
     void (*Bind)(TFB&, const TTarget&) = nullptr;
     bool ByMode = false;  // the trust mode may replace the value by False, True or nothing
     quint8 Number = 0;
+    QByteArray Stored = {};  // the name as an image holds it
 
     TRefRow Target(TFBKey key) && {
         TargetKind = key.Kind, TargetType = key.Type;
@@ -157,6 +160,9 @@ struct TTypeDesc {
 // A type's rows joined with those of its base, numbered from 1; made once, shared by every block of the type.
 struct TTypeInfo : TTypeDesc {
     static TTypeInfo Join(const TTypeInfo& base, TTypeDesc desc);
+    // For the loading of an image, set by TFBType. Blocks with equal flags begin with equal field states; the rows
+    // alone bind the references.
+    bool SharesStates = false, BoundByRows = false;
     const TFieldRow* Field(int n) const { return n > 0 && n <= int(Fields.size()) ? &Fields[size_t(n - 1)] : nullptr; }
     const TRefRow* Ref(int n) const { return n > 0 && n <= int(Refs.size()) ? &Refs[size_t(n - 1)] : nullptr; }
 
@@ -243,6 +249,7 @@ inline TFieldRow FieldAt(const QString& name, const QString& caption, TDataType 
                          void* (*at)(TFB&)) {
     TFieldRow row{{name, caption, 0, type, storage}, {}};
     row.At = at;
+    row.Elsewhere = true;
     return row;
 }
 

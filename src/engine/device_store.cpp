@@ -132,6 +132,28 @@ void TDevice::SaveSettings(TByteWriter& file, quint32 stamp) {
     });
 }
 
+void TDevice::CopySettings(TProject& from) {
+    ForEachFB([&](TFB& fb) {
+        TFB* const source = from.FBByGlobalId(fb.GlobalId());
+        if (!source || source->Key() != fb.Key()) return;
+        ForEachSetting(fb, [&](const TFieldInfo& info, void* p) {
+            const TFieldInfo* same = source->FldInfoByIndex(info.Number);
+            if (!same || same->Name != info.Name) same = source->FieldInfoByName(info.Name);
+            const void* value = same && same->Storage == info.Storage ? source->FieldAddr(same->Number) : nullptr;
+            if (!value) return;
+            TByteWriter out;
+            WriteFieldValue(out, info.Storage, value, 0);
+            TByteReader in(out.Data());
+            ReadFieldValue(in, info.Storage, p, 0, fb.Project());
+        });
+        TByteWriter theirs, ours;
+        source->SaveSettingsExtra(theirs);
+        fb.SaveSettingsExtra(ours);
+        TByteReader in(theirs.Data());
+        if (theirs.Pos() == ours.Pos()) fb.LoadSettingsExtra(in);
+    });
+}
+
 bool TDevice::LoadSettings(TByteReader& file) {
     if (file.U32() != SettingsMagic) {
         ShowEngineMessage(u"Неверный формат файла сеттингов"_s);

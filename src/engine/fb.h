@@ -2,6 +2,7 @@
 // a place in the project, numbered fields, references to other blocks and a serve operation that the cycle calls.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <forward_list>
 #include <memory>
@@ -299,7 +300,12 @@ template <class T, class Base>
 class TFBType : public Base {
 public:
     static const TTypeInfo& StaticInfo() {
-        static const TTypeInfo info = TTypeInfo::Join(Base::StaticInfo(), T::Describe());
+        static const TTypeInfo info = [] {
+            TTypeInfo joined = TTypeInfo::Join(Base::StaticInfo(), T::Describe());
+            joined.SharesStates = SharesStates();
+            joined.BoundByRows = BoundByRows() && std::ranges::none_of(joined.Fields, &TFieldRow::Elsewhere);
+            return joined;
+        }();
         return info;
     }
 
@@ -319,6 +325,21 @@ public:
     // How many rows there are; what a project adds stands behind them.
     static int FixedFields() { return int(StaticInfo().Fields.size()); }
     static int FixedRefs() { return int(StaticInfo().Refs.size()); }
+
+private:
+    // An operation that no type on the way has overridden is still a member of TFB.
+    static constexpr bool SharesStates() {
+        return requires {
+            requires std::is_same_v<decltype(&T::OwnFieldInfo), const TFieldInfo* (TFB::*)(int) const>;
+            requires std::is_same_v<decltype(&T::InitFieldState), void (TFB::*)(int)>;
+        };
+    }
+    static constexpr bool BoundByRows() {
+        return requires {
+            requires std::is_same_v<decltype(&T::InitRefs), void (TFB::*)()>;
+            requires std::is_same_v<decltype(&T::LoadExtra), void (TFB::*)(TByteReader&, quint32)>;
+        };
+    }
 };
 
 // A row of the base once more, so that a type changes only what differs: Again<TUlu>(u"AlarmNo").Names(alarms)

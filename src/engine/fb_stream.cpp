@@ -17,8 +17,11 @@ int FieldFilter(quint32 flags) {
 
 // The slot of a stored reference: its own number while the name there is the stored one, otherwise the last reference
 // of that name, since types grow and references move.
-int RefSlot(const TFB& fb, int i, QByteArrayView name) {
+int RefSlot(const TFB& fb, int i, TByteReader& file) {
     const TRefInfo* info = fb.RefInfo(i);
+    const TRefRow* row = fb.TypeInfo().Ref(i);
+    if (row && info == row && file.SkipIf(row->Stored)) return i;
+    const QByteArrayView name = file.LongBytes();
     if (info ? Equals1251(info->Name, name) : name.isEmpty()) return i;
     const QString text = From1251(name);
     for (int k = fb.RefCount(); k > 0; --k)
@@ -47,7 +50,7 @@ void LoadReferences(TByteReader& file, TFB& fb, quint32 flags) {
     for (int i = 1; i <= count; ++i) {
         TFBAddr a = TFBAddr::FromRaw(file.U32());
         if (a.Agr == TFBAddr::SameAgr || (a.Agr == 0 && a)) a.Agr = fb.AgrNo;
-        const int slot = flags & sfRefNames ? RefSlot(fb, i, file.LongBytes()) : i;
+        const int slot = flags & sfRefNames ? RefSlot(fb, i, file) : i;
         if (flags & sfRefTexts) {
             // The text wins over the number: the target may have moved since the address was written.
             const QByteArrayView text = file.LongBytes();
@@ -67,8 +70,11 @@ void LoadValues(TByteReader& file, TFB& fb, quint32 flags) {
         if (n == 0)
             throw EError(Format(u"Неверный номер поля (%d) у поля %d из %d в ФБ %s", n, i, count, DescribeFB(&fb)));
         const TFieldInfo* info = n <= fb.FieldCount() ? fb.FldInfoByIndex(n) : nullptr;
+        const TFieldRow* row = fb.TypeInfo().Field(n);
         TStorage storage;
-        if (flags & sfNames) {
+        if (row && info == row && (flags & sfNames) && file.SkipIf(row->Stored)) {
+            storage = row->Storage;
+        } else if (flags & sfNames) {
             const QByteArrayView name = file.LongBytes();
             const int kind = file.U8();
             if (kind >= StorageCount)
@@ -94,11 +100,16 @@ void LoadValues(TByteReader& file, TFB& fb, quint32 flags) {
 
 }  // namespace
 
-void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags) {
+void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags, TLastStates* last) {
     Assert(flags & sfValues);
     LoadReferences(file, fb, flags);
     LoadValues(file, fb, flags);
     if (!(flags & sfNames)) return;
+    if (last && last->Suit(fb) && file.SkipIf(last->Stored)) {
+        fb.States = last->States;
+        return;
+    }
+    TByteReader stored = file;
     const int states = file.U8();
     for (int n = 1; n <= states; ++n) {
         if (n > fb.OwnFieldCount || n > int(fb.States.size())) {
@@ -108,6 +119,7 @@ void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags) {
         fb.InitFieldState(n);
         ReadFieldState(file, fb.States[size_t(n - 1)], flags);
     }
+    if (last && states >= fb.OwnFieldCount) last->Keep(fb, stored.Take(file.Pos() - stored.Pos()));
 }
 
 void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags) {

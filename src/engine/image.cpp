@@ -61,7 +61,8 @@ private:
         TFBAddr key = TFBAddr::FromRaw(file.U32());
         Assert(key.Field == 0, u"Неверный адрес ФБ "_s + AddressText(key));
         if (key.Agr == TFBAddr::Controller) {
-            Assert(key.Index == dev.Index, u"Неверный номер контроллера "_s + AddressText(key));
+            // The section says which controller it is, and some writers leave the number out.
+            Assert(key.Index == 0 || key.Index == dev.Index, u"Неверный номер контроллера "_s + AddressText(key));
             previousAgr = 0;
             return key;
         }
@@ -92,7 +93,10 @@ private:
             id = file.U16();
         }
         fb->SetGlobalId(id);
+        const bool fresh = fb->States.empty();
+        if (fresh && last.Suit(*fb)) fb->States = last.States;
         fb->InitFields();
+        if (fresh) last.Keep(*fb);
 
         TAgr* agr = type.Kind == fkAggregate ? static_cast<TAgr*>(fb) : nullptr;
         if (agr && (flags & sfMasters)) agr->MasterId = master;
@@ -159,12 +163,12 @@ private:
     void ReadValues(TFB* fb) {
         if (!fb) return SkipValues();
         if (!(flags & sfRefsFirst)) fb->BeforeLoadFields(file, flags);
-        LoadFBFields(file, *fb, flags);
+        LoadFBFields(file, *fb, flags, &last);
         if (fb->Kind == fkAggregate && (flags & sfMasters)) {
             TAgr& agr = static_cast<TAgr&>(*fb);
             agr.SetMasterAgr(agr.MasterId);
         }
-        fb->InitRefs();
+        if (!fb->TypeInfo().BoundByRows) fb->InitRefs();  // the others are bound once, when all are read
         LoadExtraBlock(file, *fb, flags);
     }
 
@@ -220,6 +224,7 @@ private:
     TByteReader& file;
     const quint32 flags;
     int previousAgr = 0;
+    TLastStates last;
     bool made = false;  // by the record that is being read
 };
 

@@ -41,9 +41,27 @@ constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
 
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
-QByteArray WriteSettingsImage(TProject& project);  // of the settings file; empty when the project keeps none
+QByteArray WriteSettingsImage(TProject& project);             // of the settings file; empty when the project keeps none
+bool SameSettingsLayout(QByteArrayView a, QByteArrayView b);  // the project that takes the one takes the other
 
-void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags);
+// The field states of the block that was read last. The next of its type mostly has the same, and takes them as they
+// are.
+struct TLastStates {
+    const TTypeInfo* Type = nullptr;
+    quint16 Flags = 0;
+    std::vector<TFieldState> States;
+    QByteArrayView Stored;  // the bytes that gave them
+
+    bool Suit(const TFB& fb) const {
+        return Type == &fb.TypeInfo() && Flags == fb.Flags && int(States.size()) == fb.FieldCount();
+    }
+    void Keep(const TFB& fb, QByteArrayView stored = {}) {
+        if (!fb.TypeInfo().SharesStates || !fb.ExtFields().empty()) return;
+        Type = &fb.TypeInfo(), Flags = fb.Flags, States = fb.States, Stored = stored;
+    }
+};
+
+void LoadFBFields(TByteReader& file, TFB& fb, quint32 flags, TLastStates* last = nullptr);
 void SaveFBFields(TByteWriter& file, TFB& fb, quint32 flags);
 
 void ReadFieldValue(TByteReader& file, TStorage storage, void* value, quint32 flags, TProject* project);

@@ -156,6 +156,9 @@ QString TProject::GetSettingsFileName() const {
     const QFileInfo info(FileName);
     return info.path() + u'/' + info.completeBaseName() + u"_Settings.qxs"_s;
 }
+QString TProject::GetUnsavedSettingsFileName() const {
+    return GetSettingsFileName().chopped(4) + u"_Unsaved.qxs"_s;
+}
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────
 

@@ -79,6 +79,7 @@ public:
     QByteArray Save();
     QString GetName() const;
     QString GetSettingsFileName() const;
+    QString GetUnsavedSettingsFileName() const;  // of a running project whose fields the project file doesn't have
     bool IsQXLFile() const;
     bool IsUnderscoreFile() const;  // "_Mill.QXP" is the project that simulates the plant for "Mill.QXP"
     void LoadSettings();

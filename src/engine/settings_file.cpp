@@ -1,9 +1,10 @@
-// The settings file beside a project: what operators have set, kept over a restart of the node that serves the plant.
+// The settings files beside a project: what operators have set, kept over a restart of the node that serves the plant.
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QStringList>
 
+#include "base/datetime.h"
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
@@ -13,6 +14,12 @@
 namespace {
 
 constexpr int freshSeconds = 180;
+
+class ERefused : public EError {
+public:
+    explicit ERefused(const QString& message, bool backupMayDo = false) : EError(message), BackupMayDo(backupMayDo) {}
+    const bool BackupMayDo;
+};
 
 // Controller i is bit number 2^i of a 256-bit set, so only the first seven can be named.
 struct TControllerSet {
@@ -30,39 +37,51 @@ bool IsFresh(quint32 stamp) {
     return false;
 }
 
-void ReadSettings(TProject& project, TByteReader& file) {
-    if (file.Left() < 4 || file.U32() != SettingsMagic) {
-        ShowEngineMessage(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName());
-        throw EAbort();
-    }
+void ReadSettings(TProject& project, QByteArrayView bytes) {
+    TByteReader file(bytes);
+    if (file.Left() < 4 || file.U32() != SettingsMagic)
+        throw ERefused(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName(), true);
     const bool stamped = file.U8() & 1;
-    if (stamped && !IsFresh(file.U32()) && project.SettingsMode != 2) {
-        ShowMessageUnmuted(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
-        throw EAbort();
-    }
+    if (stamped && !IsFresh(file.U32()) && project.SettingsMode != 2)
+        throw ERefused(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
     const int count = file.U8();
     TControllerSet set;
     std::memcpy(set.Bytes.data(), file.Take(32).data(), 32);
     file.Get<double>();
 
+    std::vector<TDevice*> included;
     QStringList changed;
     for (int i = 1; i <= count; ++i) {
         if (!set.Has(i)) continue;
-        const TDevice* dev = project.Dev(i);
+        TDevice* dev = project.Dev(i);
         const quint32 layout = file.U32();
-        if (!dev || layout != dev->CalcLayoutHash()) {
-            ShowEngineMessage(u"Поля ФБ несоответствуют файлу сеттингов, вероятно из-за изменений в программах ФБ"_s);
-            throw EAbort();
-        }
+        if (!dev || layout != dev->CalcLayoutHash())
+            throw ERefused(u"Поля ФБ несоответствуют файлу сеттингов, вероятно из-за изменений в программах ФБ"_s);
         if (stamped && file.I32() != dev->QxcCrc32) changed << dev->Name();
+        included.push_back(dev);
     }
-    if (!changed.isEmpty()) {
-        ShowEngineMessage(u"Настройки контроллеров "_s + changed.join(u", "_s) +
-                          u" изменились, поэтому уставки не могут быть прочитаны"_s);
-        throw EAbort();
+    if (!changed.isEmpty())
+        throw ERefused(u"Настройки контроллеров "_s + changed.join(u", "_s) +
+                       u" изменились, поэтому уставки не могут быть прочитаны"_s);
+
+    // A file that ends too early must not leave half of its values behind.
+    TByteWriter before;
+    for (TDevice* dev : included) dev->SaveSettings(before, 0);
+    try {
+        for (TDevice* dev : included)
+            if (!dev->LoadSettings(file)) throw EError(u"Неверный блок контроллера "_s + dev->Name());
+        Assert(file.AtEnd(), u"Лишние данные в файле сеттингов"_s);
+    } catch (const EError&) {
+        TByteReader back(before.Data());
+        for (TDevice* dev : included) dev->LoadSettings(back);
+        throw;
     }
-    for (int i = 1; i <= count; ++i)
-        if (set.Has(i) && !project.Dev(i)->LoadSettings(file)) break;
+}
+
+// Under a name with the file's own time, which it keeps for whoever misses the values.
+QString PutAside(const QString& name) {
+    const QString aside = name + QFileInfo(name).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
+    return QFile::rename(name, aside) ? aside : name;
 }
 
 }  // namespace
@@ -94,6 +113,16 @@ QByteArray WriteSettingsImage(TProject& project) {
     return file.Release();
 }
 
+bool SameSettingsLayout(QByteArrayView a, QByteArrayView b) {
+    constexpr qsizetype setAt = 10, hashesAt = 50;
+    if (a.size() != b.size() || a.size() < hashesAt) return false;
+    TControllerSet set;
+    std::memcpy(set.Bytes.data(), a.data() + setAt, 32);
+    qsizetype hashes = 0;
+    for (int i = 1; i <= MaxControllers; ++i) hashes += set.Has(i) ? 8 : 0;
+    return a.sliced(setAt, 32) == b.sliced(setAt, 32) && a.sliced(hashesAt, hashes) == b.sliced(hashesAt, hashes);
+}
+
 void TProject::SaveSettings() {
     if (const QByteArray image = WriteSettingsImage(*this); !image.isEmpty())
         WriteDiskFile(GetSettingsFileName(), image);
@@ -101,16 +130,31 @@ void TProject::SaveSettings() {
 
 void TProject::LoadSettings() {
     if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
-    const QString name = GetSettingsFileName();
-    if (!QFile::exists(name)) return;
     SettingsStamp = UtcSecondsStamp();
-    try {
-        const QByteArray bytes = ReadDiskFile(name);
-        TByteReader file(bytes);
-        ReadSettings(*this, file);
-    } catch (const EError& e) {
-        // A refused file goes, or the same refusal would meet the next start.
-        QFile::remove(name);
-        if (!dynamic_cast<const EAbort*>(&e)) ShowEngineMessage(u"Ошибка при загрузке настроек"_s);
+    QStringList refused;
+    QString why;
+    for (const QString& name : {GetSettingsFileName(), GetUnsavedSettingsFileName()}) {
+        const QString backup = name.chopped(4) + u".BAK"_s;
+        for (const QString& file : {name, backup}) {
+            if (!QFile::exists(name) || !QFile::exists(file)) break;
+            try {
+                ReadSettings(*this, ReadDiskFile(file));
+                if (file == name) return;
+                LogMessage(Format(u"Уставки прочитаны из резервной копии; поврежденный файл: %s", PutAside(name)),
+                           llWarning);
+                QFile::rename(backup, name);
+                return;
+            } catch (const EError& e) {
+                const auto* refusal = dynamic_cast<const ERefused*>(&e);
+                if (why.isEmpty()) why = refusal ? e.Message : u"Ошибка при загрузке настроек"_s;
+                refused << file;
+                if (refusal && !refusal->BackupMayDo) break;
+            }
+        }
     }
+    if (refused.isEmpty()) return;
+    ShowMessageUnmuted(why);
+    for (QString& file : refused) file = PutAside(file);
+    LogMessage(Format(u"Уставки не прочитаны, действуют значения проекта; прежний файл: %s", refused.join(u", "_s)),
+               llWarning);
 }

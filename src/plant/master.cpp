@@ -6,7 +6,6 @@
 
 #include "base/format.h"
 #include "base/log.h"
-#include "engine/image.h"
 #include "engine/line_work.h"
 
 using namespace std::chrono_literals;
@@ -27,7 +26,8 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
     : options(options),
       served(std::move(prj), ServerTime = Now()),
       listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
-      search(options.BasePort, options.Project) {
+      search(options.BasePort, options.Project),
+      settings(served.Project(), served.Image()) {
     if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, served);
     served.OnRenumbered = [this] { Renumbered(); };
     served.LogAnnouncements();
@@ -149,8 +149,7 @@ void TMasterServer::KeepArchive() {
 void TMasterServer::KeepSettings() {
     nextSettings = Moment() + settingsPeriod;
     try {
-        const QByteArray image = WriteSettingsImage(served.Project());
-        if (!image.isEmpty()) files.Write(served.Project().GetSettingsFileName(), image);
+        settings.Keep(files);
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
     }
@@ -266,9 +265,13 @@ bool TMasterServer::SaveProject() {
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
-        std::future<bool> saved = files.Write(name, served.Project().Save());
+        const QByteArray image = served.Project().Save();
+        std::future<bool> saved = files.Write(name, image);
+        KeepSettings();
+        if (saved.wait_for(saveLimit) != std::future_status::ready || !saved.get()) return false;
+        settings.ProjectSaved(image);
         KeepSettings();  // those on the disk may belong to the fields of the project before
-        return saved.wait_for(saveLimit) == std::future_status::ready && saved.get();
+        return true;
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
         return false;

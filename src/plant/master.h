@@ -10,6 +10,7 @@
 #include "exchange/link.h"
 #include "plant/file_writer.h"
 #include "plant/plant_archive.h"
+#include "plant/settings_keeper.h"
 
 struct TServeOptions {
     QString Project;  // the name that workstations ask for
@@ -62,6 +63,7 @@ private:
     std::list<TPeer> peers;
     TFieldsDataBuff package;
     std::optional<TPlantArchive> archive;
+    TSettingsKeeper settings;
     TFileWriter files;
     bool silent = false;
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle

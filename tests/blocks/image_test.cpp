@@ -80,6 +80,13 @@ TEST_F(Image, RunningNodeGoesOnWithoutABlockThatCannotBeRead) {
     EXPECT_TRUE(project.FindFBByPath(u"D1.A"));
 }
 
+TEST_F(Image, AControllersRecordMayLackItsNumber) {
+    project.Load(QByteArray(image).replace(Hex("ff010000"), Hex("ff000000")));
+    ExpectQueue(project);
+    EXPECT_EQ(project.Save().count(Hex("ff010000")), 2);
+    EXPECT_THROW(project.Load(QByteArray(image).replace(Hex("ff010000"), Hex("ff020000"))), EAbort);
+}
+
 TEST_F(Image, EveryDamagedByteIsSurvived) {
     for (qsizetype at = 4; at < image.size(); ++at)
         for (const int value : {0, 1, 0x7F, 0xFF}) {
@@ -122,7 +129,18 @@ struct Settings : Image {
         WriteDiskFile(File(), bytes);
     }
     TFBPortion& Queue(const TProject& p) { return dynamic_cast<TFBPortion&>(*p.FindFBByPath(u"D1.A.Q")); }
+    // A refused file is kept, and the log names it.
+    void ExpectPutAside(QByteArrayView bytes) {
+        EXPECT_FALSE(QFile::exists(File()));
+        const QString name = log.value(0).section(u"прежний файл: "_s, 1);
+        EXPECT_TRUE(name.startsWith(File() + u'.')) << log.join(u'\n').toStdString();
+        EXPECT_TRUE(QFile::exists(name) && ReadWholeFile(name) == bytes);
+        QFile::remove(name);
+        log.clear();
+    }
     QTemporaryDir dir;
+    QStringList log;
+    TLogScope logging{[this](const QString& line, quint8) { log << line; }};
 };
 
 TEST_F(Settings, FileIsTheSameToTheByte) {
@@ -135,7 +153,7 @@ TEST_F(Settings, FileIsTheSameToTheByte) {
     EXPECT_EQ(CalcCRC32(bytes), 0x05DD2811);
 }
 
-TEST_F(Settings, ReadWhileFreshRefusedAndRemovedWhenNot) {
+TEST_F(Settings, ReadWhileFreshRefusedAndPutAsideWhenNot) {
     struct TCase {
         int Age;
         bool Read;
@@ -143,11 +161,12 @@ TEST_F(Settings, ReadWhileFreshRefusedAndRemovedWhenNot) {
     for (const TCase c : {TCase{100, true}, {200, false}, {-5, false}, {24 * 3600 + 100, false}}) {
         Queue(project).NSamples = 7;
         Restamp(UtcSecondsStamp(QDateTime::currentSecsSinceEpoch() - c.Age));
+        const QByteArray written = ReadWholeFile(File());
         Queue(project).NSamples = 0;
         messages.Texts.clear();
         project.LoadSettings();
         EXPECT_EQ(Queue(project).NSamples, c.Read ? 7 : 0) << c.Age;
-        EXPECT_EQ(QFile::exists(File()), c.Read) << c.Age;
+        if (!c.Read) ExpectPutAside(written);
         EXPECT_EQ(messages.Texts.size(), c.Read ? 0 : 1) << c.Age;
     }
 }
@@ -157,14 +176,32 @@ TEST_F(Settings, OfAnotherLayoutAreRefused) {
     bytes[50] = char(bytes[50] ^ 1);
     WriteDiskFile(File(), bytes);
     project.LoadSettings();
-    EXPECT_FALSE(QFile::exists(File()));
+    ExpectPutAside(bytes);
     EXPECT_TRUE(messages.Texts.value(0).startsWith(u"Поля ФБ несоответствуют"));
 }
 
+TEST_F(Settings, DamagedFilesLeaveNoValueBehindAndTheBackupStandsIn) {
+    Queue(project).NSamples = 7;
+    const QByteArray whole = Saved();
+    Queue(project).NSamples = 1;
+    for (qsizetype size = 0; size < whole.size(); ++size) {
+        WriteWholeFile(File(), whole.first(size));
+        project.LoadSettings();
+        ASSERT_EQ(Queue(project).NSamples, 1) << size;
+        ExpectPutAside(whole.first(size));
+    }
+    WriteDiskFile(File(), whole);
+    WriteDiskFile(File(), whole.first(70));
+    project.LoadSettings();
+    EXPECT_EQ(Queue(project).NSamples, 7);
+    EXPECT_EQ(ReadWholeFile(File()), whole);
+    EXPECT_TRUE(log.value(0).contains(u"поврежденный файл: "_s + File())) << log.join(u'\n').toStdString();
+}
+
 TEST_F(Settings, OfAnotherProjectOfTheLowerLevelAreRefused) {
-    Saved();
+    const QByteArray bytes = Saved();
     project.Dev(1)->QxcCrc32 = 5;
     project.LoadSettings();
-    EXPECT_FALSE(QFile::exists(File()));
+    ExpectPutAside(bytes);
     EXPECT_TRUE(messages.Texts.value(0).startsWith(u"Настройки контроллеров D1 изменились"));
 }

@@ -97,6 +97,18 @@ struct TDeadLink final : TFBType<TDeadLink, TFB> {
     void PresServe() override {}
 };
 
+// Its value is that of the field which it names.
+struct TMirror final : TFBType<TMirror, TFB> {
+    TIn<TBool> Source;
+    static TTypeDesc Describe() {
+        const auto value = [](TFB& fb) -> void* { return const_cast<TBool*>(static_cast<TMirror&>(fb).Source.Get()); };
+        return {{fkPoint, 99},
+                fbNoFlags,
+                {FieldAt(u"Value"_s, {}, dtStatus, fdtBool, value)},
+                {R<&TMirror::Source>(rkBool, u"Source"_s, {}, acRequired)}};
+    }
+};
+
 struct TOneChannel final : TFBType<TOneChannel, TFB> {
     TBool Channel;
     static TTypeDesc Describe() { return {{fkModule, 99}}; }
@@ -238,4 +250,20 @@ TEST(Project, InReferenceEditModeAChangeIsAnnouncedAndNotBound) {
     EXPECT_TRUE(bench.Project.RefsChanged() && !bench.Agr->ExecFlag);
     bench.Project.InitAllRefs();
     EXPECT_TRUE(!bench.Project.RefsChanged() && bench.Agr->ExecFlag);
+}
+
+// The first stands before the block behind whose reference its value lies.
+TEST_F(Addresses, ALoadedImageBindsValuesThatLieBehindReferences) {
+    if (!FindFBType({fkPoint, 99})) RegisterFBType<TMirror>();
+    for (int n : {1, 2}) {
+        TFB& mirror = *mill->AddMember(CreateRegisteredFB(*mill->Device(), {3, n}, {fkPoint, 99}));
+        mirror.InitFields();
+        mirror.SetName(u"Mirror"_s + QString::number(n));
+    }
+    mill->Member(1)->Refs[0] = {3, 2, 1};
+    mill->Member(2)->Refs[0] = {3, 0, 2};
+    TProject loaded;
+    loaded.Load(project.Save());
+    const TAgr& agr = *loaded.Dev(2)->Agr(3);
+    EXPECT_EQ(static_cast<TMirror*>(agr.Member(1))->Source.Get(), &agr.ClearCond);
 }

@@ -298,6 +298,15 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     EXPECT_FALSE(told[0].Text.isEmpty());
     EXPECT_EQ(Text(u"M1.Alm"), u"True"_s);
 
+    // A workstation that starts now learns of them too.
+    cache.emplace(served->Client());
+    cache->CollectMessages(true);
+    cache->Start();
+    EXPECT_TRUE(Until([&] {
+        const auto message = cache->ExtractMessage();
+        return message && message->FBName == u"Привод" && message->Active();
+    }));
+
     // The server goes. Whoever still looks at the old session may do so.
     served->Server.kill();
     EXPECT_TRUE(Until([this] { return !cache->Session(); }));
@@ -363,6 +372,7 @@ TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {
         EXPECT_FALSE(result.Confirmed);
         EXPECT_TRUE(result.Problem.contains(QStringView(c.first))) << result.Problem.toStdString();
     }
+    EXPECT_TRUE(Apply(u"M1", false, [](TFB& fb) { fb.Refs[7] = fb.Refs[6]; }).Problem.contains(u"нет прав"));
     // The live block has the filter's fields, its copies have not.
     EXPECT_TRUE(Apply(u"Panel", false, [](TFB& fb) { FieldOf<QString>(fb, u"Note") = u"смена 2"_s; }).Confirmed);
     EXPECT_TRUE(Until([this] { return Text(u"Panel.Note") == u"смена 2"; }));

@@ -64,11 +64,11 @@ class Stream:
         self.sock.sendall(frame(*args, **kw))
 
     def ends(self, limit):
-        """Seconds until the other side hangs up."""
+        """Seconds until the other side hangs up, whatever it sends meanwhile."""
         start = time.monotonic()
         try:
             while True:
-                self.read(limit)
+                self.read(start + limit - time.monotonic())
         except (EOFError, ConnectionResetError):
             return time.monotonic() - start
 

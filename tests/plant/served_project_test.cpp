@@ -8,10 +8,12 @@
 #include <QTemporaryDir>
 
 #include "archive/archive_project.h"
+#include "base/disk_file.h"
 #include "base/log.h"
 #include "blocks/register.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
+#include "plant/settings_keeper.h"
 #include "st/calc.h"
 #include "support/paths.h"
 #include "support/scene.h"
@@ -522,4 +524,41 @@ TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=1"_s);
     ASSERT_EQ(log.filter(u"отложен"_s).size(), 1);
     EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
+}
+
+// A restart begins with the project on the disk, whatever has been applied since and not saved.
+TEST_F(ServedProject, OperatorsSetPointsOutliveARestartAfterAnEditThatNobodySaved) {
+    const QTemporaryDir folder;
+    Serve(
+        u"  Fan : PFBData\n   @field On Bool Уставка\n   @field Speed Float Уставка\n  Pump : PFBData\n"
+        "   @field On Bool\n  Switches : PLCnt\n   >1 = A.Fan.On"_s);
+    TProject& project = served->Project();
+    project.FileName = folder.filePath(u"Mill.QXP"_s);
+    const auto save = [&] {
+        WriteDiskFile(project.FileName, served->Image());
+        return served->Image();
+    };
+    TSettingsKeeper keeper(project, save());
+    const auto keep = [&](double speed) {
+        Write(u"Fan.Speed", speed);
+        TFileWriter files;
+        keeper.Keep(files);
+    };
+    const auto speedAfterRestart = [&] {
+        TProject restarted;
+        restarted.LoadFromFile(project.FileName);
+        restarted.NodeRole = nrServer;
+        restarted.Start();
+        return restarted.FindFBByPath(u"K1.A.Fan")->FieldValueText(2);
+    };
+    keep(80);
+    EXPECT_EQ(speedAfterRestart(), u"80");
+    Point(u"Switches", 1, u"A.Pump.On");
+    keep(90);
+    EXPECT_EQ(speedAfterRestart(), u"90");
+    const QByteArray saved = save();
+    EXPECT_EQ(speedAfterRestart(), u"90") << "the server had no time to learn that it was saved";
+    keeper.ProjectSaved(saved);
+    keep(95);
+    EXPECT_EQ(speedAfterRestart(), u"95");
 }

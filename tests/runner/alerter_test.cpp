@@ -158,6 +158,9 @@ TEST_F(Alerter, AnAlarmThatANewConnectionTellsAgainGoesOnSounding) {
         if (connection == 1) player.PlayTimerHandler();
         EXPECT_TRUE(player.Playing()) << connection;
     }
+    Press("btnAckCurMess");
+    player.PlayTimerHandler();
+    EXPECT_FALSE(player.Playing());
 }
 
 TEST_F(Alerter, SettingsThatCannotBeStoredAreToldAndHoldForThisRun) {

@@ -303,6 +303,7 @@ TEST_F(FieldControl, ASliderWritesWhenItIsLetGoAndThenReturnsToThePlant) {
 TEST_F(FieldControl, ASliderKeepsItsLimits) {
     Set(u"V", 0, fdtFloat);
     EXPECT_EQ(Open<TVolqSlider>(slider).HairLines(), std::vector{65});
+    EXPECT_EQ(Click({5, 5}), u"V = 0");
     auto& s = Open<TVolqSlider>(slider +
                                 "PrecisionStep = 60 Attributes.HairLinesRate = 0 Attributes.ChangeMouseInterval = 1");
     EXPECT_TRUE(s.HairLines().empty());

@@ -71,6 +71,7 @@ TEST_F(OperatorInput, RealNumbersAreJudgedByTheirLimits) {
     answer = anNo;
     EXPECT_EQ(Enter(input, u"5"_s), u"EdVal = 95 …; Command = 0 | 5 Gray");
     EXPECT_EQ(Enter(input, u"150"_s), u"EdVal = 95 …; Command = 0 | 95.0 Red");
+    EXPECT_EQ(Enter(input, u"-5"_s), u"EdVal = 95 …; Command = 0 | 95.0 Red");
     EXPECT_EQ(asked, QStringList{u"Минимум диапазона = 0 !\nМаксимум диапазона = 100 !"_s});
 
     EXPECT_EQ(Enter(input, u"1-2"_s), u" | 1-2 Gray");
