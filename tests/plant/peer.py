@@ -220,6 +220,7 @@ def a_server_with_other_numbers_gets_orders_only_where_it_has_told_a_value():
     with Workstation() as w:
         link = w.connected(values=package(item(1, 1, 6, bytes(4)), item(1, 11, 15, b'\x01\0\0\0')))
         w.program.says('обозначает другое поле')
+        w.program.says('^connected')
         w.program.type('Dev1.NotLink')
         w.program.says('Dev1.NotLink has not come')
         w.program.type('SYSTEM.SecureMode = 2')
@@ -232,6 +233,7 @@ def a_save_has_failed_when_its_flag_still_stands_after_some_seconds():
     def one(flag):
         with Workstation() as w:
             link = w.connected()
+            w.program.says('^connected')
             w.program.type('SYSTEM.SavePrj = 1')
             link.send(WRITE, link.expect(WRITE))                # a server may answer with what was written
             link.expect(SLICE, skip=PING)
