@@ -67,6 +67,7 @@ public:
     virtual void SetState(bool stable, bool moving);
     virtual void StopSwitching();
     virtual void SetDirection(bool dir, bool force);
+    virtual void ResumeOrder() { SetDirection(Dir, true); }  // when an alarm has been cleared by "Автомат"
     virtual void EnterStartMode() {}
     virtual void SetMode(quint8 mode);
     virtual void ClearAlarm();

@@ -137,7 +137,10 @@ void TIVC::ApplySetPoint(bool fromServe) {
 }
 
 void TIVC::OrderEnd(bool open) {
-    Command = open ? ucStart : ucStop;
+    const qint32 order = open ? ucStart : ucStop;
+    if (Command == order) return;
+    Command = order;
+    endBySetPoint = true;
     RunCommand(*CommandFieldInfo());
 }
 
@@ -192,6 +195,11 @@ void TIVC::SetDirection(bool dir, bool force) {
         force = regulating && ADir.Byte == pdOpen;
     }
     TUlu::SetDirection(dir, force);
+}
+
+// After an alarm a regulating valve goes on from where it stands.
+void TIVC::ResumeOrder() {
+    if (!regulating) TUlu::ResumeOrder();
 }
 
 void TIVC::SetMode(quint8 mode) {

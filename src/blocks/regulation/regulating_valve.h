@@ -67,7 +67,10 @@ public:
     void SetMode(quint8 mode) override;
     void ClearAlarm() override;
     void SetAlarmNo(quint8 code) override;
-    bool DirectionDiffers(bool dir) const override { return regulating || TUlu::DirectionDiffers(dir); }
+    void ResumeOrder() override;
+    // A set point could lead the valve away from where an interlock wants it, so the interlock takes the mode even if the
+    // valve is there.
+    bool DirectionDiffers(bool dir) const override { return regulating || !RegLocked || TUlu::DirectionDiffers(dir); }
 
     float CodeToValue(int code) const;
     qint64 LastTravelTime() const { return Tmr.Elapsed(); }
@@ -165,6 +168,7 @@ private:
     bool regulating = false;  // sent to a position between the ends
     bool planRequested = false, stopRequested = false, springReturns = false, servesModes = false;
     bool deadBandMove = false;
+    bool endBySetPoint = false;  // the pending command comes from the set point alone
     bool springMoved = false;  // since the last sample
     quint8 previousAlarm = 0;
     quint16 knownTarget = 0, knownSPFB = 65535;  // as the last cycle left them
