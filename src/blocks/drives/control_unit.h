@@ -90,6 +90,10 @@ protected:
     static quint32 SimulatedTrust();
     static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
+    bool Simulated() const override { return (Sim & 2) && SimPrj(); }
+    // Nothing in the plant waits for this unit to switch it off, so simulation may begin.
+    virtual bool HasLetGo() const { return !(DO0 && *DO0) && !(DO1 && *DO1); }
+    bool MotorStands() const { return Mode == umNotReady || (!SSF && !GS); }  // it may run without an output
     void ServeLogic();  // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
@@ -138,6 +142,7 @@ private:
 
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
+    qint32 realTravel = 0;  // where simulation has left the real unit
     bool turned = false;   // the present move took back another
     bool pausing = false;  // and waits for the pause before a reversal
 };

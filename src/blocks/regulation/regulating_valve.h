@@ -80,6 +80,7 @@ protected:
     void ServeUnit() override;
     void StopOnFault() override;
     void HoldOutputs() override;
+    bool HasLetGo() const override { return TUlu::HasLetGo() && !(DO2 && *DO2); }
     qint64 TravelSpeed(bool dir) const override;
 
 private:
