@@ -222,6 +222,15 @@ void TUlu::SetAlarmNo(quint8 code) {
     Alm = code != 0;
 }
 
+// The unit stays where it is when somebody changes its time of travel. A gate without switches would otherwise leave
+// its end.
+bool TUlu::SetFieldValue(int n, const void* value) {
+    const qint32 before = CTm;
+    if (TDoFB::SetFieldValue(n, value)) return true;
+    if (CTm != before && before > 0 && CTm > 0) PosTicks = qint32(qint64(PosTicks) * CTm / before);
+    return false;
+}
+
 void TUlu::UpdateTravel() {
     if (travelTimer.Elapsed() < 6) return;
     MoveEstimate(travelTimer.Elapsed() + 1);

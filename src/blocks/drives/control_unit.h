@@ -57,6 +57,7 @@ public:
     void Start() override;
     void Serve() override;
     void CommandToNU(int n) override;
+    bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
     quint8 FieldAlarmState(int n) const override;
 
@@ -94,7 +95,7 @@ protected:
     // Nothing in the plant waits for this unit to switch it off, so simulation may begin.
     virtual bool HasLetGo() const { return !(DO0 && *DO0) && !(DO1 && *DO1); }
     bool MotorStands() const { return Mode == umNotReady || (!SSF && !GS); }  // it may run without an output
-    void ServeLogic();  // the cycle without UpdateStatusFlags
+    void ServeLogic();                                                        // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
     void UpdateTravel();
@@ -143,6 +144,6 @@ private:
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     qint32 realTravel = 0;  // where simulation has left the real unit
-    bool turned = false;   // the present move took back another
-    bool pausing = false;  // and waits for the pause before a reversal
+    bool turned = false;    // the present move took back another
+    bool pausing = false;   // and waits for the pause before a reversal
 };

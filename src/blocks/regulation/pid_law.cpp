@@ -1,7 +1,8 @@
 // What the regulator does in each cycle. Automatic modes run once a sample period, the others every time.
 //
 // The filter and the differences of the value run in every cycle all the same, and a step of the output below Sigout is
-// not saved up. Both make a loop depend on its cycle, and both stay: the tunings of running plants were found with them.
+// not saved up. Both make a loop depend on its cycle, and both stay: the tunings of running plants were found with
+// them.
 #include "base/arithmetic.h"
 #include "blocks/regulation/pid.h"
 

@@ -119,10 +119,13 @@ void TIVC::FollowTarget() {
 
 void TIVC::ApplySetPoint(bool fromServe) {
     if (Mode < umManual) return;
+    const bool ordered = SP == std::exchange(enteredSP, NAN);
     const quint16 code = SetPointCode();
     const TPart part = PartOf(code);
     if (part != paMiddle && part == PartOf(FB)) return;
-    if (part == paMiddle && (RegLocked || LowSP >= 0) && !RunsElsewhere()) {
+    // Whoever enters 0 or 100 moves a locked valve too. A regulator would send it from end to end for ever, since
+    // nothing in between is obeyed.
+    if ((part == paMiddle ? RegLocked || LowSP >= 0 : RegLocked && !ordered) && !RunsElsewhere()) {
         SPFB = TargetFB;  // the target of the lower level holds
         return;
     }
@@ -152,8 +155,9 @@ void TIVC::DirectProgram() {
 }
 
 void TIVC::ExecCommand(int n) {
+    if (IsField<&TIVC::SP>(n)) enteredSP = SP;
     if (!IsField<&TFBObj::Command>(n)) return;
-    if ((Command == ucStart || Command == ucStop) && TakesMoves()) SP = Command == ucStart ? FBMax : FBMin;
+    if ((Command == ucStart || Command == ucStop) && TakesMoves()) SP = enteredSP = Command == ucStart ? FBMax : FBMin;
     if (Command == ucAllowRegulation && !RunsElsewhere()) {
         RegLocked = false;
         LowSP = -1;

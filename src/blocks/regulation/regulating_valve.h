@@ -68,8 +68,8 @@ public:
     void ClearAlarm() override;
     void SetAlarmNo(quint8 code) override;
     void ResumeOrder() override;
-    // A set point could lead the valve away from where an interlock wants it, so the interlock takes the mode even if the
-    // valve is there.
+    // A set point could lead the valve away from where an interlock wants it, so the interlock takes the mode even if
+    // the valve is there.
     bool DirectionDiffers(bool dir) const override { return regulating || !RegLocked || TUlu::DirectionDiffers(dir); }
 
     float CodeToValue(int code) const;
@@ -170,7 +170,8 @@ private:
     bool planRequested = false, stopRequested = false, springReturns = false, servesModes = false;
     bool deadBandMove = false;
     bool endBySetPoint = false;  // the pending command comes from the set point alone
-    bool springMoved = false;  // since the last sample
+    float enteredSP = NAN;       // by people or a command, not by a regulator that is wired to SP
+    bool springMoved = false;    // since the last sample
     quint8 previousAlarm = 0;
     quint16 knownTarget = 0, knownSPFB = 65535;  // as the last cycle left them
     float knownSP = 0;

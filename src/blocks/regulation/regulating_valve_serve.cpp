@@ -106,8 +106,8 @@ void TIVC::ServeCommands() {
     }
     if (regulate) ADir.Byte = pdRegulate;  // an operator's order does not change what the program wants
 
-    // Whoever orders the valve to an end keeps it there, also when he finds it there. A set point that means the end may
-    // call it back.
+    // Whoever orders the valve to an end keeps it there, also when he finds it there. A set point that means the end
+    // may call it back.
     const bool obeyed = ordered && !GS && Dir != SSF, program = Mode == umAuto && ADir.Byte != pdRegulate;
     const bool interlock = Mode == umForced || Mode == umInterlock;
     if ((LockMode & 1) && (obeyed || program || interlock)) RegLocked = true;
