@@ -60,4 +60,5 @@ private:
     TTickTimer pulseTimer;
     quint8 pendingDirective = drClrOuts;  // waits for the pulse timer
     quint8 lastPulse = drClrOuts;
+    bool wasSimulated = false;
 };
