@@ -222,16 +222,14 @@ void TUlu::SetAlarmNo(quint8 code) {
     Alm = code != 0;
 }
 
-// The unit stays where it is when somebody changes its time of travel. A gate without switches would otherwise leave
-// its end.
-bool TUlu::SetFieldValue(int n, const void* value) {
-    const qint32 before = CTm;
-    if (TDoFB::SetFieldValue(n, value)) return true;
-    if (CTm != before && before > 0 && CTm > 0) PosTicks = qint32(qint64(PosTicks) * CTm / before);
-    return false;
+// Otherwise an open gate without switches would count as having left its end.
+void TUlu::FollowTravelTime() {
+    const qint32 before = std::exchange(knownCTm, CTm);
+    if (before != CTm && before > 0 && CTm > 0) PosTicks = qint32(qint64(PosTicks) * CTm / before);
 }
 
 void TUlu::UpdateTravel() {
+    FollowTravelTime();
     if (travelTimer.Elapsed() < 6) return;
     MoveEstimate(travelTimer.Elapsed() + 1);
     travelTimer.Start();

@@ -57,7 +57,6 @@ public:
     void Start() override;
     void Serve() override;
     void CommandToNU(int n) override;
-    bool SetFieldValue(int n, const void* value) override;
     QString CheckConfig() override;
     quint8 FieldAlarmState(int n) const override;
 
@@ -99,6 +98,7 @@ protected:
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
     void UpdateTravel();
+    void FollowTravelTime();         // the estimate keeps its place when CTm has changed
     void MoveEstimate(qint64 step);  // of the travel, by ticks of the applied directive
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
@@ -144,6 +144,7 @@ private:
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     qint32 realTravel = 0;  // where simulation has left the real unit
-    bool turned = false;    // the present move took back another
-    bool pausing = false;   // and waits for the pause before a reversal
+    qint32 knownCTm = 0;
+    bool turned = false;   // the present move took back another
+    bool pausing = false;  // and waits for the pause before a reversal
 };

@@ -135,11 +135,12 @@ void TIVC::EstimateTravel() {
         PosTicks = Narrow<qint32>(TicksFor(int(FB) - FB0));
         return;
     }
+    FollowTravelTime();
     if (travelTimer.Elapsed() >= 5) {
         MoveEstimate(std::min(travelTimer.Elapsed(), 100u));
         travelTimer.Start();
     }
-    PosTicks = std::clamp(PosTicks, 0, std::max(CTm, 0));  // the time of travel may have been changed
+    PosTicks = std::clamp(PosTicks, 0, std::max(CTm, 0));
 }
 
 qint64 TIVC::TravelSpeed(bool) const {

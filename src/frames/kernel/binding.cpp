@@ -111,7 +111,8 @@ void TBinding::TakeLocks() const {
     if (!isBound || !IsConnected()) return;
     const TDataSource& source = *DataSource();
     for (const TSub& s : subs)
-        if (const quint32 version = s.Link.IsLock && s.Tag >= 0 ? source.Version(s.Tag) : 0; version && version != s.Seen)
+        if (const quint32 version = s.Link.IsLock && s.Tag >= 0 ? source.Version(s.Tag) : 0;
+            version && version != s.Seen)
             s.Link.Take(source.Value(s.Tag));
 }
 
