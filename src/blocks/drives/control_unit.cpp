@@ -100,19 +100,26 @@ quint32 TUlu::SimulatedTrust() {
     return modes;
 }
 
-// While simulation runs, Sim keeps the trust modes of the real sensors above its two flags.
+// While simulation runs, Sim keeps the trust modes of the real sensors above its two flags. It begins when the outputs
+// are off, since nobody could switch them off afterwards, and ends as if the server had just started: what ran was not
+// real.
 void TUlu::SwitchSimulationTo(quint32 trustModes) {
     const bool wanted = SimPrj() && (Sim & 1), runs = Sim & 2;
-    if (wanted == runs) return;
+    if (wanted == runs || (wanted && !RunsElsewhere() && !HasLetGo())) return;
     if (runs) {
         RefModes = quint32(Sim) & ~3u;
         Sim &= 1;
     } else {
         Sim = qint32(RefModes | 3);
         RefModes = trustModes;
+        realTravel = PosTicks;
     }
     Flags |= fbTrustChanged;
     InitRefs();
+    if (wanted || RunsElsewhere()) return;
+    Start();
+    Ok = S0 = S1 = false;
+    PosTicks = realTravel;
 }
 
 void TUlu::Constructed() {
@@ -215,7 +222,14 @@ void TUlu::SetAlarmNo(quint8 code) {
     Alm = code != 0;
 }
 
+// Otherwise an open gate without switches would count as having left its end.
+void TUlu::FollowTravelTime() {
+    const qint32 before = std::exchange(knownCTm, CTm);
+    if (before != CTm && before > 0 && CTm > 0) PosTicks = qint32(qint64(PosTicks) * CTm / before);
+}
+
 void TUlu::UpdateTravel() {
+    FollowTravelTime();
     if (travelTimer.Elapsed() < 6) return;
     MoveEstimate(travelTimer.Elapsed() + 1);
     travelTimer.Start();

@@ -67,6 +67,7 @@ public:
     virtual void SetState(bool stable, bool moving);
     virtual void StopSwitching();
     virtual void SetDirection(bool dir, bool force);
+    virtual void ResumeOrder() { SetDirection(Dir, true); }  // when an alarm has been cleared by "Автомат"
     virtual void EnterStartMode() {}
     virtual void SetMode(quint8 mode);
     virtual void ClearAlarm();
@@ -89,10 +90,15 @@ protected:
     static quint32 SimulatedTrust();
     static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
-    void ServeLogic();  // the cycle without UpdateStatusFlags
+    bool Simulated() const override { return (Sim & 2) && SimPrj(); }
+    // Nothing in the plant waits for this unit to switch it off, so simulation may begin.
+    virtual bool HasLetGo() const { return !(DO0 && *DO0) && !(DO1 && *DO1); }
+    bool MotorStands() const { return Mode == umNotReady || (!SSF && !GS); }  // it may run without an output
+    void ServeLogic();                                                        // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
     void UpdateTravel();
+    void FollowTravelTime();         // the estimate keeps its place when CTm has changed
     void MoveEstimate(qint64 step);  // of the travel, by ticks of the applied directive
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
@@ -137,6 +143,8 @@ private:
 
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
+    qint32 realTravel = 0;  // where simulation has left the real unit
+    qint32 knownCTm = 0;
     bool turned = false;   // the present move took back another
     bool pausing = false;  // and waits for the pause before a reversal
 };

@@ -115,7 +115,7 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
         command = ucNone;
     } else if (command == ucAuto && isOne(Mode, umAlarm, umManual) && MayBeAuto()) {
         ClearAlarm();
-        if (Mode == umAlarm) SetDirection(Dir, true);
+        if (Mode == umAlarm) ResumeOrder();
         SetMode(umAuto);
         command = ucNone;
     } else if (command == ucManual && isOne(Mode, umAlarm, umAuto) && MayBeManual()) {

@@ -46,7 +46,7 @@ public:
 protected:
     bool Accepts(int n, TFieldValue& value) override;
     const TFieldInfo* OwnFieldInfo(int n) const override;
-    bool Simulated() const { return Sim != 0 && SimPrj(); }
+    virtual bool Simulated() const { return Sim != 0 && SimPrj(); }
     void SwitchOutputsOff();                                   // at once, whatever the kind of control
     bool OutputsBusy() const { return pulseTimer.Running(); }  // with a pulse, or the pause before a reversal
 
@@ -60,4 +60,5 @@ private:
     TTickTimer pulseTimer;
     quint8 pendingDirective = drClrOuts;  // waits for the pulse timer
     quint8 lastPulse = drClrOuts;
+    bool wasSimulated = false;
 };

@@ -17,4 +17,5 @@ protected:
     void EstimateState() override;
     void Supervise() override;
     void HoldOutputs() override;
+    bool HasLetGo() const override { return TUlu::HasLetGo() && MotorStands(); }
 };

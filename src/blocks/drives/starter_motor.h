@@ -19,6 +19,7 @@ protected:
     void EstimateState() override;
     void Supervise() override;
     void HoldOutputs() override;
+    bool HasLetGo() const override { return TUlu::HasLetGo() && MotorStands(); }
     virtual bool InMode() const { return S1; }
 
 private:

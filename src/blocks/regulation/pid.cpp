@@ -248,8 +248,11 @@ void TPid::Order(TPidMode mode) {
 
 void TPid::EnterRemote() {
     UpdateInputs();
-    SP = RemSP;
-    ER = Narrow<float>(PV - RemSP);
+    if (!remoteBad.Or(false))
+        SP = RemSP;
+    else if (!Automatic() && !(SP_Stat && SP_Track))
+        SP = EdVal;  // what it would regulate by without the other place
+    ER = Narrow<float>(PV - SP);
     previousFF = 0;
     balance = true;
 }

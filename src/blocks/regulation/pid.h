@@ -99,6 +99,7 @@ private:
     float knownEdVal = 0, knownEdValOP = 0;  // of the last cycle; a difference means that an operator has written
     float averagePeriod = 0;
     quint16 moves = 0, startServes = 0;
+    int selected = -1;  // the selection pair that held in the last cycle
     bool starting = false, balance = false, holdTrack = false;
     quint8 returnMode = pmManual;
     TTickTimer sampleTimer, averagingTimer, freezeTimer, deviationTimer, responseTimer, moveTimer;

@@ -1,4 +1,8 @@
 // What the regulator does in each cycle. Automatic modes run once a sample period, the others every time.
+//
+// The filter and the differences of the value run in every cycle all the same, and a step of the output below Sigout is
+// not saved up. Both make a loop depend on its cycle, and both stay: the tunings of running plants were found with
+// them.
 #include "base/arithmetic.h"
 #include "blocks/regulation/pid.h"
 
@@ -22,6 +26,7 @@ void TPid::Start() {
     TimeBase = std::max(TimeBase, 1);
     Mode = OldMode = returnMode = pmManual;
     NotAuto = true;
+    selected = -1;
 }
 
 void TPid::Serve() {
@@ -100,7 +105,13 @@ void TPid::Select() {
             if (Mode == pmTrack || Mode == pmHold) Mode = returnMode;
             continue;
         }
-        if (s.Value) OP = Narrow<float>(*s.Value);
+        // In manual mode the output is the operator's again once it has got the value.
+        const int pair = int(&s - Selections.data());
+        if (s.Value && (s.Mode != pmManual || selected != pair)) {
+            OP = Narrow<float>(*s.Value);
+            if (s.Mode == pmManual) EdValOP = OP;
+        }
+        selected = pair;
         if (s.Mode != Mode) {
             if (s.Mode == pmRemote) {
                 EnterRemote();
@@ -120,12 +131,14 @@ void TPid::Select() {
         }
         return;
     }
+    selected = -1;
 }
 
 void TPid::ClearAlarms() {
     for (TBool* alarm : {&FHiLimOP, &FLoLimOP, &FHiLimSP, &FLoLimSP, &HighDV, &LowDV, &HighAbs, &LowAbs, &HighDZ,
-                         &LowDZ, &TooSlow, &CAlarms, &FTiZero, &FTaumMax})
+                         &LowDZ, &TooSlow, &CAlarms, &FTaumMax})
         *alarm = false;
+    FTiZero = FTiZero && TI == 0 && !AbsNol;  // it says why the regulator cannot be automatic
 }
 
 void TPid::ServeManual() {
@@ -183,10 +196,13 @@ void TPid::UpdateSetPoint() {
     }
     if (remoteIn) SP = RemSP;
     if (!remoteBad.Or(false)) return;
+    // The set point of the other place goes on as the local one, which may be hours old or was never entered.
     SP = previousSP;
     Order(pmAuto);
     F_Man = false;
     F_Auto = true;
+    EdVal = SP;
+    SL = Narrow<float>(SP - TrimSP - TrimIn);
 }
 
 // Under the positional law an operator may move the output at any time: the law stands still for a while and then goes

@@ -119,10 +119,13 @@ void TIVC::FollowTarget() {
 
 void TIVC::ApplySetPoint(bool fromServe) {
     if (Mode < umManual) return;
+    const bool ordered = SP == std::exchange(enteredSP, NAN);
     const quint16 code = SetPointCode();
     const TPart part = PartOf(code);
     if (part != paMiddle && part == PartOf(FB)) return;
-    if (part == paMiddle && (RegLocked || LowSP >= 0) && !RunsElsewhere()) {
+    // Whoever enters 0 or 100 moves a locked valve too. A regulator would send it from end to end for ever, since
+    // nothing in between is obeyed.
+    if ((part == paMiddle ? RegLocked || LowSP >= 0 : RegLocked && !ordered) && !RunsElsewhere()) {
         SPFB = TargetFB;  // the target of the lower level holds
         return;
     }
@@ -137,7 +140,10 @@ void TIVC::ApplySetPoint(bool fromServe) {
 }
 
 void TIVC::OrderEnd(bool open) {
-    Command = open ? ucStart : ucStop;
+    const qint32 order = open ? ucStart : ucStop;
+    if (Command == order) return;
+    Command = order;
+    endBySetPoint = true;
     RunCommand(*CommandFieldInfo());
 }
 
@@ -149,8 +155,9 @@ void TIVC::DirectProgram() {
 }
 
 void TIVC::ExecCommand(int n) {
+    if (IsField<&TIVC::SP>(n)) enteredSP = SP;
     if (!IsField<&TFBObj::Command>(n)) return;
-    if ((Command == ucStart || Command == ucStop) && TakesMoves()) SP = Command == ucStart ? FBMax : FBMin;
+    if ((Command == ucStart || Command == ucStop) && TakesMoves()) SP = enteredSP = Command == ucStart ? FBMax : FBMin;
     if (Command == ucAllowRegulation && !RunsElsewhere()) {
         RegLocked = false;
         LowSP = -1;
@@ -192,6 +199,11 @@ void TIVC::SetDirection(bool dir, bool force) {
         force = regulating && ADir.Byte == pdOpen;
     }
     TUlu::SetDirection(dir, force);
+}
+
+// After an alarm a regulating valve goes on from where it stands.
+void TIVC::ResumeOrder() {
+    if (!regulating) TUlu::ResumeOrder();
 }
 
 void TIVC::SetMode(quint8 mode) {

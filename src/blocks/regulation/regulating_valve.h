@@ -67,7 +67,10 @@ public:
     void SetMode(quint8 mode) override;
     void ClearAlarm() override;
     void SetAlarmNo(quint8 code) override;
-    bool DirectionDiffers(bool dir) const override { return regulating || TUlu::DirectionDiffers(dir); }
+    void ResumeOrder() override;
+    // A set point could lead the valve away from where an interlock wants it, so the interlock takes the mode even if
+    // the valve is there.
+    bool DirectionDiffers(bool dir) const override { return regulating || !RegLocked || TUlu::DirectionDiffers(dir); }
 
     float CodeToValue(int code) const;
     qint64 LastTravelTime() const { return Tmr.Elapsed(); }
@@ -77,6 +80,7 @@ protected:
     void ServeUnit() override;
     void StopOnFault() override;
     void HoldOutputs() override;
+    bool HasLetGo() const override { return TUlu::HasLetGo() && !(DO2 && *DO2); }
     qint64 TravelSpeed(bool dir) const override;
 
 private:
@@ -165,7 +169,9 @@ private:
     bool regulating = false;  // sent to a position between the ends
     bool planRequested = false, stopRequested = false, springReturns = false, servesModes = false;
     bool deadBandMove = false;
-    bool springMoved = false;  // since the last sample
+    bool endBySetPoint = false;  // the pending command comes from the set point alone
+    float enteredSP = NAN;       // by people or a command, not by a regulator that is wired to SP
+    bool springMoved = false;    // since the last sample
     quint8 previousAlarm = 0;
     quint16 knownTarget = 0, knownSPFB = 65535;  // as the last cycle left them
     float knownSP = 0;

@@ -98,10 +98,19 @@ void TIVC::ServeCommands() {
         if (Switching() || Tmr.Running()) stopRequested = true;
         ClearAlarm();
     }
+    const bool ordered = (Command == ucStart || Command == ucStop) && !std::exchange(endBySetPoint, false);
     const bool regulate = ADir.Byte == pdRegulate;
-    const TScoped inside(servesModes, true);
-    ServeModes();
+    {
+        const TScoped inside(servesModes, true);
+        ServeModes();
+    }
     if (regulate) ADir.Byte = pdRegulate;  // an operator's order does not change what the program wants
+
+    // Whoever orders the valve to an end keeps it there, also when he finds it there. A set point that means the end
+    // may call it back.
+    const bool obeyed = ordered && !GS && Dir != SSF, program = Mode == umAuto && ADir.Byte != pdRegulate;
+    const bool interlock = Mode == umForced || Mode == umInterlock;
+    if ((LockMode & 1) && (obeyed || program || interlock)) RegLocked = true;
 }
 
 void TIVC::ShowStatus() {
@@ -126,11 +135,12 @@ void TIVC::EstimateTravel() {
         PosTicks = Narrow<qint32>(TicksFor(int(FB) - FB0));
         return;
     }
+    FollowTravelTime();
     if (travelTimer.Elapsed() >= 5) {
         MoveEstimate(std::min(travelTimer.Elapsed(), 100u));
         travelTimer.Start();
     }
-    PosTicks = std::clamp(PosTicks, 0, std::max(CTm, 0));  // the time of travel may have been changed
+    PosTicks = std::clamp(PosTicks, 0, std::max(CTm, 0));
 }
 
 qint64 TIVC::TravelSpeed(bool) const {
@@ -255,7 +265,8 @@ void TIVC::RequestMove(bool commanded) {
     if (LowSP >= 0) {
         const quint16 target = Narrow<quint16>(FB0 + (Span() * LowSP + 50) / 100);
         if (target != SPFB) {
-            if (LockMode & 2) RegLocked = true;
+            const bool end = MeansClosed(target) || MeansOpen(target);
+            if (LockMode & (end ? 3 : 2)) RegLocked = true;
             planRequested = true;
             SPFB = target;
         }
@@ -334,7 +345,6 @@ void TIVC::ServeEnds() {
             BeginMove(open, true);
         }
         LowSP = -1;
-        if (LockMode & 1) RegLocked = true;
     } else if (SSF && ((regulating && lastDirective != drClrOuts) || Tmr.Running())) {
         CheckArrival();
     }

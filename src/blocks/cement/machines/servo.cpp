@@ -211,11 +211,6 @@ void TIServo::Control() {
 }
 
 void TIServo::ReadFeedback() {
-    // In simulation nothing drives the outputs, so a pulse that ran when it began would never end.
-    if (!std::exchange(wasSimulated, Simulated()) && Simulated() && GS) {
-        if (DO0) *DO0 = false;
-        if (DO1) *DO1 = false;
-    }
     if (Simulated()) return SimulateFeedback();
     simulatedPosition = IXT = Feedback ? Feedback.Read() : 0;
 }

@@ -66,6 +66,6 @@ private:
     quint16 lastISP = 0, simulatedPosition = 0;
     qint64 pulseDuration = 0;
     int pulseCount = 0;  // of this approach
-    bool tracking = false, pausing = false, wasSimulated = false;
+    bool tracking = false, pausing = false;
     TTickTimer approachTimer, pulseTime, simulationTimer, feedbackTimer;
 };
