@@ -28,6 +28,8 @@ struct TArcStretch {
     bool SameHour = false;
     // Else the values at its beginning, of those fields that the read's filter names.
     std::vector<TFieldItem> Slice = {};
+    // And those of them that the server did not archive then: the slice has their values at its moment, no more.
+    std::vector<std::pair<quint16, quint8>> Unarchived = {};
 };
 
 // Archives hold hundreds of thousands of events, nearly all with a value of a few bytes, so none has memory of its own.

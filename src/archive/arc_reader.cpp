@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "archive/archive_project.h"
 #include "base/log.h"
 #include "base/text.h"
 
@@ -51,6 +52,26 @@ std::vector<TFieldItem> NamedSliceItems(QByteArrayView initSection, const TArcRe
         LogMessage(u"TArcReader.ReadData: "_s + e.Message, llError);
     }
     return items;
+}
+
+// A field that has events was archived. Of the others only the hour's own project knows.
+std::vector<std::pair<quint16, quint8>> UnarchivedFields(const TArcReadData& hour, const TArcReadFilter& filter) {
+    TArcReadFilter seen;
+    for (const TArcEvent& e : hour.Events) seen.Add(e.GlobalId, e.FieldIndex);
+    std::vector<std::pair<quint16, quint8>> fields;
+    filter.ForEach([&](quint16 id, quint8 field) {
+        if (!seen.Names(id, field)) fields.emplace_back(id, field);
+    });
+    if (fields.empty()) return fields;
+    const TQuietLog quiet(TLogLevel(llFatal + 1));  // a trend can do without the answer
+    const auto project = LoadProjectFromArchive(hour.InitSection);
+    if (!project) return {};
+    const TProjectScope bound(project.get());
+    std::erase_if(fields, [&](const auto& field) {
+        const TFB* fb = project->FBByGlobalId(field.first);
+        return fb && fb->FieldArchiveFlag(field.second);
+    });
+    return fields;
 }
 
 }  // namespace
@@ -152,6 +173,10 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
     }
     stretches.back().To = stretches.size() == 1 ? part.Header.LastTime : std::max(latest, records.Time());
     part.LastMark = records.Time();
+    if (filter && TellsUnarchived) {
+        const auto unarchived = UnarchivedFields(part.Data, *filter);
+        for (TArcStretch& stretch : stretches) stretch.Unarchived = unarchived;
+    }
     return part;
 }
 
@@ -174,9 +199,10 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
             data.InitSection = part->Data.InitSection;
             if (!data.InitSection.isEmpty()) initTime = part->Hour;
         }
-        const bool goesOn = lastHour != 0 && HourEnd(lastHour) == part->Hour &&
-                            part->Header.FirstTime - data.Stretches.back().To <= TArcStretch::Slack;
         std::vector<TArcStretch>& stretches = part->Data.Stretches;
+        const bool goesOn = lastHour != 0 && HourEnd(lastHour) == part->Hour &&
+                            part->Header.FirstTime - data.Stretches.back().To <= TArcStretch::Slack &&
+                            data.Stretches.back().Unarchived == stretches.front().Unarchived;
         for (TArcStretch& stretch : stretches) stretch.FirstEvent += data.Events.size();
         if (goesOn)
             data.Stretches.back().To = stretches.front().To;

@@ -23,6 +23,8 @@ public:
     QString ArcPath;
     QString ErrorText;  // why the last ReadData failed; empty when it asked for a time outside the archive
 
+    bool TellsUnarchived = false;  // of the fields that the filter names; it costs a look into the projects
+
     // Linux ends a program rather than refuse it memory, so a read gives up by itself.
     size_t MaxEvents = 20'000'000;
     std::chrono::milliseconds OpenRetryDelay{3000};  // a server may hold its newest file for a moment

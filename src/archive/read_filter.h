@@ -19,6 +19,13 @@ public:
     }
     void Clear() { *this = {}; }
 
+    bool IsEmpty() const { return ids.empty(); }
+    template <class F>
+    void ForEach(F&& f) const {
+        for (size_t id = 0; id < ids.size(); ++id)
+            for (size_t field = 0; ids[id].any() && field < ids[id].size(); ++field)
+                if (ids[id][field]) f(quint16(id), quint8(field));
+    }
     bool Names(quint16 globalId, quint8 fieldIndex) const { return globalId < ids.size() && ids[globalId][fieldIndex]; }
     bool Accept(quint16 globalId, quint8 fieldIndex, quint8 eventType) const {
         return (ids.empty() || Names(globalId, fieldIndex)) && eventType < 16 && (EventTypes >> eventType & 1);

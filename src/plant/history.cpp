@@ -14,6 +14,7 @@
 namespace {
 
 constexpr double twoCycles = 2.0 / 86400;
+constexpr double runningIn = 1.0 / 24;  // the plant has filled and warmed up when its history begins
 
 class TDiary {
 public:
@@ -80,16 +81,21 @@ int History(const QStringList& args) {
     const TSteppedClock clock;
     const TDateTime start = Now() - hours / 24;
     const TDateTime end = FreeUntil(args[1], start, Now());
-    SetCachedNow(start);
-    TServedProject served(project, start);
-    TPlantArchive archive(args[1], served);
-    served.OnRenumbered = [&archive] { archive.Renumbered(ServerTime); };
-    constexpr quint32 second = 100;
-    while (CachedNow() < end) {
+    SetCachedNow(start - runningIn);
+    TServedProject served(project, start - runningIn);
+    const auto step = [&] {
+        constexpr quint32 second = 100;
         TSteppedClock::Tick += second;
         const TDateTime now = ServerTime = CachedNow();
         diary.WriteDue(now);
         served.Step(now);
+        return now;
+    };
+    while (CachedNow() < start) step();
+    TPlantArchive archive(args[1], served);
+    served.OnRenumbered = [&archive] { archive.Renumbered(ServerTime); };
+    while (CachedNow() < end) {
+        const TDateTime now = step();
         archive.Enter(now);
         served.Tags().Refresh(now, [&](int tag) { archive.Note(tag, now); });
         if (HourStart(now + twoCycles) != HourStart(now)) archive.Save(now);

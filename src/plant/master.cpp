@@ -15,7 +15,8 @@ namespace {
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
 constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
 constexpr TMsec lineWorkPeriod = 10ms;
-constexpr TMsec settingsPeriod = 60s;      // a restart takes them while they are less than three minutes old
+constexpr TMsec settling = 3s;         // until sensors are read and filtered; the archive wants no zeros from before
+constexpr TMsec settingsPeriod = 60s;  // a restart takes them while they are less than three minutes old
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
 constexpr QStringView peerKindNames[] = {u"клиент", u"SLAVE-сервер", u"АРМ", u"АРМ"};
@@ -28,14 +29,14 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
       listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
       search(options.BasePort, options.Project),
       settings(served.Project(), served.Image()) {
-    if (!options.ArchiveRoot.isEmpty()) archive.emplace(options.ArchiveRoot, served);
     served.OnRenumbered = [this] { Renumbered(); };
     served.LogAnnouncements();
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {
-    nextCycle = nextLineWork = nextArchive = Moment();
+    nextCycle = nextLineWork = Moment();
     nextSettings = nextCycle + settingsPeriod;
+    nextArchive = nextCycle + settling;
     while (!served.Stopped()) {
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
                                     {noDescriptors ? -1 : listener.Fd(), POLLIN, 0},
@@ -103,6 +104,8 @@ void TMasterServer::CycleIfDue() {
 
 bool TMasterServer::Refresh() {
     const TDateTime now = ServerTime;
+    if (!archive && !options.ArchiveRoot.isEmpty() && Moment() >= nextArchive)
+        archive.emplace(options.ArchiveRoot, served);
     if (archive) archive->Enter(now);
     bool alarm = false;
     TTagSession& tags = served.Tags();

@@ -89,9 +89,21 @@ void TPlantArchive::Enter(TDateTime time) {
         return;
     }
     served.Image();  // may renumber the tags and thereby enter the hour; from here on they stand
+    const bool isFirst = !std::exchange(hasBegun, true);
     // The tags were made before the first cycle, and hold zeros that the plant never had.
-    if (!std::exchange(hasBegun, true)) served.Tags().Refresh(time, [](int) {});
-    if (!writer.InHour(time) && writer.OpenHour(time)) FitHour(time, true);
+    if (isFirst) served.Tags().Refresh(time, [](int) {});
+    if (writer.InHour(time)) return;
+    if (writer.OpenHour(time))
+        FitHour(time, true);
+    else if (isFirst)
+        NoteStandingAlarms(time);
+}
+
+// They came before the archive began, and would else have no event in it.
+void TPlantArchive::NoteStandingAlarms(TDateTime time) {
+    const TTagSession& tags = served.Tags();
+    for (int tag = 0; tag < tags.Count(); ++tag)
+        if (tags.Info(tag).IsAlarm() && tags.Value(tag).Raw != 0) Note(tag, time);
 }
 
 void TPlantArchive::Renumbered(TDateTime time) {

@@ -23,6 +23,7 @@ public:
 
 private:
     QByteArray InitSection(TFieldsDataBuff& slice) const;
+    void NoteStandingAlarms(TDateTime time);
     void FitHour(TDateTime time, bool mayBeRenamed);
     void PutAside(TDateTime time);
     void Failed(const EError& e);

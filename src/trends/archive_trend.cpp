@@ -5,6 +5,7 @@
 
 #include "archive/arc_reader.h"
 #include "base/log.h"
+#include "engine/project.h"
 #include "exchange/plant_settings.h"
 #include "frames/kernel/live_project.h"
 #include "trends/dialogs/archive_dates_dialog.h"
@@ -60,11 +61,14 @@ void THistTrend::WindowActivated(bool isActive) {
     if (!isActive) return away.Start();
     const quint32 wasAway = away.Elapsed();
     away.Reset();
-    if (showsPresent && wasAway > (IsWorkedOn() ? hour : minute) && !IsBusy() && LiveProject()) Loaded();
+    const bool isOld = showsPresent && wasAway > (IsWorkedOn() ? hour : minute);
+    const bool isBlank = Charts().empty() && !toldFailure.isEmpty();
+    if ((isOld || isBlank) && !IsBusy() && LiveProject()) Loaded();
 }
 
 void THistTrend::NamesSet() {
     reading.Abandon();
+    toldFailure.clear();
     ShowBusy();
     Loaded();
 }
@@ -83,11 +87,13 @@ THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, T
     if (const TDateRange bounds = reader.GetArcBounds(); bounds.From == 0 || bounds.To == 0)
         throw EArcError(NoArchiveText(root));
     CheckTrendWindow(window);
-    if (plan.Charts.empty()) return {std::move(plan)};  // an empty filter would take every event
 
     TArcReadFilter filter;
     for (const TChartPlan& chart : plan.Charts)
-        for (const TGraphDataList& channel : chart.Channels) filter.Add(channel.FBNumber, channel.FieldNumber);
+        for (const TGraphDataList& channel : chart.Channels)
+            if (channel.FBNumber != 0) filter.Add(channel.FBNumber, channel.FieldNumber);
+    if (filter.IsEmpty()) return {std::move(plan)};  // it would take every event
+    reader.TellsUnarchived = true;
     TArcReadData data;
     TDateTime initTime = 0;
     if (!reader.ReadData(data, &filter, window.From, window.To, initTime))
@@ -97,7 +103,7 @@ THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, T
 
     for (TChartPlan& chart : plan.Charts)
         for (TGraphDataList& channel : chart.Channels)
-            if (!stop.stop_requested()) channel.FillFromArchive(data, window);
+            if (channel.FBNumber != 0 && !stop.stop_requested()) channel.FillFromArchive(data, window);
     return {std::move(plan), data.Events.size()};
 }
 
@@ -113,8 +119,6 @@ TTrendPlan THistTrend::PlanOfCharts() const {
 
 void THistTrend::ReadArchive() {
     TTrendPlan present = LiveProject() || Charts().empty() ? Plan() : PlanOfCharts();
-    FreeCharts();
-    eventCount = 0;
     const auto work = [place = TArchivePlace::Present(), plan = std::move(present),
                        window = Window](std::stop_token stop) mutable {
         return Read(place.Find(), std::move(plan), window, std::move(stop));
@@ -125,9 +129,11 @@ void THistTrend::ReadArchive() {
             TReadResult result = done.get();
             eventCount = result.Events;
             BuildCharts(std::move(result.Plan));
+            shown = {Window, showsPresent};
+            toldFailure.clear();
         } catch (const EError& e) {
-            showsPresent = false;  // or the closing of the box would bring the next
-            TellLater(akError, e.Message);
+            if (!Charts().empty()) std::tie(Window, showsPresent) = shown;
+            if (std::exchange(toldFailure, e.Message) != e.Message) TellLater(akError, e.Message);
         }
         if (OnChangeTime) OnChangeTime();
     });
@@ -146,6 +152,7 @@ void THistTrend::LoadArchive() {
         ChooseArchiveWindow(Widget(), root, bounds, [this](TDateRange chosen) {
             Window = chosen;
             showsPresent = false;
+            toldFailure.clear();
             ReadArchive();
         });
     });
@@ -158,6 +165,13 @@ void THistTrend::InitChart(TTrendChart& chart) {
     chart.View.Content.Series.push_back({.Color = Qt::white, .Width = 1});
     chart.View.OnClick = [this, &chart](TDateTime time) { MoveCursor(chart, time); };
     MoveCursor(chart, (Window.From + Window.To) / 2);
+}
+
+QString THistTrend::LackOf(const TGraphDataList& channel) const {
+    if (!channel.Lack.isEmpty()) return channel.Lack;
+    const TProjectDataLock locked(*LiveProject());
+    const TFB* fb = LiveProject()->FBByGlobalId(channel.FBNumber);
+    return fb && fb->FieldArchiveFlag(channel.FieldNumber) ? QString() : UnarchivedText.toString();
 }
 
 TValueSpan THistTrend::NumericAxis(const TGraphDataList& channel) const {

@@ -1,5 +1,5 @@
 // Values of a past time, out of the hour archive, with a cursor in each chart that tells them at a chosen moment. The
-// archive is read in the background; the curves stay when the connection goes.
+// archive is read in the background; the curves stay until the new ones are there, and when the connection goes.
 #pragma once
 
 #include "archive/background_work.h"
@@ -37,6 +37,7 @@ private:
 
     void NamesSet() override;
     void InitChart(TTrendChart& chart) override;
+    QString LackOf(const TGraphDataList& channel) const override;
     TValueSpan NumericAxis(const TGraphDataList& channel) const override;
     void AddOwnItems(QMenu& menu, TTrendChart* under) override;
     void WindowActivated(bool isActive) override;
@@ -47,6 +48,8 @@ private:
     TBackgroundWork reading, searching;  // the second looks for the archive's bounds before the dialog
     size_t eventCount = 0;
     bool waitsForProject = false;
-    bool showsPresent = false;  // the last half day, since nobody has chosen a time
-    TTickTimer away;            // since the operator went to another window
+    bool showsPresent = false;          // the last half day, since nobody has chosen a time
+    std::pair<TDateRange, bool> shown;  // Window and showsPresent of the charts; a read that fails returns to them
+    QString toldFailure;                // a visit that meets the same again brings no second box
+    TTickTimer away;                    // since the operator went to another window
 };

@@ -12,15 +12,13 @@ struct TChannelField {
     QString Name;  // as the channel spells it
 };
 
-TChannelField FindChannelField(TProject& project, const QString& name) {
-    const auto missing = [](const QString& what) { return EError(what + u" не найден в проекте."_s); };
+std::optional<TChannelField> FindChannelField(TProject& project, const QString& name) {
     const qsizetype point = name.lastIndexOf(u'.');
-    if (point <= 0 || point == name.size() - 1) throw missing(name);
+    if (point <= 0 || point == name.size() - 1) return {};
     TFB* fb = project.FindFBByPath(name.left(point));
-    if (!fb) throw missing(name.left(point));
-    const TFieldInfo* info = fb->FieldInfoByName(name.mid(point + 1));
-    if (!info) throw missing(name);
-    return {*fb, *info, name.mid(point + 1)};
+    const TFieldInfo* info = fb ? fb->FieldInfoByName(name.mid(point + 1)) : nullptr;
+    if (!info) return {};
+    return TChannelField{*fb, *info, name.mid(point + 1)};
 }
 
 bool IsAnalogFieldName(const QString& field) {
@@ -50,14 +48,17 @@ double LimitOf(TFB& fb, QStringView field) {
 TChannelKind ClassifyChannel(TProject* project, const QString& name) {
     if (!project) throw EError(u"Проект не загружен: нет связи с сервером."_s);
     const TProjectDataLock locked(*project);
-    return KindOfField(FindChannelField(*project, name));
+    const auto field = FindChannelField(*project, name);
+    return field ? KindOfField(*field) : chMissing;
 }
 
 TGraphDataList::TGraphDataList(TProject* project, const QString& name)
     : Name(name), Kind(ClassifyChannel(project, name)) {
-    if (Kind == chUnsupported) throw EError(name + u": поле такого типа нельзя показать на графике."_s);
+    if (Kind == chMissing) Lack = u"нет в проекте"_s;
+    if (Kind == chUnsupported) Lack = u"поле такого типа нельзя показать на графике"_s;
+    if (!Lack.isEmpty()) return;
     const TProjectDataLock locked(*project);
-    const auto [fb, info, field] = FindChannelField(*project, name);
+    const auto [fb, info, field] = FindChannelField(*project, name).value();
     Storage = info.Storage;
     FBNumber = quint16(fb.GlobalId());
     FieldNumber = quint8(info.Number);
@@ -71,6 +72,11 @@ TGraphDataList::TGraphDataList(TProject* project, const QString& name)
         const QString valueName = fb.ValueNameHooked(FieldNumber, &value);
         valueNames << (valueName.isEmpty() ? TFieldValue{Storage, value}.ToText() : valueName);
     }
+}
+
+QString TGraphDataList::LegendText(const QString& value) const {
+    if (!Lack.isEmpty()) return Format(u"%s: %s", DisplayName(), Lack);
+    return value.isEmpty() ? DisplayName() : DisplayName() + u" = "_s + value;
 }
 
 void TGraphDataList::SetLimits(double a, double b) {
@@ -109,8 +115,14 @@ void TGraphDataList::DropBefore(TDateTime time) {
 
 void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window) {
     std::optional<double> value;  // the last one known
+    bool wasUnarchived = false;
     for (size_t n = 0; n < data.Stretches.size(); ++n) {
         const TArcStretch& stretch = data.Stretches[n];
+        if (std::ranges::find(stretch.Unarchived, std::pair(FBNumber, FieldNumber)) != stretch.Unarchived.end()) {
+            wasUnarchived = true;
+            value.reset();
+            continue;
+        }
         const bool isLast = n + 1 == data.Stretches.size();
         const TDateTime from = std::max(window.From, stretch.From),
                         to = stretch.To + (isLast ? TArcStretch::Slack : 0) >= window.To ? window.To : stretch.To;
@@ -149,6 +161,7 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
         if (i > 0) Append(to, earlier.Value(i - 1));
         for (; i < earlier.Count(); ++i) Points->Append(earlier.Time(i), earlier.Value(i));
     }
+    Lack = wasUnarchived && Points->Count() == 0 ? UnarchivedText.toString() : QString();
 }
 
 double TGraphDataList::NearestValue(TDateTime time) const {

@@ -1,6 +1,6 @@
 // One curve of a trend: a field of a block, named "K1.Mill.Level.XT", and its values as a staircase. A channel takes
 // from the project what it needs when it is made and keeps no block, so it outlives a lost connection and can be filled
-// in another thread.
+// in another thread. One that can have no curve keeps its place in the legend, and says there why.
 #pragma once
 
 #include <memory>
@@ -10,6 +10,8 @@
 
 class TProject;
 
+constexpr QStringView UnarchivedText = u"не архивируется";
+
 enum TChannelKind : quint8 {
     chDiscrete,
     chNumeric,
@@ -17,6 +19,7 @@ enum TChannelKind : quint8 {
     chAlarmFlag,
     chAlarmByte,
     chUnsupported,
+    chMissing,  // the project lacks the block or the field
 };
 
 constexpr bool IsTwoState(TChannelKind kind) {
@@ -24,17 +27,18 @@ constexpr bool IsTwoState(TChannelKind kind) {
 }
 // Channels of these kinds share a chart, each stretched onto the axis of the active one.
 constexpr bool SharesAxis(TChannelKind kind) {
-    return kind == chScaled || kind == chAlarmByte;
+    return kind == chScaled || kind == chAlarmByte || kind == chMissing;
 }
 
-// Throws without a project, and for a name that it does not have.
+// Throws without a project.
 TChannelKind ClassifyChannel(TProject* project, const QString& name);
 
 class TGraphDataList {
 public:
-    TGraphDataList(TProject* project, const QString& name);  // also throws for an unsupported field
+    TGraphDataList(TProject* project, const QString& name);
 
     QString Name, Caption, Units;
+    QString Lack;  // why it has no curve; empty: it has one
     TChannelKind Kind = chUnsupported;
     TStorage Storage = fdtUnknown;
     quint16 FBNumber = 0;
@@ -46,6 +50,7 @@ public:
     std::shared_ptr<TSeriesPoints> Points = std::make_shared<TSeriesPoints>();
 
     const QString& DisplayName() const { return Caption.isEmpty() ? Name : Caption; }
+    QString LegendText(const QString& value = {}) const;
     void SetLimits(double a, double b);      // in either order
     QString NumberText(double value) const;  // "12.50 т/ч"
     QString ValueText(double value) const;   // for flags and bytes the value's name

@@ -1,6 +1,6 @@
 #include "trends/chart_plan.h"
 
-#include "base/errors.h"
+#include "base/text.h"
 
 namespace {
 
@@ -22,9 +22,11 @@ QStringList RegroupNames(TProject* project, const QStringList& names) {
             const TChannelKind kind = ClassifyChannel(project, name);
             if (kind == chUnsupported) continue;
             auto group = std::ranges::find_if(groups, [kind](const TGroup& g) {
-                return SharesAxis(kind) && g.Kind == kind && g.Names.size() < ChannelsInChart;
+                const bool fits = g.Kind == kind || g.Kind == chMissing || kind == chMissing;
+                return fits && SharesAxis(kind) && SharesAxis(g.Kind) && g.Names.size() < ChannelsInChart;
             });
             if (group == groups.end()) group = groups.insert(group, {kind});
+            if (group->Kind == chMissing) group->Kind = kind;
             group->Names << name;
         }
         if (groups.empty()) regrouped << entry;
@@ -36,17 +38,13 @@ QStringList RegroupNames(TProject* project, const QStringList& names) {
 TTrendPlan PlanCharts(TProject* project, const QStringList& regroupedNames, const QStringList& captions) {
     TTrendPlan plan;
     plan.Entries = regroupedNames.size();
-    try {
-        for (qsizetype entry = 0, counted = 0; entry < plan.Entries; ++entry) {
-            TChartPlan chart{entry, counted};
-            for (const QString& name : ChannelNames(regroupedNames[entry]).mid(0, ChannelsInChart)) {
-                TGraphDataList& channel = chart.Channels.emplace_back(project, name);
-                if (const QString caption = captions.value(counted++); !caption.isEmpty()) channel.Caption = caption;
-            }
-            if (!chart.Channels.empty()) plan.Charts.push_back(std::move(chart));
+    for (qsizetype entry = 0, counted = 0; entry < plan.Entries; ++entry) {
+        TChartPlan chart{entry, counted};
+        for (const QString& name : ChannelNames(regroupedNames[entry]).mid(0, ChannelsInChart)) {
+            TGraphDataList& channel = chart.Channels.emplace_back(project, name);
+            if (const QString caption = captions.value(counted++); !caption.isEmpty()) channel.Caption = caption;
         }
-    } catch (const EError& e) {
-        plan.Problem = e.Message;
+        if (!chart.Channels.empty()) plan.Charts.push_back(std::move(chart));
     }
     return plan;
 }

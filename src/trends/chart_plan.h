@@ -5,8 +5,8 @@
 
 constexpr int ChannelsInChart = 5;
 
-// Splits every entry into entries that one chart can show: channels that share an axis by fives, each other alone.
-// Throws for a name that the project does not have.
+// Splits every entry into entries that one chart can show: channels that share an axis by fives, each other alone. A
+// name that the project lacks stays among its neighbours, for the captions count it too. Throws without a project.
 QStringList RegroupNames(TProject* project, const QStringList& names);
 
 struct TChartPlan {
@@ -18,7 +18,7 @@ struct TChartPlan {
 struct TTrendPlan {
     std::vector<TChartPlan> Charts;
     qsizetype Entries = 0;
-    QString Problem;  // what ended the plan early; the charts before it stand
+    QString Problem;  // why there are no charts
 };
 
 TTrendPlan PlanCharts(TProject* project, const QStringList& regroupedNames, const QStringList& captions);

@@ -34,15 +34,17 @@ void TRTTrend::Bind() {
     Unbind();
     if (!IsConnected() || !DataSource()->Project()) return;
     TTrendPlan plan = Plan();
-    QStringList unsourced;
+    bool hasPast = false;
     for (TChartPlan& chart : plan.Charts)
         for (TGraphDataList& channel : chart.Channels) {
+            channel.Lack = LackOf(channel);
+            if (!channel.Lack.isEmpty()) continue;
             channel.TagIndex = DataSource()->Find(channel.Name);
-            if (channel.TagIndex < 0) unsourced << channel.Name + u": не найден источник данных."_s;
+            hasPast |= TakePast(channel);
         }
-    StartWindow(Now());
+    if (!hasPast) StartWindow(Now());
     BuildCharts(std::move(plan));
-    if (!unsourced.isEmpty()) TellLater(akWarning, unsourced.join(u'\n'));
+    if (hasPast) TimerTick();
 
     timer = std::make_unique<QTimer>();
     QObject::connect(timer.get(), &QTimer::timeout, [this] { Guarded([this] { TimerTick(); }); });
@@ -51,7 +53,22 @@ void TRTTrend::Bind() {
 
 void TRTTrend::Unbind() {
     timer.reset();
-    FreeCharts();
+}
+
+QString TRTTrend::LackOf(const TGraphDataList& channel) const {
+    if (!channel.Lack.isEmpty() || DataSource()->Find(channel.Name) >= 0) return channel.Lack;
+    return u"не найден источник данных"_s;
+}
+
+bool TRTTrend::TakePast(TGraphDataList& channel) const {
+    for (const auto& chart : Charts())
+        for (const TGraphDataList& before : chart->Channels) {
+            if (before.Name != channel.Name || before.Kind != channel.Kind || before.Points->Count() == 0) continue;
+            *channel.Points = *before.Points;
+            channel.Append(channel.Points->LastTime(), SeriesGap);
+            return true;
+        }
+    return false;
 }
 
 void TRTTrend::InitChart(TTrendChart& chart) {

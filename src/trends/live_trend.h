@@ -1,5 +1,6 @@
 // The last minutes of some values, sampled while there is a connection. A fresh trend fills its window from the left;
-// then the newest point stays at the right edge.
+// then the newest point stays at the right edge. When the link is lost the curves stay, and go on after a gap when it
+// comes back: they show what led to the fault.
 #pragma once
 
 #include <QTimer>
@@ -22,6 +23,8 @@ public:
 
 private:
     void InitChart(TTrendChart& chart) override;
+    QString LackOf(const TGraphDataList& channel) const override;
+    bool TakePast(TGraphDataList& channel) const;  // from the charts before
     TValueSpan NumericAxis(const TGraphDataList& channel) const override;
     void Sample(TTrendChart& chart);
     void StartWindow(TDateTime from);

@@ -118,7 +118,11 @@ void TTrend::BuildCharts(TTrendPlan plan) {
             ShowTime(chart.View.Content.Time);
         };
         QStringList hint;
-        for (const TGraphDataList& channel : chart.Channels) hint << channel.DisplayName();
+        for (const TGraphDataList& channel : chart.Channels) {
+            hint << channel.DisplayName();
+            const QString text = Format(u"%s: %s: %s", Name, channel.Name, channel.Lack);
+            if (!channel.Lack.isEmpty()) LogOnce(text, text, llWarning);
+        }
         if (ShowHint) chart.setToolTip(hint.join(u'\n'));
 
         const double share = double(Hig) / double(plan.Entries);
@@ -145,6 +149,15 @@ void TTrend::CloseChart(TTrendChart& chart) {
     CaptionsList = CaptionsList.mid(0, firstCaption) + CaptionsList.mid(firstCaption + captions);
     for (const auto& other : charts)
         if (other->Entry > entry) --other->Entry, other->FirstCaption -= captions;
+}
+
+QStringList TTrend::LostBindings() {
+    QStringList lost;
+    if (!LiveProject()) return lost;
+    for (const TChartPlan& chart : PlanCharts(LiveProject(), RegroupNames(LiveProject(), NamesList), {}).Charts)
+        for (const TGraphDataList& channel : chart.Channels)
+            if (const QString lack = LackOf(channel); !lack.isEmpty()) lost << channel.Name + u": "_s + lack;
+    return lost;
 }
 
 // ── Their axes ──
@@ -185,8 +198,8 @@ QMenu* TTrend::BuildPopupMenu(TTrendChart* under) {
     if (under) QObject::connect(under, &QObject::destroyed, menu, &QWidget::close);
     AddOwnItems(*menu, under);
     AddItem(*menu, under, u"К исходному масштабу"_s, under && zoomed, [this] { ResetScale(); });
-    AddItem(*menu, under, u"Задать границы диапазона"_s, under && !IsTwoState(under->Kind()),
-            [this, under] { SetRangeDialog(*under); });
+    const bool hasRange = under && !IsTwoState(under->Kind()) && under->ActiveChannel().Lack.isEmpty();
+    AddItem(*menu, under, u"Задать границы диапазона"_s, hasRange, [this, under] { SetRangeDialog(*under); });
     AddItem(*menu, under, u"Печать"_s, under, [this, under] { PrintChartPreview(*under); });
     AddItem(*menu, under, u"Печать страницы"_s, !charts.empty(), [this] { PrintPage(); });
     menu->addSeparator();

@@ -32,12 +32,16 @@ public:
     void PrintPage();
     void CloseChart(TTrendChart& chart);  // its entry and its captions go with it
 
+    QStringList LostBindings() override;
+    void CheckDesign(QStringList& problems) override { problems << LostBindings(); }
+
 protected:
     TTrend();
     QWidget* MakeWidget(QWidget* parent) override;
 
     virtual void NamesSet() {}
     virtual void InitChart(TTrendChart& chart) = 0;
+    virtual QString LackOf(const TGraphDataList& channel) const = 0;  // why the present plant gives it no curve
     virtual TValueSpan NumericAxis(const TGraphDataList& channel) const = 0;
     virtual void AddOwnItems(QMenu&, TTrendChart* /*under*/) {}
     virtual void WindowActivated(bool /*isActive*/) {}  // that which shows the trend

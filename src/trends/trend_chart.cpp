@@ -39,17 +39,20 @@ TTrendChart::TTrendChart(TChartPlan plan) : TChartPlan(std::move(plan)), View(*n
     column->setSpacing(0);
     column->addWidget(&View);
     column->addWidget(new TGrip(*this));
-    const int m = fontMetrics().horizontalAdvance(u'm'), n = fontMetrics().horizontalAdvance(u'n');
+    const QFontMetrics letters(ChartFont());
+    const int m = letters.horizontalAdvance(u'm'), n = letters.horizontalAdvance(u'n');
     setMinimumWidth(7 * m / 2 + 30 * n);  // a legend of usual length, which stands below the curves
 
+    const auto first = std::ranges::find_if(Channels, &QString::isEmpty, &TGraphDataList::Lack);
+    if (first != Channels.end()) active = size_t(first - Channels.begin());
     for (size_t i = 0; i < Channels.size(); ++i)
-        View.Content.Series.push_back({Channels[i].Points, Channels[i].DisplayName(), seriesColors[i]});
+        View.Content.Series.push_back({Channels[i].Points, Channels[i].LegendText(), seriesColors[i]});
     View.OnLegendClick = [this](int index, Qt::KeyboardModifiers keys) { LegendClick(size_t(index), keys); };
     Rescale();
 }
 
 void TTrendChart::SelectSeries(size_t index) {
-    if (index == active || index >= Channels.size()) return;
+    if (index == active || index >= Channels.size() || !Channels[index].Lack.isEmpty()) return;
     active = index;
     Rescale();
     View.Content.Values = AxisAround(ActiveChannel().Minimum, ActiveChannel().Maximum, 0.05);
@@ -69,8 +72,7 @@ void TTrendChart::Rescale() {
 }
 
 void TTrendChart::SetValueText(size_t channel, const QString& text) {
-    const QString& name = Channels[channel].DisplayName();
-    View.Content.Series[channel].Title = text.isEmpty() ? name : name + u" = "_s + text;
+    View.Content.Series[channel].Title = Channels[channel].LegendText(text);
     View.Redraw();
 }
 

@@ -10,7 +10,7 @@ public:
 
     TChart& View;  // series i is channel i; an archive trend's cursor follows them
 
-    TChannelKind Kind() const { return Channels.front().Kind; }
+    TChannelKind Kind() const { return ActiveChannel().Kind; }
     const TGraphDataList& ActiveChannel() const { return Channels[active]; }
 
     // The value axis shows the scale of the active channel, in its colour; the others are stretched onto it.
@@ -27,5 +27,5 @@ private:
     void LegendClick(size_t index, Qt::KeyboardModifiers keys);
     int LeastHeight() const;
 
-    size_t active = 0;
+    size_t active = 0;  // the first that has a curve, until the operator chooses
 };

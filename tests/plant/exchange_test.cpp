@@ -221,6 +221,33 @@ controller K1
     EXPECT_EQ(minutesOfDiary, (std::vector{10, 20}));
 }
 
+// A start is no fall of all sensors to zero, and an alarm that it finds is told.
+TEST(Exchange, TheArchiveBeginsWhenTheSensorsHaveBeenRead) {
+    RegisterBlocks();
+    QTemporaryDir folder;
+    const TServedPlant plant(
+        "controller K1\n aggregate A\n  D : PFBData\n   @field Code Word Уставка\n   .Code = 30000\n"
+        "  L : PIAPoint\n   .XBH = 30\n   .XBHH = 40\n   >AIACP = A.D.Code\n",
+        u"Motor.plant"_s, {u"--archive"_s, folder.path()});
+    std::optional<THourFile> hour;
+    ASSERT_TRUE(Until([&] { return (hour = THourFile::Load(HourFileName(folder.path(), Now()))).has_value(); }));
+    const auto project = LoadProjectFromArchive(hour->InitSection());
+    const TFB& level = *project->FindFBByPath(u"K1.A.L");
+    const int value = level.FieldNumberByName(u"XI"), alarm = level.FieldNumberByName(u"XAHH");
+    TFieldsDataBuff slice;
+    slice.Unpack(TInitSection::Read(hour->InitSection()).Slice);
+    int found = 0;
+    for (int i = 0; i < slice.Count(); ++i)
+        if (const TTagAddr at = slice.Item(i).Addr; at.FB == level.GlobalId() && at.Field == value) {
+            EXPECT_NEAR(slice.Value(i, fdtFloat).Number(), 45.8, 0.1);
+            ++found;
+        }
+    TArcRecords records(hour->Records());
+    for (TArcRecord r; records.Next(r);)
+        if (r.GlobalId == level.GlobalId() && r.FieldIndex == alarm) found += r.Value == "\1";
+    EXPECT_EQ(found, 2);
+}
+
 TEST(Exchange, AValueThatItsBlockAnnouncesIsArchivedOnceChangedOrNot) {
     RegisterBlocks();
     QTemporaryDir folder;

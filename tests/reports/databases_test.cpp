@@ -177,11 +177,9 @@ TEST_F(Databases, ATemplatesQueryWritesNothingAndGivesNoHalfAnswer) {
     Query(u"INSERT INTO GRAPH (GRAPHNAME) VALUES ('x')"_s, rdSystem);
     EXPECT_TRUE(DbTrendSets().empty());
 
-    const TReportQuery endless{.Sql = u"WITH RECURSIVE N AS (SELECT 1 UNION ALL SELECT 1 FROM N) SELECT * FROM N"_s,
-                               .Values = {}};
-    std::future<TReportRows> rows = QueryDataClients(endless);
-    *endless.Cancelled = true;
-    EXPECT_THROW(rows.get(), EAbort);
+    const QString numbers = u"WITH RECURSIVE N AS (SELECT 1 AS I UNION ALL SELECT I + 1 FROM N) SELECT * FROM N"_s;
+    EXPECT_EQ(Query(numbers + u" LIMIT 100000"_s).Rows.size(), MostSqlRows);
+    EXPECT_THROW(Query(numbers), ESqlRefused);
 }
 
 TEST_F(Databases, ACancelledQueryEndsAlsoBeforeItsFirstRow) {

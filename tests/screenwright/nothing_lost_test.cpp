@@ -1,6 +1,7 @@
 // What is on the disk after a save, and after every way of closing with every answer.
 #include <QListWidget>
 
+#include "frames/small_project.h"
 #include "frames/window/frame_window.h"
 #include "screenwright/desk.h"
 
@@ -196,6 +197,17 @@ TEST_F(NothingLost, ANameThatItsNumberReplacedIsToldOnceAndTheSaveMakesItFinal) 
     NotifyTags(Plant->Connected = Plant->Loaded = false);
     Run(u"Action_Save");
     EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.New 17'"));
+}
+
+TEST_F(NothingLost, ATrendNamesWhatItCannotShow) {
+    const TSmallProject plant;
+    Open(
+        u"object A: TRTTrend NamesList.Strings = ('K1.Mill.Level.XT K1.Mill.Gone.XT') end "
+        "object B: THistTrend NamesList.Strings = ('K1.Mill.Level.XT K1.Mill.Level.XI') end"_s);
+    NotifyTags(true);
+    EXPECT_EQ(Errors.Lines, QStringList({u"A.dk: A: K1.Mill.Gone.XT: нет в проекте"_s,
+                                         u"A.dk: B: K1.Mill.Level.XT: не архивируется"_s}));
+    EXPECT_EQ(Told, QStringList());
 }
 
 TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {

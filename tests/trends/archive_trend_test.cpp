@@ -217,11 +217,57 @@ TEST_F(ArchiveTrend, AFrameThatIsCalledUpAgainShowsThePresent) {
     };
     EXPECT_FALSE(readsAfter(0.5));
     EXPECT_TRUE(readsAfter(2));
-    ASSERT_TRUE(Until([&] { return !trend.Charts().empty(); }));
+    ASSERT_TRUE(Until([&] { return !trend.IsBusy(); }));
     ClickMouse(trend.Charts()[0]->View, trend.Charts()[0]->View.PlotRect().center());
     EXPECT_FALSE(readsAfter(30));
     EXPECT_TRUE(readsAfter(90));
     EXPECT_EQ(Told(), "");
+}
+
+TEST_F(ArchiveTrend, AFailedReadLeavesTheCurvesAndTheNextVisitTriesAgain) {
+    archive.Put(TMadeHour{HourStart(Now()), Now()});
+    const QString folder = archive.Root() + u"Archive"_s, away = archive.Root() + u"away"_s;
+    auto& trend = Show<THistTrend>({"K.A.D.Sum"}, "AutoCreate = True");
+    ASSERT_TRUE(Until([&] { return !trend.IsBusy(); }));
+    const TSteppedClock clock;
+    const auto visit = [&] {
+        QEvent left(QEvent::WindowDeactivate), cameBack(QEvent::WindowActivate);
+        QCoreApplication::sendEvent(trend.Widget(), &left);
+        TSteppedClock::Tick += 12'000;
+        QCoreApplication::sendEvent(trend.Widget(), &cameBack);
+        EXPECT_TRUE(trend.IsBusy());
+        EXPECT_TRUE(Until([&] { return !trend.IsBusy(); }));
+        return Told().section(u" ("_s, 0, 0);
+    };
+    const TDateTime shown = trend.Window.To;
+    ASSERT_TRUE(QFile::rename(folder, away));
+    EXPECT_EQ(visit(), "Архив по указанному пути");
+    EXPECT_EQ(visit(), "") << "a second box would lie on the first";
+    EXPECT_EQ(trend.Charts().size(), 1u);
+    EXPECT_EQ(trend.Window.To, shown);
+    ASSERT_TRUE(QFile::rename(away, folder));
+    visit();
+    EXPECT_NE(trend.Window.To, shown);
+}
+
+TEST_F(ArchiveTrend, AFieldThatWasNotArchivedHasNoCurve) {
+    for (const int hour : {9, 10, 11}) {
+        const auto project = NewProject();
+        const TProjectScope bound(project.get());
+        TFB& fb = *project->FindFBByPath(u"K.A.D");
+        TFieldState& state = fb.States[size_t(fb.FieldNumberByName(u"Count") - 1)];
+        state.Archive = hour != 10;
+        state.StateFlags |= 1;
+        TMadeHour made = Hour(hour, u"K.A.D.Count", hour, {});
+        made.Project = project->Save();
+        archive.Put(made);
+    }
+    const auto curve = [this](TDateRange window) {
+        const TTrendChart& chart = *Read({"K.A.D.Count"}, window).Charts().at(0);
+        return PointsText(chart.Channels[0]) + u'|' + Titles(chart).section(u'|', 0, 0);
+    };
+    EXPECT_EQ(curve({ArcTime(9), ArcTime(12)}), "09:00 9, 09:59 9, 09:59 -, 11:00 -, 11:00 11, 12:00 11|Узел(Count)");
+    EXPECT_EQ(curve({ArcTime(10), ArcTime(10, 50)}), "|Узел(Count): не архивируется");
 }
 
 TEST_F(ArchiveTrend, TheDateDialogKeepsToTheArchiveAndRemembers) {

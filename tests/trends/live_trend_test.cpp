@@ -1,3 +1,5 @@
+#include <thread>
+
 #include <QLineEdit>
 
 #include "frames/rules.h"
@@ -19,18 +21,60 @@ TEST_F(LiveTrend, NamesAreRegroupedIntoCharts) {
         {"~L1.XT;~L2.xt,~L3.XBH\t~L4.XT ~L5.XT ~L6.XT|~D.On", "~L1.XT ~L2.xt ~L3.XBH ~L4.XT ~L5.XT|~L6.XT|~D.On"},
         {"~L1.XT ~D.On ~D.Code ~D.On ~L2.XT ~D.Code ~L1.XBmax", "~L1.XT ~L2.XT|~D.On|~D.Code ~D.Code|~D.On|~L1.XBmax"},
         {"~D.Text ~D.Sum||~D.Text", "~D.Sum||~D.Text"},
+        // What the project lacks keeps its place.
+        {"~L1.XT ~Gone.XT ~L2.XT|.XT ~L1.|~D.On ~L1.Gone", "~L1.XT ~Gone.XT ~L2.XT|.XT ~L1.|~D.On|~L1.Gone"},
     };
     for (const auto& [names, expected] : cases) EXPECT_EQ(regrouped(names), expected);
-    for (const char* name : {".XT", "~L1.", "XT", "~Gone.XT", "~L1.Gone"})
-        EXPECT_THROW(regrouped(name), EError) << name;
 }
 
-TEST_F(LiveTrend, WhatStopsABuildIsToldAfterIt) {
-    EXPECT_TRUE(Show<TRTTrend>({"K.A.D.On", "K.A.Gone.XT"}).Charts().empty());
-    EXPECT_TRUE(told.isEmpty());
-    EXPECT_EQ(Told(), "K.A.Gone не найден в проекте.");
-    EXPECT_EQ(Show<TRTTrend>({"K.A.D.On", "K.A.D.Text", "K.A.D.Sum"}).Charts().size(), 1u);
-    EXPECT_TRUE(Told().startsWith("K.A.D.Text"));
+TEST_F(LiveTrend, ANameWithoutACurveIsToldInTheLegendAndOnceInTheLog) {
+    QStringList log;
+    const TLogScope logging([&log](const QString& text, quint8) { log << text; });
+    auto& trend = Show<TRTTrend>({"K.A.Gone.XT K.A.L1.XT K.A.L2.XT", "K.A.D.Text", "K.A.L1.XBmax"},
+                                 "CaptionsList.Strings = ('' 'first')");
+    for (int connection = 0; connection < 3; ++connection) {
+        ASSERT_EQ(trend.Charts().size(), 3u);
+        TTrendChart& chart = *trend.Charts()[0];
+        EXPECT_EQ(Titles(chart), "K.A.Gone.XT: нет в проекте|first = 0.00 т|Бункер 2(XT) = 0.00 т");
+        chart.SelectSeries(0);
+        EXPECT_EQ(Axis(chart), "-5 105");
+        EXPECT_EQ(Titles(*trend.Charts()[1]), "K.A.D.Text: поле такого типа нельзя показать на графике");
+        UnbindAll(*frame);
+        BindAll(*frame);
+    }
+    EXPECT_EQ(Told(), "");
+    EXPECT_EQ(log.filter("K.A.Gone.XT").size(), 1);
+    QStringList problems;
+    trend.CheckDesign(problems);
+    EXPECT_EQ(problems.value(0), "K.A.Gone.XT: нет в проекте");
+}
+
+TEST_F(LiveTrend, AfterABlipOfTheLinkTheCurvesGoOn) {
+    auto& trend = Show<TRTTrend>({"K.A.D.Count", "K.A.D.Sum"}, "BandWidth = 1");
+    const auto tick = [&](int atSecond) {
+        ServerTime = ArcTime(10, 0, atSecond);
+        trend.TimerTick();
+    };
+    Put(u"K.A.D.Count", 5, ArcTime(10));
+    tick(0), tick(10);
+    UnbindAll(*frame);
+    EXPECT_EQ(PointsText(trend.Charts().at(0)->Channels[0], u"s"), "0 5, 10 5");
+
+    session = std::make_shared<TTagSession>(NewProject());
+    Put(u"K.A.D.Count", 7, ArcTime(10, 0, 20));
+    BindAll(*frame);
+    EXPECT_EQ(PointsText(trend.Charts().at(0)->Channels[0], u"s"), "0 5, 10 5, 10 -, 20 -, 20 7");
+    EXPECT_EQ(trend.Charts()[0]->View.Content.Time.From, ArcTime(10));
+    tick(59), tick(70);
+    EXPECT_NEAR(trend.Window.From, ArcTime(10, 0, 10), second / 100);
+}
+
+TEST_F(LiveTrend, ALargeFontOfTheDesktopLeavesTheNewestValuesInView) {
+    const QFont before = QApplication::font();
+    QApplication::setFont(QFont(before.family(), 40));
+    auto& trend = Show<TRTTrend>({"K.A.D.Count"});
+    QApplication::setFont(before);
+    EXPECT_LE(trend.Charts()[0]->minimumWidth(), trend.Width);
 }
 
 TEST_F(LiveTrend, AClosedChartTakesItsEntryAndItsCaptions) {
@@ -97,11 +141,16 @@ TEST_F(LiveTrend, TheTimerSamplesUntilTheLinkIsLost) {
     const QPointer menu = trend.Widget()->findChild<QMenu*>();
     ASSERT_TRUE(menu && menu->isVisible() && menu->actions().last()->isEnabled());
     menu->actions().last()->trigger();
-    LoseLink();
+    BindAll(*frame);  // the chart for which it was meant is gone
     EXPECT_FALSE(menu && menu->isVisible());
     QCoreApplication::processEvents();
-    EXPECT_TRUE(trend.Charts().empty());
     EXPECT_EQ(trend.NamesList.size(), 1);
+
+    LoseLink();
+    const size_t points = trend.Charts().at(0)->Channels[0].Points->Count();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(trend.Charts()[0]->Channels[0].Points->Count(), points);
 }
 
 TEST_F(LiveTrend, TheLegendChoosesTheScaleAndHidesALine) {
@@ -153,7 +202,7 @@ TEST_F(LiveTrend, NewLimitsRescaleAtOnce) {
     EXPECT_EQ(std::pair(other.Scale, other.Offset), std::pair(1.0, 0.0));
 
     Choose(trend, &chart, "Задать границы диапазона");
-    LoseLink();
+    BindAll(*frame);
     EXPECT_FALSE(OpenDialog(trend));
 }
 

@@ -77,6 +77,8 @@ public:
     virtual TMenuRows DesignRows() { return {}; }
     virtual bool WantsDesignMouse() const { return false; }  // edits itself in the designer
     virtual void CheckDesign(QStringList& /*problems*/) {}
+    // What it names and cannot show, where the names are no TStoredName: the designer tells it at each bind.
+    virtual QStringList LostBindings() { return {}; }
     virtual bool IsStored() const { return true; }  // stands in the frame file
 
     // A value of the file that the designer could not take. It is written back in place of what the property would

@@ -125,11 +125,22 @@ TReportRows TSqlConnection::Run(const TSqlStatement& statement, const std::atomi
     TReportRows result;
     const QSqlRecord columns = query.record();
     for (int i = 0; i < columns.count(); ++i) result.Columns << columns.fieldName(i);
+    bool isTooLong = false;
     while (!columns.isEmpty() && !abandoned && query.next()) {
+        isTooLong = onlyReads && result.Rows.size() == MostSqlRows;
+        if (isTooLong) break;
         QVariantList& row = result.Rows.emplace_back();
         row.reserve(columns.count());
         for (int i = 0; i < columns.count(); ++i) row << query.value(i);
     }
+    if (isTooLong || abandoned) {  // a driver may read all the rest when it ends a query, unless that is interrupted
+        if (interrupt) interrupt->Wanted = true;
+        query.finish();
+    }
+    if (isTooLong && !abandoned)
+        throw ESqlRefused(
+            Format(u"запрос дает больше %d строк; возможно, в нем не хватает условия, которое связывает таблицы",
+                   MostSqlRows));
     check(!query.lastError().isValid());  // the end of the rows and a failure among them look alike to next()
     return result;
 }

@@ -69,14 +69,15 @@ TSqlBrake BrakeOf(const QSqlDatabase& db) {
 }
 
 // The brake is applied again and again: a request that comes between two calls of the driver is lost.
-void WatchSql(const std::stop_token& ended, const TSqlBrake& brake, const std::atomic<bool>& abandoned) {
+void WatchSql(const std::stop_token& ended, const TSqlBrake& brake, const std::atomic<bool>& abandoned,
+              const std::atomic<bool>& wanted) {
     constexpr std::chrono::milliseconds pause(100);
     std::mutex own;
     std::unique_lock lock(own);
     std::condition_variable_any sleep;
     bool isApplied = false;
     while (!sleep.wait_for(lock, ended, pause, [&ended] { return ended.stop_requested(); })) {
-        if (!abandoned) continue;
+        if (!abandoned && !wanted) continue;
         brake.Apply();
         isApplied = true;
     }
@@ -86,4 +87,4 @@ void WatchSql(const std::stop_token& ended, const TSqlBrake& brake, const std::a
 }  // namespace
 
 TSqlInterrupt::TSqlInterrupt(const QSqlDatabase& db, const std::atomic<bool>& abandoned)
-    : watch(WatchSql, BrakeOf(db), std::cref(abandoned)) {}
+    : watch(WatchSql, BrakeOf(db), std::cref(abandoned), std::cref(Wanted)) {}

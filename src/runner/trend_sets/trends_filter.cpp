@@ -89,13 +89,14 @@ TTrendsFilter::TTrendsFilter(QWidget* parent, const TGraphObj& last)
       cmbTrendGroups(new QComboBox),
       history(new QRadioButton(u"Исторический архив"_s)),
       notify([this](bool) { Curves->RefreshVisible(); }) {
-    const auto addColumn = [this](const QString& ident, const QString& caption, QString TCurveNames::*text) {
-        Curves->AddField(cdtLongString, ident, caption, 200,
+    const auto addColumn = [this](const QString& ident, const QString& caption, int width, QString TCurveNames::*text) {
+        Curves->AddField(cdtLongString, ident, caption, width,
                          [text](const TCurveRow& curve) { return NamesOfCurve(curve).*text; });
     };
-    addColumn(u"AGRCAPTION"_s, u"Агрегат"_s, &TCurveNames::Aggregate);
-    addColumn(u"FBCAPTION"_s, u"Функциональный блок"_s, &TCurveNames::Block);
-    addColumn(u"FLDCAPTION"_s, u"Параметр"_s, &TCurveNames::Field);
+    // A field's name stands behind its caption, which may be long, and tells equal captions apart.
+    addColumn(u"AGRCAPTION"_s, u"Агрегат"_s, 130, &TCurveNames::Aggregate);
+    addColumn(u"FBCAPTION"_s, u"Функциональный блок"_s, 260, &TCurveNames::Block);
+    addColumn(u"FLDCAPTION"_s, u"Параметр"_s, 400, &TCurveNames::Field);
     Curves->AutoSave = true;
     Curves->SetPopupMenuInternal(false);
     Curves->Loaded(u"TTrendsFilter"_s);

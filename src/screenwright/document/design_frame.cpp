@@ -39,18 +39,21 @@ void TDesignFrame::FollowPlant() {
     Bind();
 }
 
-// The engineer must hear of a name that a stored number has replaced, since the next save makes it final.
 void TDesignFrame::Bind() {
     BindAll(*frame);
     frame->ForEach([this](TComponent& c) {
-        ForEachName(c, c.Class(), [&](const TStoredName& name) {
-            if (!name.IsReplaced()) return;
-            const QString text = Format(u"%s: %s: %s нет в проекте, по номеру ФБ взято имя %s",
-                                        QFileInfo(fileName).fileName(), c.Name, name.GivenName(), name.Name);
-            if (toldReplacements.contains(text)) return;
-            toldReplacements.insert(text);
+        const auto tell = [&](const QString& problem) {
+            const QString text = Format(u"%s: %s: %s", QFileInfo(fileName).fileName(), c.Name, problem);
+            if (told.contains(text)) return;
+            told.insert(text);
             Designer::ReportError(text);
+        };
+        // The engineer must hear of a name that a stored number has replaced, since the next save makes it final.
+        ForEachName(c, c.Class(), [&](const TStoredName& name) {
+            if (name.IsReplaced())
+                tell(Format(u"%s нет в проекте, по номеру ФБ взято имя %s", name.GivenName(), name.Name));
         });
+        for (const QString& problem : c.LostBindings()) tell(problem);
     });
     if (OnBound) OnBound();
 }

@@ -31,6 +31,6 @@ private:
     QString fileName;
     TNode snapshot;
     std::optional<QByteArray> onDisk;  // the file as it was last read or saved here
-    QSet<QString> toldReplacements;
+    QSet<QString> told;
     std::optional<TTagNotify> notify;
 };

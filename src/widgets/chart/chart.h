@@ -15,6 +15,7 @@ class QCPPainter;
 class QMouseEvent;
 
 constexpr int ChartLegendLine = 15;  // pixels for each series
+QFont ChartFont();                   // of everything that is written in a chart
 
 class TChart : public QWidget {
 public:

@@ -37,14 +37,14 @@ QPen GridPen(bool onPaper) {
     return dots;
 }
 
+}  // namespace
+
 // In pixels, so that a printer scales it with the rest of the picture.
 QFont ChartFont() {
     QFont font = QApplication::font();
     font.setPixelSize(12);
     return font;
 }
-
-}  // namespace
 
 TChartPlot::TChartPlot(QWidget* parent, bool onPaper) : QCustomPlot(parent), onPaper(onPaper) {
     const QFont font = ChartFont();
