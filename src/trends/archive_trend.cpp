@@ -127,6 +127,8 @@ void THistTrend::ReadArchive() {
         ShowBusy();
         try {
             TReadResult result = done.get();
+            const bool hasClosed = result.Plan.Problem.isEmpty() && result.Plan.Entries != NamesList.size();
+            if (hasClosed) return ReadArchive();  // a chart, which would come back under the number of another
             eventCount = result.Events;
             BuildCharts(std::move(result.Plan));
             shown = {Window, showsPresent};

@@ -415,6 +415,7 @@ TEST_F(ArchiveViewer, ARestartOfTheServerNotesNoValueFromBeforeItsFirstCycle) {
         TServedProject served(project, now);
         TPlantArchive written(archive.Root(), served);
         TFieldValue::Of(fdtFloat, minute).Write(Block(idLevel).FieldAddr(No(idLevel, u"XI")));  // as a cycle would
+        project->Dev(1)->NotLink = false;
         written.Enter(now);
         served.Tags().Refresh(now, [&](int tag) { written.Note(tag, now); });
         written.Save(now);

@@ -310,7 +310,7 @@ TEST_F(Paperwork, ASetOfTrendsIsMadeFoundAgainAndShown) {
     InDialog<TTrendsFilter>([&](TTrendsFilter& dialog) {
         link.reset();
         Press(dialog, "btn_Choice");
-        EXPECT_TRUE(dialog.isVisible() && viewer->Trend()->Charts().empty());
+        EXPECT_TRUE(dialog.isVisible() && viewer->Trend()->Charts().size() == 1);
         dialog.reject();
     });
     LookGraphics(nullptr);
