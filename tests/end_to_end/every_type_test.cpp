@@ -102,6 +102,8 @@ protected:
 TEST_F(EveryType, IsServedReceivedArchivedAndReadBack) {
     const auto received = stand.Cache->Session();
     EXPECT_EQ(TypesMissingFrom(received->Project()), QStringList());
+    // The archive begins when the plant has settled.
+    ASSERT_TRUE(Until([this] { return TArcReader(archive.path() + u'/').GetArcBounds().From != 0; }));
     ChangeEveryTuning();
     TValuesByTag seen;
     for (int tag = 0; tag < Tags().Count(); ++tag)
