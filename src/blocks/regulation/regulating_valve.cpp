@@ -145,6 +145,7 @@ void TIVC::OrderEnd(bool open) {
     Command = order;
     endBySetPoint = true;
     RunCommand(*CommandFieldInfo());
+    enteredSP = NAN;  // nobody has
 }
 
 // A new set point at one end turns an ADir for the other end round, or the two would send the valve back and forth.
