@@ -33,7 +33,7 @@ TEST_F(Databases, AMissingFileIsMadeAndKeepsNamesAndBytesWhole) {
     EXPECT_EQ(stored.Name, report.Name);
     EXPECT_EQ(stored.Edited, report.Edited);
     EXPECT_TRUE(stored.Body == report.Body);
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(QDir(folder.path()).entryList({u"*.fdb*"_s}, QDir::Files).size(), 1);
 
     EXPECT_THROW(DbAddReport({0, report.Name + u' '}), EError);
     for (const QString& name : {QString(81, u'я'), QString(400, u'z'), u"水"_s})
@@ -44,6 +44,16 @@ TEST_F(Databases, AMissingFileIsMadeAndKeepsNamesAndBytesWhole) {
     struct sigaction terminate;
     sigaction(SIGTERM, nullptr, &terminate);
     EXPECT_EQ(terminate.sa_handler, SIG_DFL) << "the program must still end by this signal";
+}
+
+TEST_F(Databases, AFileThatHasVanishedIsNeverMadeAnew) {
+    DbAddTrendSet(u"old"_s);
+    ASSERT_TRUE(QFile::rename(dbFile, dbFile + u".away"_s));
+    EXPECT_THROW(DbAddTrendSet(u"lost"_s), ESqlUnreachable);
+    EXPECT_FALSE(SystemDataClient.Connect());
+    EXPECT_EQ(asked, QStringList{u"Ошибка соединения с системной БД: файл "_s + dbFile + u" не найден"_s});
+    ASSERT_TRUE(QFile::rename(dbFile + u".away"_s, dbFile)) << "nothing stands in its place";
+    EXPECT_EQ(DbTrendSets().at(0).Name, u"old"_s);
 }
 
 TEST_F(Databases, WhatCannotBeOpenedIsToldAndLeftAsItIs) {

@@ -3,9 +3,9 @@
 #include "base/ask.h"
 #include "base/folders.h"
 #include "base/log.h"
+#include "base/settings.h"
 #include "exchange/plant_settings.h"
 #include "reports/database/firebird.h"
-#include "reports/database/sql_worker.h"
 
 TSystemDataClient SystemDataClient;
 TTechDataClient TechDataClient;
@@ -20,6 +20,13 @@ bool IsOnDbServer(const QString& name) {
     return !name.startsWith(u'/') && (IsRemoteDbName(name) || name.indexOf(u':') > 1);
 }
 
+// The local files that this workstation has made or opened. One that has vanished lies on a disk that is not mounted,
+// and a new file in its place would take what is entered until the disk is back.
+TSettings KnownFiles() {
+    return UserSettings(u"Software\\Velkor\\SystemDatabase");
+}
+constexpr QStringView knownFile = u"KnownFile";
+
 }  // namespace
 
 void TSystemDataClient::SetDbFileName(const QString& name, const QString& user, const QString& password) {
@@ -32,7 +39,19 @@ void TSystemDataClient::SetDbFileName(const QString& name, const QString& user, 
 
 TSqlTarget TSystemDataClient::Target() const {
     if (target.Database.isEmpty()) throw ESqlUnreachable(noSystemDbText.toString());
-    return target;
+    TSqlTarget present = target;
+    present.MayBeMade = target.IsOwnFile && !KnownFiles().GetStrings(knownFile).contains(target.Database);
+    return present;
+}
+
+TReportRows TSystemDataClient::Run(TSqlOperation operation) const {
+    const TSqlTarget used = operation.Target;
+    TReportRows rows = RunSql(std::move(operation));
+    if (used.MayBeMade) {
+        TSettings known = KnownFiles();
+        known.SetStrings(knownFile, known.GetStrings(knownFile) << used.Database);
+    }
+    return rows;
 }
 
 bool TSystemDataClient::Connect(bool showErrors) const {
@@ -41,7 +60,7 @@ bool TSystemDataClient::Connect(bool showErrors) const {
         return false;
     }
     try {
-        RunSql({target});
+        Run({Target()});
         return true;
     } catch (const EAbort&) {
     } catch (const EError& e) {
@@ -54,11 +73,11 @@ bool TSystemDataClient::Connect(bool showErrors) const {
 }
 
 TReportRows TSystemDataClient::Select(const TSqlStatement& statement) const {
-    return RunSql({Target(), {statement}});
+    return Run({Target(), {statement}});
 }
 
 TReportRows TSystemDataClient::Change(std::vector<TSqlStatement> statements) const {
-    return RunSql({.Target = Target(), .Statements = std::move(statements), .Writes = true});
+    return Run({.Target = Target(), .Statements = std::move(statements), .Writes = true});
 }
 
 bool TTechDataClient::TryConnect(const QString& connectionString) {

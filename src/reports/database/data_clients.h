@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "reports/database/sql_connection.h"
+#include "reports/database/sql_worker.h"
 
 // Templates of reports and their groups, sets of trends, employees; system_tables.h reads and writes them.
 class TSystemDataClient {
@@ -18,6 +18,8 @@ public:
     TSqlTarget Target() const;                                        // throws when no file is set
 
 private:
+    TReportRows Run(TSqlOperation operation) const;
+
     TSqlTarget target;
 };
 

@@ -13,7 +13,7 @@
 #include <QUuid>
 
 #include "base/disk_file.h"
-#include "base/format.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "reports/database/sql_connection.h"
 
@@ -91,6 +91,7 @@ bool IsFirebirdFileBusy(const QString& errorText) {
 void MakeSystemDbIfMissing(const TSqlTarget& target) {
     const QFileInfo file(target.Database);
     if (file.exists()) return;
+    if (!target.MayBeMade) throw ESqlUnreachable(Format(u"файл %s не найден", target.Database));
     if (!file.dir().exists()) throw ESqlUnreachable(Format(u"папка %s не найдена", file.path()));
     TSqlTarget draft = target;
     draft.Database += u'.' + QUuid::createUuid().toString(QUuid::Id128);
@@ -100,4 +101,5 @@ void MakeSystemDbIfMissing(const TSqlTarget& target) {
     // Somebody else may have been faster; then his file holds.
     if (!QFile::rename(draft.Database, target.Database) && !QFile::exists(target.Database))
         throw ESqlUnreachable(Format(u"не удалось создать файл %s", target.Database));
+    LogMessageFmt(llWarning, u"Создана новая системная база данных: %s", target.Database);
 }

@@ -25,7 +25,8 @@ struct TSqlTarget {
     QString Driver = {}, Host = {};
     int Port = -1;
     QString Database = {}, User = {}, Password = {};
-    bool IsOwnFile = false;  // the system database on this machine, which is made when it is missing
+    bool IsOwnFile = false;  // the system database on this machine
+    bool MayBeMade = false;  // at its first use, while it is missing
 
     // "driver=QPSQL;host=…;port=…;db=…;user=…;password=…". What it throws never quotes the text, for the password's
     // sake.
