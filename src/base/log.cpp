@@ -89,7 +89,7 @@ void ShowMessageUnmuted(const QString& text) {
 }
 
 void ShowEngineMessage(const QString& text) {
-    if (!messagesMuted && !Collected(text)) std::fprintf(stderr, "%s\n", text.toUtf8().constData());
+    if (!messagesMuted && !Collected(text)) LogMessage(text, llWarning);
 }
 
 TThreadMessages::TThreadMessages(TMessageSink own) : sink(std::move(own)), before(std::exchange(threadSink, &sink)) {}

@@ -34,8 +34,8 @@ private:
 void LogExceptionAndAbort(const QString& context);
 
 // Tells what an operation has met. Whoever runs an operation for somebody (the loading of a project, a check, the start
-// of packages) installs a sink that collects, and shows the texts in its own way; without a sink they go to the error
-// output. A message raised inside the sink goes there too.
+// of packages) installs a sink that collects, and shows the texts in its own way; without a sink they go to the log.
+// A message raised inside the sink goes there too.
 using TMessageSink = std::function<void(const QString&)>;
 void ShowEngineMessage(const QString& text);
 void ShowError(const QString& text, quint8 level = llError);  // logs it too

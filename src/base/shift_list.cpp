@@ -62,6 +62,20 @@ int TShiftList::PreviousShiftIndex(TDateTime t) const {
     return latest;
 }
 
+TShiftList::TChange TShiftList::ChangeBetween(TDateTime after, TDateTime until) const {
+    const auto passed = [&](int edge) {
+        const auto days = [edge](TDateTime t) { return (std::llrint(t * msecPerDay) - edge) / msecPerDay; };
+        return days(after) < days(until);
+    };
+    TChange change;
+    for (const TShift& shift : shifts) {
+        const TBounds s(shift);
+        change.Ends |= passed(s.End);
+        change.Begins |= passed(s.Begin);
+    }
+    return change;
+}
+
 void TShiftList::UpdateCurrent() {
     UpdateCurrent(CachedNow());
 }

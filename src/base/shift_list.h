@@ -24,6 +24,12 @@ public:
     int NearestShift(TDateTime t) const;        // by the nearest begin or end on the same day
     int PreviousShiftIndex(TDateTime t) const;  // the shift before the one of t; between shifts, the last that ended
 
+    // Whether any shift has ended and any has begun after one moment and until another.
+    struct TChange {
+        bool Ends = false, Begins = false;
+    };
+    TChange ChangeBetween(TDateTime after, TDateTime until) const;
+
     int Current() const { return current; }  // -1 when there is none
     void UpdateCurrent();                    // to the shift of now, or the nearest
     void UpdateCurrent(TDateTime moment);

@@ -69,6 +69,7 @@ public:
     void Start();
     void ResetTEPs();
     TDateTime StartTime = 0;
+    TDateTime LastServed = 0;  // before this start, as the settings file tells; 0: it doesn't
     TShiftList* Shifts = nullptr;
     int CurrentShift = -1;
 

@@ -31,7 +31,7 @@ struct TProjectState {
 
     // Fields that all controllers share.
     TBool ConstantTrue = true, ConstantFalse;  // put right at each cycle, in case a block wrote to one
-    TBool ShiftBegin, ShiftEnd;
+    TBool ShiftBegin, ShiftEnd;                // for one cycle
     TSecondPulse Seconds;
 
     // Mean values and running hours are kept over an interval. Whoever drives the cycle sets it, and says when it ends.

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int freshSeconds = 180;
+constexpr quint32 freshSeconds = 180;
 
 class ERefused : public EError {
 public:
@@ -29,12 +29,13 @@ struct TControllerSet {
     bool Has(int i) const { return CanHold(i) && Bytes[size_t((1 << i) / 8)] >> ((1 << i) % 8) & 1; }
 };
 
-// Stamps repeat or skip a day at two ends of a year, so their difference is no age: each recent second is asked.
-bool IsFresh(quint32 stamp) {
+// In seconds. Stamps repeat or skip a day at two ends of a year, so each recent second is asked; for an older stamp the
+// difference is near enough.
+quint32 AgeOf(quint32 stamp) {
     const qint64 now = QDateTime::currentSecsSinceEpoch();
-    for (int age = 0; age <= freshSeconds; ++age)
-        if (UtcSecondsStamp(now - age) == stamp) return true;
-    return false;
+    for (quint32 age = 0; age <= freshSeconds; ++age)
+        if (UtcSecondsStamp(now - age) == stamp) return age;
+    return std::max(freshSeconds + 1, (UtcSecondsStamp(now) - stamp) & 0x7FFFFFFF);
 }
 
 void ReadSettings(TProject& project, QByteArrayView bytes) {
@@ -42,7 +43,9 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     if (file.Left() < 4 || file.U32() != SettingsMagic)
         throw ERefused(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName(), true);
     const bool stamped = file.U8() & 1;
-    if (stamped && !IsFresh(file.U32()) && project.SettingsMode != 2)
+    const quint32 age = stamped ? AgeOf(file.U32()) : 0;
+    if (stamped) project.LastServed = CachedNow() - age / 86400.0;
+    if (age > freshSeconds && project.SettingsMode != 2)
         throw ERefused(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
     const int count = file.U8();
     TControllerSet set;
@@ -129,6 +132,7 @@ void TProject::SaveSettings() {
 }
 
 void TProject::LoadSettings() {
+    LastServed = 0;
     if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     SettingsStamp = UtcSecondsStamp();
     QStringList refused;

@@ -1,5 +1,8 @@
 #include "plant/cycle.h"
 
+#include "archive/hour_file.h"
+#include "base/scoped.h"
+#include "base/shift_list.h"
 #include "engine/cycle_hooks.h"
 #include "engine/line_work.h"
 #include "engine/profile.h"
@@ -11,8 +14,35 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.TEPInterval = 3600;
     project.OnStopServe = [this] { stopped = true; };
     CompileSwitchedOff(project);
+    project.TEPIntervalEnded = false;
     project.Start();
-    tepTimer.Start();
+    seen = CachedNow();
+    hour = HourStart(seen);
+    if (project.LastServed == 0 || project.LastServed >= seen) return;
+    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over
+    seen = project.LastServed;                                 // the blocks are told of the shifts in between
+}
+
+// The sums begin anew.
+void TPlantCycle::EndInterval() {
+    const TScoped ended(project.TEPIntervalEnded, true);
+    project.ResetTEPs();
+}
+
+// A project may have a program that tells of its shifts: only what was raised here is lowered here.
+void TPlantCycle::FollowClock() {
+    if (std::exchange(endsShift, false)) project.ShiftEnd = false;
+    if (std::exchange(beginsShift, false)) project.ShiftBegin = false;
+    project.TEPIntervalEnded = false;
+    constexpr double minute = 1.0 / 1440;
+    const TDateTime now = CachedNow();
+    if (now <= seen && seen - now < minute) return;  // a clock that is put right a little ends nothing twice
+    const TDateTime before = std::exchange(seen, now);
+    project.TEPIntervalEnded = std::exchange(hour, HourStart(now)) != hour;
+    if (!project.Shifts) return;
+    const TShiftList::TChange change = project.Shifts->ChangeBetween(before, now);
+    if (change.Ends && !project.ShiftEnd) project.ShiftEnd = endsShift = true;
+    if (change.Begins && !project.ShiftBegin) project.ShiftBegin = beginsShift = true;
 }
 
 void TPlantCycle::Step() {
@@ -20,14 +50,13 @@ void TPlantCycle::Step() {
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     const TWatchedCycle watched;
     EndLineWork();
-    project.TEPIntervalEnded = tepTimer.Elapsed() >= quint32(project.TEPInterval) * 100;
+    // A controller spends its first cycle on becoming the master: no block would hear.
+    if (std::exchange(begun, true)) FollowClock();
     project.Seconds.NextCycle();
     if (CycleHook) Guarded(u"CycleHook", nullptr, CycleHook);
     BeginServeTime();
     for (int n = 1; project.Dev(n); ++n) Guarded(u"TDevice.Serve", project.Dev(n), [&] { project.Dev(n)->Serve(); });
-    if (!project.TEPIntervalEnded) return;
-    project.ResetTEPs();
-    tepTimer.Start();
+    if (project.TEPIntervalEnded) EndInterval();
 }
 
 quint32 TSteppedClock::Tick = 0;

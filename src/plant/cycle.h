@@ -1,4 +1,6 @@
-// Drives a project as the node that runs it: started once, then one cycle of every controller per step.
+// Drives a project as the node that runs it: started once, then one cycle of every controller per step. By the plant's
+// clock it ends the accounting interval with each full hour, and tells the blocks for one cycle that a shift ends or
+// begins.
 #pragma once
 
 #include "engine/project.h"
@@ -12,9 +14,13 @@ public:
     bool Stopped() const { return stopped; }
 
 private:
+    void FollowClock();
+    void EndInterval();
+
     TProject& project;
-    TTickTimer tepTimer;
-    bool stopped = false;
+    TDateTime hour = 0, seen = 0;  // the hour whose sums are kept; until when the clock has been followed
+    bool endsShift = false, beginsShift = false;
+    bool begun = false, stopped = false;
 };
 
 // The clock that scenarios step by hand.

@@ -10,8 +10,7 @@ constexpr size_t mostLines = 10'000;
 
 TLogWriter::TLogWriter()
     : thread([this](const std::stop_token& stop) { Run(stop); }),
-      logging([this](const QString& text, quint8 level) { Add(text, level); }),
-      telling([this](const QString& text) { Add(text, llWarning); }) {}
+      logging([this](const QString& text, quint8 level) { Add(text, level); }) {}
 
 void TLogWriter::Add(const QString& text, quint8 level) {
     const std::scoped_lock guard(lock);

@@ -27,5 +27,4 @@ private:
     int dropped = 0;      // since the last one that was kept
     std::jthread thread;  // its end waits until the last line is out
     const TLogScope logging;
-    const TMessageScope telling;
 };

@@ -63,6 +63,7 @@ public:
                 std::exchange(compiled, d.FB) != d.FB)
                 CompileProgram(d);
         project.InitAllRefs();
+        project.ForEachFB([](TFB& fb) { SetFlagsAnew(fb); });
     }
 
 private:
@@ -339,6 +340,19 @@ private:
         else
             state.Transfer = true;
         state.StateFlags |= isUnarchived ? 1 : 2;  // the flag is the block's own now, not its type's
+    }
+
+    // A setting may have given fields another role, and with it other flags. What the text says of a flag stays.
+    static void SetFlagsAnew(TFB& fb) {
+        for (int n = 1; n <= int(fb.States.size()); ++n) {
+            const TFieldState before = fb.States[size_t(n - 1)];
+            fb.InitFieldState(n);
+            TFieldState& state = fb.States[size_t(n - 1)];
+            if (before.StateFlags & 1) state.Archive = before.Archive;
+            if (before.StateFlags & 2) state.Transfer = before.Transfer;
+            if (before.StateFlags & 4) state.Level = before.Level;
+            state.StateFlags = before.StateFlags;
+        }
     }
 
     // Only now does everything exist that a program may name. The text begins on the line after the word.

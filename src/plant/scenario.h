@@ -9,6 +9,7 @@
 //     70    Mill.M1.AlarmNo shows "Нет пуска"   # what people read, and how grave it is
 //     70    Mill.M1.AlarmNo level 6
 //     70    Mill.M1.CTm editable False    # for whoever sits at the screen (SYSTEM.SecureMode)
+//     70    Mill.M1.CTm has a tag         # so frames can show it; "has no tag"
 //     80    Mill.Valve.FB100 refuses 6554 # a write that must leave the field as it was
 //     80    message "Деление на ноль"     # the engine has told this since the last check of its kind
 //     90    Mill.Line receives ">00FF" 0D # bytes on a line: plant/port_steps.h

@@ -4,6 +4,8 @@
 
 #include "base/format.h"
 #include "blocks/cement/basins/basin_complex.h"
+#include "engine/naming.h"
+#include "exchange/tag_session.h"
 #include "plant/plant_text.h"
 #include "plant/port_steps.h"
 
@@ -143,6 +145,16 @@ void EditableStep(TScenarioRun& run, const TScenarioStep& step) {
     run.Expect(step, found == step.Text, found);
 }
 
+// What has no tag can be named by no frame, trend or order, whatever the block holds.
+void HasStep(TScenarioRun& run, const TScenarioStep& step) {
+    if (step.Text != u"a tag" && step.Text != u"no tag") throw EError(u"\"a tag\" or \"no tag\", not "_s + step.Text);
+    const TTarget t = BlockField(run, step);
+    const std::shared_ptr<TProject> project(std::shared_ptr<void>(), &run.Project);  // the scenario owns it
+    const QString name = run.Project.GetFullFBName(t.FB) + u'.' + t.FB->FieldName(NumberOfField(t));
+    const QString found = TTagSession(project).Find(name) >= 0 ? u"a tag"_s : u"no tag"_s;
+    run.Expect(step, found == step.Text, found);
+}
+
 void MessageStep(TScenarioRun& run, const TScenarioStep& step) {
     const QString wanted = Unquoted(step.Text);
     const auto it = std::ranges::find_if(run.Messages, [&](const QString& m) { return m.contains(wanted); });
@@ -168,6 +180,7 @@ const TStepRow stepRows[] = {
     {u"shows", tsAfterCycle, ShowsStep},
     {u"level", tsAfterCycle, LevelStep},
     {u"editable", tsAfterCycle, EditableStep},
+    {u"has", tsAfterCycle, HasStep},
     {u"calculates", tsAfterCycle, CalculatesStep},
     {.Word = u"restart",
      .Time = tsAfterCycle,

@@ -66,11 +66,13 @@ TEST_F(CalcTemplate, EditedFieldsTakeTheValuesOfTheInstancesWithThem) {
     edited.SetNFields(edited.OwnFieldCount + 1);
     edited.InsertField(2);
     edited.DefineField(2, u"New"_s, {}, dtTuning, fdtFloat);
+    edited.SetInstanceField(2, true);
     hours.CopyFrom(edited);
     project.InitAllRefs();
 
     EXPECT_EQ(second.FieldNumberByName(u"Count"), 4);
     EXPECT_EQ(second.FieldName(2), u"New");
+    EXPECT_TRUE(second.FieldTransferFlag(2));
     EXPECT_EQ(Value(u"Second"_s, u"Count"_s), 7);
     EXPECT_TRUE(second.IsInstanceField(4));
     // References of the instances and to them have moved along.

@@ -225,6 +225,10 @@ void TDataExample::RebuildFromTemplate() {
         }
         const TFieldInfo& info = *tmpl->FldInfoByIndex(n);
         if (FieldDef(n).Storage != info.Storage) ClearFieldValue(n);
+        // A field that is new here, or has another role, is archived and sent as the template says. The flags of an
+        // older one are its own.
+        if (FieldDef(n).DataType != info.DataType && States.size() >= size_t(n) && tmpl->States.size() >= size_t(n))
+            States[size_t(n - 1)] = tmpl->States[size_t(n - 1)];
         FieldDef(n) = info;
         if (!IsInstanceField(n)) {
             CopyTemplateRef(n);

@@ -105,7 +105,7 @@ QString TDriver::CheckConfig() {
 }
 
 void TDriver::ResetTEPField(int n) {
-    if (IsField<&TDriver::HourMass>(n)) Mass_old = FBIntegr;
+    if (IsField<&TDriver::HourMass>(n)) Mass_old = FBIntegr, HourMass = 0;
     if (IsField<&TDriver::UseTime>(n)) UseTime = 0;
 }
 
@@ -134,6 +134,7 @@ void TDriver::FollowPeer() {
     if (now == peer) return;
     peer = now;
     Reinitialise();
+    otherCounters = true;
     words.clear();
     sinceStop.Reset();
     lastSP = 0;
@@ -233,7 +234,7 @@ void TDriver::Serve() {
     if (peer.Port && !PortIsReady()) return;
 
     if (SecondFlag() && S1) UseTime += 1;
-    if (FBIntegr < 0.001) Mass_old = FBIntegr;
+    if (FBIntegr < 0.001) Mass_old = std::min(Mass_old, FBIntegr);
     Guarded(u"TDriver.HourMass", this, [this] { HourMass = Narrow<float>(double(FBIntegr) - Mass_old); });
     RunStep();
 
@@ -247,6 +248,7 @@ void TDriver::BeginServing() {
     Command = 0;
     AL_IOFAIL = ManualMode = false;
     massResetReq = false;
+    Mass_old = Narrow<float>(double(FBIntegr) - HourMass);  // as the feeders do
     Reinitialise();
     entryTimer.Stop();
     pollTimer.Start();

@@ -105,7 +105,6 @@ private:
     void DoubtState();
     void TakeState(TFeeder& feeder, const TFeederState& state);
     void EndPoll();
-    void TakeOverBase();
     void MassesWereReset();
     bool AnyFeeder(TFeederStatusBit status) const;
     double LoadSP(double setPoint) const { return EU != 0 ? setPoint * 1000 : setPoint; }
@@ -127,10 +126,11 @@ private:
     std::optional<TDoserRequest> request;  // the step waits for it
     TTickTimer requestTimer, pollTimer, entryTimer;
 
-    bool firstRead = true;     // the next whole poll gives ADir and the base of the masses
-    bool pollIsWhole = false;  // every feeder has answered so far
-    bool stateKnown = false;   // a start or a stop may go out
-    bool hasFailed = false;    // since the last whole poll
+    bool firstRead = true;      // the next whole poll gives ADir
+    bool otherCounters = true;  // it counts masses that this block has not followed, so the hour's base moves along
+    bool pollIsWhole = false;   // every feeder has answered so far
+    bool stateKnown = false;    // a start or a stop may go out
+    bool hasFailed = false;     // since the last whole poll
     bool alarmsCleared = false, massResetReq = false;
     float lastSP = 0, postedSP = 0;
     bool sharesOrdered = false;

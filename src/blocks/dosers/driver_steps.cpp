@@ -148,7 +148,9 @@ void TDriver::TakeState(TFeeder& feeder, const TFeederState& state) {
     Guarded(u"TDriver.TakeState", &feeder, [&] {
         const double output = double(state.CompPercent) * feeder.MAX_OUTPUT;
         feeder.FB = Narrow<float>(EU == 1 ? output / 100 : output * 10);
-        feeder.Mass = Narrow<float>(double(state.Mass) * AEDISCR / MassUnit());
+        const float mass = Narrow<float>(double(state.Mass) * AEDISCR / MassUnit());
+        if (otherCounters) feeder.Mass_old += mass - feeder.Mass;
+        feeder.Mass = mass;
     });
 }
 
@@ -169,20 +171,13 @@ void TDriver::EndPoll() {
         for (const TFeeder* feeder : Feeders())
             if (feeder) output += feeder->FB, mass += feeder->Mass;
         FB = Narrow<float>(output);
-        FBIntegr = Narrow<float>(mass);
+        const float before = std::exchange(FBIntegr, Narrow<float>(mass));
+        if (std::exchange(otherCounters, false)) Mass_old += FBIntegr - before;  // the hour goes on
     });
-    if (std::exchange(firstRead, false)) TakeOverBase();
+    if (std::exchange(firstRead, false)) ADir = S1 && !AL_STOP && !AL_ESC && !IL0.Or(false);
     stateKnown = true;
     // A request that fails in every round would otherwise always come between the poll and the stop.
     if (std::exchange(hasFailed, false) && S1 && !ADir) step = spStop;
-}
-
-void TDriver::TakeOverBase() {
-    ADir = S1 && !AL_STOP && !AL_ESC && !IL0.Or(false);
-    if (Mass_old >= 0.00001) return;
-    Mass_old = FBIntegr;
-    for (TFeeder* feeder : Feeders())
-        if (feeder) feeder->Mass_old = feeder->Mass;
 }
 
 void TDriver::MassesWereReset() {
@@ -191,6 +186,12 @@ void TDriver::MassesWereReset() {
         Mass_old = 0;
         for (TFeeder* feeder : Feeders())
             if (feeder) feeder->Mass_old = 0;
+    }
+    // Until the next poll the old masses would look like the work of one hour.
+    if (!peer.Manager) {
+        FBIntegr = 0;
+        for (TFeeder* feeder : Feeders())
+            if (feeder) feeder->Mass = 0;
     }
     FRM = massResetReq = false;
 }

@@ -22,10 +22,11 @@ TTypeDesc TFeeder::Describe() {
 void TFeeder::Serve() {
     if (InputPending()) Edited = true;
     Accept(false);
-    Ok = true;
+    // What the hour had gathered comes back after a restart, its base doesn't.
+    if (!std::exchange(Ok, true)) Mass_old = Narrow<float>(double(Mass) - HourMass);
     HourMass = Narrow<float>(double(Mass) - Mass_old);
 }
 
 void TFeeder::ResetTEPField(int n) {
-    if (IsField<&TFeeder::HourMass>(n)) Mass_old = Mass;
+    if (IsField<&TFeeder::HourMass>(n)) Mass_old = Mass, HourMass = 0;
 }

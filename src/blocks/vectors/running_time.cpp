@@ -1,5 +1,7 @@
 #include "blocks/vectors/running_time.h"
 
+#include "engine/project.h"
+
 TVectorDesc TFBOnTime::Describe() {
     using T = TRunning;
     return {
@@ -22,6 +24,17 @@ TVectorDesc TFBLCnt::Describe() {
             rkBool,
             u"Измеряемый вход"_s,
             {E<&T::Value>(u"LCnt_"_s, u"Величина переключений"_s, dtTEP)}};
+}
+
+// While a shift begins, the others can still read what the last one has brought.
+void TFBSOnTime::Serve() {
+    if (std::exchange(shiftBegins, ProjectState().ShiftBegin) && !shiftBegins)
+        ForEach([](TRunning& e) { e.Value = 0, e.Acc = 0; });
+    TFBHours::Serve();
+}
+
+void TFBSOnTime::ResetTEPs() {
+    if (!ProjectState().TEPIntervalEnded || !Project()->Shifts) TFBHours::ResetTEPs();
 }
 
 void TFBLCnt::ResetTEPField(int n) {

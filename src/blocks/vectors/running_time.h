@@ -52,11 +52,16 @@ public:
     }
 };
 
-// The running time in the current shift or period.
+// The running time in the current shift; in a project without shifts, in the accounting interval.
 class TFBSOnTime final : public TFBHours<TFBSOnTime> {
 public:
     static TVectorDesc Describe();
     std::pair<qint32, qint32> Scales() const { return {360000, 360000}; }
+    void Serve() override;
+    void ResetTEPs() override;
+
+private:
+    bool shiftBegins = false;
 };
 
 // 1, -2, 3, -4 … for on, off, on, off: the sign is the state, the size less one the number of switches.
