@@ -6,6 +6,7 @@
 #include "engine/device.h"
 #include "engine/image.h"
 #include "engine/naming.h"
+#include "engine/project.h"
 
 quint32 TDevice::GetStreamMask(int purpose) const {
     constexpr quint32 masks[] = {sfProject, sfRefsFirst | sfTrustModes | sfWideModes,

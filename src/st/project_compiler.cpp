@@ -17,6 +17,7 @@
 #include "st/front_end.h"
 #include "st/language.h"
 #include "st/language_messages.h"
+#include "st/machine.h"
 #include "st/set_element.h"
 
 namespace {
