@@ -64,6 +64,8 @@ public:
     static TTypeDesc Describe() { return {{fkVector, 0}}; }
     void Done() override;
 
+    virtual const TVectorDesc& VectorInfo() const = 0;
+
     // ── Elements are counted from 1, as the references that name their inputs.
     int FieldsPerElement() const { return int(VectorInfo().Fields.size()); }
     int ElementOfField(int n) const { return (n - 1) / FieldsPerElement() + 1; }
@@ -88,7 +90,6 @@ public:
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
 
 protected:
-    virtual const TVectorDesc& VectorInfo() const = 0;
     virtual std::unique_ptr<TVectorElement> MakeElement() const = 0;
     const TFieldInfo* OwnFieldInfo(int n) const override;
     void* OwnFieldAddr(int n) override;

@@ -2,10 +2,12 @@
 
 #include "base/format.h"
 #include "engine/catalogue.h"
+#include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "engine/profile.h"
 #include "engine/registry.h"
 #include "plant/plant_text.h"
+#include "st/procedures.h"
 
 void PrintTypes(QTextStream& out) {
     for (const TFBTypeReg* reg : AllFBTypes()) {
@@ -23,9 +25,24 @@ void PrintTypes(QTextStream& out) {
             if (const TRefInfo* r = fb->RefInfo(n))
                 out << "R\t" << key << '\t' << n << '\t' << int(r->Kind) << '\t' << r->Name << '\t' << r->Caption
                     << '\t' << r->TargetKind << '\t' << r->TargetType << '\t' << int(r->Access) << '\n';
+        if (const auto* vector = dynamic_cast<const TFBVect*>(fb.get()))
+            for (int n = 0; const TElementRow& row : vector->VectorInfo().Fields)
+                out << "V\t" << key << '\t' << ++n << '\t' << row.Name << '\t' << row.Caption << '\t'
+                    << int(row.DataType) << '\t' << int(row.Storage) << '\n';
         for (const TCommandListKind kind : {cmdCaptions, cmdTable, cmdIdents})
             if (const QString list = fb->CommandList(kind); !list.isEmpty())
                 out << "C\t" << key << '\t' << int(kind) << '\t' << list << '\n';
+    }
+}
+
+void PrintProcedures(QTextStream& out) {
+    for (const TStRow* row : StProcs()) {
+        QStringList params;
+        for (const TStParam& p : row->Params)
+            params << Format(u"%s: %s", p.Name, p.Text.isEmpty() ? QString::fromUtf16(RefKindNames[p.Kind]) : p.Text);
+        out << "P\t" << row->Name << '\t' << params.join(u"; "_s) << '\t'
+            << (row->Result == rkNone ? QString() : QString::fromUtf16(RefKindNames[row->Result])) << '\t' << row->Help
+            << '\n';
     }
 }
 

@@ -5,6 +5,8 @@
 
 #include "engine/project.h"
 
-void PrintTypes(QTextStream& out);  // a row a line, parted by tabs, for comparison with other tables
+// A row a line, parted by tabs, for comparison with other tables.
+void PrintTypes(QTextStream& out);
+void PrintProcedures(QTextStream& out);  // what programs can call
 void PrintProject(QTextStream& out, TProject& project, bool fields);
 void PrintProfile(QTextStream& out, TProject& project);  // where the time of the cycles has gone, the slowest first

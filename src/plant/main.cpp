@@ -24,6 +24,7 @@ QTextStream& Out() {
 
 int Types(const QStringList&) {
     PrintTypes(Out());
+    PrintProcedures(Out());
     return 0;
 }
 
@@ -64,7 +65,8 @@ struct TToolCommand {
 };
 
 const TToolCommand commands[] = {
-    {"types", 0, "plant types                          every type of block with its fields, references and commands",
+    {"types", 0,
+     "plant types                          every type of block with all that it has, and what programs can call",
      Types},
     {"build", 2, "plant build SRC.plant OUT.QXP        builds plant text to a project image", Build},
     {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},

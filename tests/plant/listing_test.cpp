@@ -1,4 +1,4 @@
-// What "plant show --fields" and "plant serve --profile" tell an engineer.
+// What "plant types", "plant show --fields" and "plant serve --profile" tell an engineer.
 #include "plant/listing.h"
 
 #include "blocks/register.h"
@@ -17,6 +17,16 @@ TEST(Listing, ShowsAlsoWhatIsNoField) {
     PrintProject(out, project, true);
     EXPECT_TRUE(text.contains(u"\n      | 1 > 2\n")) << text.toStdString();
     EXPECT_TRUE(text.contains(u"\n      | @link Mill\n      | Level ('")) << text.toStdString();
+}
+
+TEST(Listing, NamesWhatProgramsCallAndWhatAVectorGives) {
+    RegisterBlocks();
+    QString text;
+    QTextStream out(&text);
+    PrintTypes(out);
+    PrintProcedures(out);
+    EXPECT_TRUE(text.contains(u"\nV\t18.5.0\t1\tOnTime_\tНаработка \t"));
+    EXPECT_TRUE(text.contains(u"\nP\tStartTimer\tTmr: Таймерная переменная\t\tЗапустить таймер\n"));
 }
 
 TEST(Listing, AProfiledServerEndsWithItsSlowestBlocks) {
