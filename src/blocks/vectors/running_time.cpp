@@ -1,5 +1,6 @@
 #include "blocks/vectors/running_time.h"
 
+#include "base/shift_list.h"
 #include "engine/project.h"
 
 TVectorDesc TFBOnTime::Describe() {
@@ -34,7 +35,8 @@ void TFBSOnTime::Serve() {
 }
 
 void TFBSOnTime::ResetTEPs() {
-    if (!ProjectState().TEPIntervalEnded || !Project()->Shifts) TFBHours::ResetTEPs();
+    const bool hasShifts = Project()->Shifts && Project()->Shifts->Count() > 0;
+    if (!ProjectState().TEPIntervalEnded || !hasShifts) TFBHours::ResetTEPs();
 }
 
 void TFBLCnt::ResetTEPField(int n) {
