@@ -264,7 +264,7 @@ void TProto_RunTime::ShowLinkState() {
 // A slow window manager, as at a log-in, gives the strip its title bar only when the first frame already stands.
 void TProto_RunTime::KeepFramesBelow() {
     const int edge = frameGeometry().bottom();
-    if (const int former = std::exchange(lowerEdge, edge); former != edge) FollowMainWindow(*this, former);
+    if (std::exchange(lowerEdge, edge) < edge) UncoverFrames(*this);
 }
 
 void TProto_RunTime::AskForEmployee() {

@@ -290,9 +290,10 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     window.activateWindow();
 }
 
-void FollowMainWindow(const QWidget& mainWindow, int formerEdge) {
+void UncoverFrames(const QWidget& mainWindow) {
     for (TForm_TechKadr* frame : openFrames)
-        if (frame->isVisible() && IsSizeable(frame->Frame()) && frame->frameGeometry().top() == formerEdge + 1)
+        if (frame->isVisible() && IsSizeable(frame->Frame()) &&
+            frame->frameGeometry().intersects(mainWindow.frameGeometry()))
             FillScreenBelow(*frame, &mainWindow);
 }
 

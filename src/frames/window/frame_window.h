@@ -53,8 +53,8 @@ private:
 TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show);
 // Sizeable windows fill the screen below the main window; the others keep their place.
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow);
-// Frames that filled the screen below the main window go on doing so when its lower edge has moved.
-void FollowMainWindow(const QWidget& mainWindow, int formerEdge);
+// For a main window that has grown: frames that now reach under it fill the screen below it instead.
+void UncoverFrames(const QWidget& mainWindow);
 
 std::vector<TForm_TechKadr*> OpenFrames();  // the oldest first
 TForm_TechKadr* CurrentFrame();             // the last one that was shown or activated; null when it is closed
