@@ -10,11 +10,12 @@
 #include "base/errors.h"
 #include "base/text.h"
 #include "support/mouse.h"
+#include "widgets/time_edit.h"
 
 namespace {
 
 // Keys are separate by nature; words between brackets are keys without a letter.
-void Type(TOrvDateEdit& edit, const QString& keys) {
+void Type(QWidget& edit, const QString& keys) {
     static const QHash<QString, QKeyCombination> named{{u"[All]"_s, Qt::CTRL | Qt::Key_A},
                                                        {u"[Back]"_s, QKeyCombination(Qt::Key_Backspace)},
                                                        {u"[End]"_s, QKeyCombination(Qt::Key_End)},
@@ -115,6 +116,17 @@ TEST_F(TTypedDate, IsToldOnceWhenItIsWrong) {
     EXPECT_THROW(edit.Check(), EConvertError) << "by the dialog's button, which tells it too";
     serveEvents();
     EXPECT_EQ(asked.size(), 1);
+}
+
+TEST(TypedTime, TakesColonsOrNone) {
+    for (const QString& keys : {u"22:30:15"_s, u"223015"_s, u"22:3015"_s}) {
+        TOrvTimeEdit edit(QTime(8, 0));
+        edit.setDisplayFormat(u"HH:mm:ss"_s);
+        edit.setCurrentSection(QDateTimeEdit::HourSection);
+        edit.setSelectedSection(QDateTimeEdit::HourSection);
+        Type(edit, keys);
+        EXPECT_EQ(edit.time(), QTime(22, 30, 15)) << keys;
+    }
 }
 
 }  // namespace
