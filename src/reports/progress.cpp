@@ -55,14 +55,13 @@ public:
 };
 
 TReportProgress::TReportProgress(bool isShown, const std::shared_ptr<bool>& owner)
-    : isShown(isShown), hasOwner(owner != nullptr), owner(owner) {
-    running = this;
+    : outer(std::exchange(running, this)), isShown(isShown), hasOwner(owner != nullptr), owner(owner) {
     sinceStart.start();
     slice.start();
 }
 
 TReportProgress::~TReportProgress() {
-    running = nullptr;
+    running = outer;
 }
 
 bool TReportProgress::IsRunning() {

@@ -39,6 +39,7 @@ private:
 
     static TReportProgress* running;
 
+    TReportProgress* const outer;  // that was running already
     const bool isShown, hasOwner;
     const std::weak_ptr<bool> owner;
     QElapsedTimer sinceStart, slice;

@@ -60,13 +60,14 @@ bool TDialogsOnTop::eventFilter(QObject* object, QEvent* e) {
 void TDialogsOnTop::Opened(QWindow& dialog) {
     dialog.setFlag(Qt::WindowStaysOnTopHint);
     Closed(&dialog);
-    for (const QWidget* window : WindowsLetThrough()) {
+    const std::vector<QWidget*> letThroughNow = WindowsLetThrough();
+    for (const QWidget* window : letThroughNow) {
         if (window->windowHandle()->isAncestorOf(&dialog, QWindow::IncludeTransients))
             dialog.setTransientParent(Uppermost());
         window->windowHandle()->setTransientParent(&dialog);
     }
-    // A dialog without a parent would lie above every window of the program, whatever is raised.
-    if (!dialog.transientParent()) dialog.setTransientParent(mainWindow.windowHandle());
+    // Without a parent, the dialog would lie above these windows even when somebody raises them.
+    if (!letThroughNow.empty() && !dialog.transientParent()) dialog.setTransientParent(mainWindow.windowHandle());
     dialogs.emplace_back(&dialog);
     dialog.disconnect(this);
     connect(&dialog, &QWindow::visibleChanged, this, [this, &dialog](bool isVisible) {
