@@ -1,5 +1,6 @@
 #include "reports/progress.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QEventLoop>
 #include <QLabel>
@@ -7,6 +8,7 @@
 #include <QPushButton>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include "base/errors.h"
 #include "base/format.h"
@@ -18,16 +20,17 @@ namespace {
 constexpr int sliceMs = 50, windowAfterMs = 300;
 constexpr QStringView phaseTexts[] = {u"Запрос к базе данных...", u"Формирование отчета: строка %d",
                                       u"Разбивка на страницы: строка %d", u"Печать: страница %d", u"Запись файла..."};
-int runningReports = 0;
 
 }  // namespace
+
+TReportProgress* TReportProgress::running = nullptr;
 
 // Not Qt's progress dialog, which serves events by itself and shows itself by a timer of its own.
 class TReportProgressWindow final : public QDialog {
 public:
     TReportProgressWindow() {
         setWindowTitle(u"Отчет"_s);
-        setModal(true);
+        setWindowFlag(Qt::WindowStaysOnTopHint);  // or it would lie below the frames in which somebody works
         auto* cancel = new QPushButton(u"Отмена"_s);
         cancel->setAutoDefault(false);
         connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
@@ -36,27 +39,48 @@ public:
         all->setSizeConstraint(QLayout::SetFixedSize);
         all->addWidget(Text);
         all->addWidget(Bar);
+        all->addWidget(Wait);
+        Wait->hide();
         all->addWidget(cancel, 0, Qt::AlignRight);
         CenterOnScreen(*this);
+        // A dialog out of which the report is made lets through what stands on it.
+        winId();
+        if (const QWidget* dialog = QApplication::activeModalWidget())
+            windowHandle()->setTransientParent(dialog->windowHandle());
     }
 
     QLabel* const Text = new QLabel;
+    QLabel* const Wait = new QLabel(u"Другой отчет можно начать, когда этот закончен или отменен."_s);
     QProgressBar* const Bar = new QProgressBar;
 };
 
 TReportProgress::TReportProgress(bool isShown, const std::shared_ptr<bool>& owner)
-    : isShown(isShown), hasOwner(owner != nullptr), owner(owner) {
-    ++runningReports;
+    : outer(std::exchange(running, this)), isShown(isShown), hasOwner(owner != nullptr), owner(owner) {
     sinceStart.start();
     slice.start();
 }
 
 TReportProgress::~TReportProgress() {
-    --runningReports;
+    running = outer;
 }
 
 bool TReportProgress::IsRunning() {
-    return runningReports > 0;
+    return running;
+}
+
+// Not in a box, which would hold the work up until somebody closes it.
+bool TReportProgress::MustWait() {
+    if (running && running->window) {
+        running->window->Wait->show();
+        running->window->raise();
+        running->window->activateWindow();
+        QApplication::beep();
+    }
+    return running;
+}
+
+void TReportProgress::CancelWork() {
+    if (running) running->isCancelled = true;
 }
 
 void TReportProgress::Step(TReportPhase phase, qint64 done, qint64 total) {
@@ -79,7 +103,7 @@ void TReportProgress::ServeEvents(TReportPhase phase, qint64 done, qint64 total)
     constexpr int served = 0x5E;
     QEventLoop loop;
     QTimer::singleShot(0, &loop, [&] { loop.exit(served); });
-    // Until the modal window stands, clicks and keys wait.
+    // Until the window stands, clicks and keys wait.
     if (loop.exec(window ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents) != served) isCancelled = true;
     slice.restart();
 }

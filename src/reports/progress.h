@@ -1,5 +1,6 @@
 // Long work on a report runs in the window thread, in slices. Between them events are served, so that alarms are listed
-// and sounded, and after a moment a modal window tells how far the work is and offers to cancel it.
+// and sounded, and after a moment a window tells how far the work is and offers to cancel it. It is not modal: the work
+// may take minutes, in which the plant must be worked.
 #pragma once
 
 #include <memory>
@@ -17,7 +18,9 @@ public:
     ~TReportProgress();
     TReportProgress(const TReportProgress&) = delete;
 
-    static bool IsRunning();  // any work on any report
+    static bool IsRunning();   // any work on any report
+    static bool MustWait();    // the same, and tells the operator to wait: two at once would hold each other up
+    static void CancelWork();  // which then ends at its next step, not before this returns
 
     // These throw EAbort when the operator has cancelled, the owner is gone or the program ends.
     void Step(TReportPhase phase, qint64 done, qint64 total = 0);  // cheap inside a slice; total 0: not known
@@ -34,6 +37,9 @@ private:
     void ServeEvents(TReportPhase phase, qint64 done, qint64 total);
     void ShowState(TReportPhase phase, qint64 done, qint64 total);
 
+    static TReportProgress* running;
+
+    TReportProgress* const outer;  // that was running already
     const bool isShown, hasOwner;
     const std::weak_ptr<bool> owner;
     QElapsedTimer sinceStart, slice;

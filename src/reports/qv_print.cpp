@@ -47,12 +47,8 @@ void TQvPrint::CallUserFunction(const QString& name, const TReportValue& p1, con
     if (OnUserFunction) OnUserFunction(name, p1, p2, p3, value);
 }
 
-bool TQvPrint::IsBusy() {
-    return isChoosingReport || TReportProgress::IsRunning();
-}
-
 void TQvPrint::ChooseAndRun() {
-    if (!OnChoiceReport || IsBusy()) return;
+    if (!OnChoiceReport || TReportProgress::MustWait() || isChoosingReport) return;
     const TScoped choosing(isChoosingReport, true);
     const TComponentPtr self(this);
     const auto choose = OnChoiceReport;

@@ -31,7 +31,6 @@ public:
     // ChooseAndRun does nothing while another one is under way.
     void ChooseAndRun();
     void Run(const QByteArray& body, int copies, TReportChoice mode);
-    static bool IsBusy();  // some manager chooses or runs, or another report is being made
 
     std::optional<TReportValue> GetReportValue(const QString& parName) const;
     void CallUserFunction(const QString& name, const TReportValue& p1, const TReportValue& p2, const TReportValue& p3,

@@ -34,7 +34,7 @@ void TReport::LoadTemplate(const QByteArray& bytes) {
 
 // Works on copies of what it needs: the report itself may be freed at any step.
 void TReport::Produce(const std::function<void(const TPrepared&, TReportProgress&)>& use) {
-    if (TReportProgress::IsRunning()) return;
+    if (TReportProgress::MustWait()) return;
     if (!loaded) throw EError(u"шаблон не загружен"_s);
     const std::shared_ptr<const TReportTemplate> source = loaded;
     const TReportHandlers owner = *this;

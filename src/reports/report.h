@@ -54,7 +54,7 @@ public:
     void LoadTemplate(const QByteArray& bytes);  // throws EError with line and reason, and then holds none
 
     // These throw EError when the template, a query, the printer or the disk fails. A run that is cancelled, an empty
-    // one without PrintIfEmpty, and one begun while another runs give nothing and say nothing.
+    // one without PrintIfEmpty, and one begun while another runs, which the operator is told, give nothing.
     TPrepared Prepare();
     void Show();                           // opens a preview that lives by itself, and returns
     void Print(int copies = 1);            // on the default printer; a box says so when there is none

@@ -15,12 +15,14 @@
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "reports/database/data_clients.h"
+#include "reports/progress.h"
 #include "reports/qv_print.h"
 #include "runner/alerter.h"
 #include "runner/archive_viewer/archive_viewer.h"
 #include "runner/menu_commands.h"
 #include "runner/strip_bar.h"
 #include "runner/trend_sets/look_graph.h"
+#include "widgets/dialogs_on_top.h"
 #include "widgets/placement.h"
 #include "widgets/system_pictures.h"
 
@@ -46,6 +48,8 @@ void TryToLoad(const std::function<void()>& load, QStringList& problems) {
 TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(this)), queries(QueryDataClients) {
     QvPrint->Report.PrintIfEmpty = true;
     setWindowTitle(u"Система управления"_s);
+    setAttribute(Qt::WA_AlwaysShowToolTips);  // a frame has the keyboard while the mouse is here
+    new TDialogsOnTop(this);
     KeepInSight(this);
     starter.setSingleShot(true);
     connect(&starter, &QTimer::timeout, this, [this] { Guarded([this] { StartWork(); }); });
@@ -53,6 +57,7 @@ TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(t
     connect(&timer, &QTimer::timeout, this, [this] {
         UpdateCaption();
         ShowLinkState();
+        KeepFramesBelow();
     });
     shiftTimer.setInterval(1000);
     connect(&shiftTimer, &QTimer::timeout, this, [this] { Guarded([this] { AskForEmployee(); }); });
@@ -99,6 +104,7 @@ void TProto_RunTime::StartWork() {
     link = std::make_unique<TPlantLink>();
     CreateAlerter(link->Cache);
     ShowAlerter();
+    lowerEdge = frameGeometry().bottom();
     TryToLoad([this] { OpenMainFrame(); }, problems);
     link->Cache.Start();
     timer.start();
@@ -121,23 +127,32 @@ void TProto_RunTime::StopWork() {
 }
 
 void TProto_RunTime::RestartSoon() {
-    QTimer::singleShot(0, this, [this] {
-        Guarded([this] {
-            CloseAllFrames();
-            StopWork();
-            StartWork();
-        });
+    AfterReports([this] {
+        CloseAllFrames();
+        StopWork();
+        StartWork();
+    });
+}
+
+// A report under way stands on what is about to go, down to the menu whose click began it. So it is cancelled, and has
+// ended before the rest goes.
+void TProto_RunTime::AfterReports(std::function<void()> then) {
+    TReportProgress::CancelWork();
+    QTimer::singleShot(TReportProgress::IsRunning() ? 50 : 0, this, [this, then = std::move(then)] {
+        TReportProgress::IsRunning() ? AfterReports(then) : void(Guarded(then));
     });
 }
 
 void TProto_RunTime::closeEvent(QCloseEvent* e) {
-    if (Ask(akWarning, u"Завершить работу приложения?"_s, anYes | anNo) != anYes) {
+    e->setAccepted(mayEnd || Ask(akWarning, u"Завершить работу приложения?"_s, anYes | anNo) == anYes);
+    if (!e->isAccepted()) return;
+    if (TReportProgress::IsRunning()) {
         e->ignore();
-        return;
+        mayEnd = true;
+        return AfterReports([this] { close(); });
     }
     CloseAllFrames();
     StopWork();
-    e->accept();
     QApplication::quit();
 }
 
@@ -244,6 +259,12 @@ void TProto_RunTime::ShowLinkState() {
     bar->ShowLink(linkState);
     const bool staysInSight = linkState == lsLost && (isMinimized() || QApplication::activeWindow());
     if (staysInSight || (linkState != lsUp && linkState != before)) ShowWithoutKeyboard(*this);
+}
+
+// A slow window manager, as at a log-in, gives the strip its title bar only when the first frame already stands.
+void TProto_RunTime::KeepFramesBelow() {
+    const int edge = frameGeometry().bottom();
+    if (std::exchange(lowerEdge, edge) < edge) UncoverFrames(*this);
 }
 
 void TProto_RunTime::AskForEmployee() {

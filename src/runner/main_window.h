@@ -24,7 +24,7 @@ public:
 
     void StartWork();
     void StopWork();
-    void RestartSoon();  // stops and starts the work once the current event is done
+    void RestartSoon();  // stops and starts the work once the current event is done and a report under way has ended
     void MenuCommand(TStoredItem& item);
     TClientDataCache* Cache() const { return link ? &link->Cache : nullptr; }  // null while the work is not started
 
@@ -46,6 +46,8 @@ private:
     void OpenMainFrame();
     void UpdateCaption();
     void ShowLinkState();
+    void KeepFramesBelow();
+    void AfterReports(std::function<void()> then);
     void AskForEmployee();
 
     std::unique_ptr<TFileMainMenu> menu;
@@ -58,6 +60,7 @@ private:
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
     TDatabaseWatch database;   // asks for him later, when it was out of reach then
     QString employee;
-    bool started = false;
+    int lowerEdge = 0;  // below which the frames stand
+    bool started = false, mayEnd = false;
     TLinkState linkState = lsUp;
 };

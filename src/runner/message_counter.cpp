@@ -4,12 +4,14 @@
 #include <QScreen>
 
 #include "base/text.h"
+#include "widgets/dialogs_on_top.h"
 
 TMessCount::TMessCount() : QLabel(u"0"_s) {
     setWindowTitle(u"Счетчик алармов"_s);
     // The counter never has the keyboard, so Alt+F4 cannot close it.
     setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    TDialogsOnTop::LetThrough(*this);
     setWindowOpacity(100 / 255.0);
     setFrameStyle(Panel | Raised);
     setLineWidth(2);
@@ -37,6 +39,7 @@ void TMessCount::SetBlinking(bool on) {
 }
 
 void TMessCount::ShowPhase() {
+    if (blinkTimer.isActive()) raise();  // a tall dialog may lie over it
     const bool inverted = blinkPhase && blinkTimer.isActive();
     blinkPhase = !blinkPhase;
     QPalette colors(Qt::red);

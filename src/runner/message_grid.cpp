@@ -1,21 +1,23 @@
 #include "runner/message_grid.h"
 
+#include "grid/view/cell_delegate.h"
 #include "widgets/look.h"
 #include "widgets/screen_locale.h"
 
 namespace {
 
+// Text and background differ by 4.5 : 1 at least, so that both can also be swapped.
 struct TLevelLook {
     QRgb Text, Back;
 };
 constexpr TLevelLook levelLooks[MessLevelCount] = {
     {qRgb(0, 0, 0), qRgb(255, 255, 255)},      // not set
-    {qRgb(0, 128, 0), qRgb(192, 220, 192)},    // normal
+    {qRgb(0, 108, 0), qRgb(192, 220, 192)},    // normal
     {qRgb(0, 0, 0), qRgb(218, 218, 218)},      // debug
     {qRgb(0, 0, 255), qRgb(166, 202, 240)},    // information
-    {qRgb(200, 200, 0), qRgb(255, 255, 200)},  // warning
-    {qRgb(255, 128, 0), qRgb(255, 200, 150)},  // error
-    {qRgb(255, 0, 0), qRgb(255, 200, 200)},    // fatal
+    {qRgb(120, 120, 0), qRgb(255, 255, 200)},  // warning
+    {qRgb(143, 72, 0), qRgb(255, 200, 150)},   // error
+    {qRgb(189, 0, 0), qRgb(255, 200, 200)},    // fatal
 };
 
 TCellData Moment(TDateTime t) {
@@ -81,18 +83,50 @@ void TMessGrid::Look(const TMessInfo& m, bool selected, TCellLook& look) const {
     if (selected != calls) std::swap(look.Text, look.Back);
 }
 
-// The column of the message text takes the width that the other columns leave.
 void TMessGrid::resizeEvent(QResizeEvent* e) {
     TTabListGrid::resizeEvent(e);
+    ShareWidth();
+}
+
+void TMessGrid::showEvent(QShowEvent* e) {
+    TTabListGrid::showEvent(e);
+    ShareWidth();
+}
+
+// The width that the columns leave goes first to names that are cut, and then to the text of the message.
+void TMessGrid::ShareWidth() {
+    constexpr int leastText = 200, newest = 100;
+    const auto needed = [this](const TColumnData& column) {
+        int width = 0;
+        for (int i = std::max(0, ItemCount() - newest); i < ItemCount(); ++i)
+            width = std::max(width, CellTextWidth(*this, column, i, column.GetDisplayText(i, ScreenLocale)));
+        return width;
+    };
+    ReturnWidth();
     TColumnData& text = *FindColumn(u"MsgText");
-    int others = 0;
+    int left = viewport()->width();
     for (const TColumnData* column : ShownColumns())
-        if (column != &text) others += column->Width();
-    text.SetWidth(std::max(200, viewport()->width() - others));
+        if (column != &text) left -= column->Width();
+    int spare = left - std::max(leastText, needed(text));
+    for (const auto* ident : {u"FbName", u"AgrName"}) {
+        TColumnData& name = *FindColumn(ident);
+        const int lacking = std::clamp(needed(name) - name.Width(), 0, std::max(0, spare));
+        if (lacking == 0 || !name.Visible()) continue;
+        name.SetWidth(name.Width() + lacking);
+        lent[&name] = lacking;
+        spare -= lacking;
+        left -= lacking;
+    }
+    text.SetWidth(std::max(leastText, left));
+}
+
+void TMessGrid::ReturnWidth() {
+    for (const auto& [column, width] : std::exchange(lent, {})) column->SetWidth(column->Width() - width);
 }
 
 void TMessGrid::ShowMessages() {
     SetItemCount(MessList.Count());
+    ShareWidth();
     // An operator who has scrolled away from the current message is not pulled back to it.
     if (GetCurrentItem() != MessList.Current) GotoMessage(MessList.Current);
 }

@@ -17,15 +17,19 @@ public:
 
     void ShowMessages();  // after the log has changed; the same message stays current
     void GotoMessage(int i);
+    void ShareWidth();
+    void ReturnWidth();  // gives the columns the widths that the user gave them, to be stored
     void SetBlink(bool on);
     void SetBlinkInterval(std::chrono::milliseconds interval) { blinkTimer.setInterval(interval); }
 
 protected:
     void resizeEvent(QResizeEvent* e) override;
+    void showEvent(QShowEvent* e) override;
 
 private:
     void Look(const TMessInfo& m, bool selected, TCellLook& look) const;
 
     QTimer blinkTimer;
     bool blinkPhase = false;
+    std::map<TColumnData*, int> lent;  // by how much a column is wider than the user has made it
 };

@@ -36,7 +36,6 @@ void Put(quint8& mask, int level, bool on) {
 
 THighLevel::THighLevel(QWidget* parent)
     : QDialog(parent), showAlerter(new QGroupBox(u" Показывать окно просмотра сообщений "_s)), levelTable(new QWidget) {
-    setWindowFlag(Qt::WindowStaysOnTopHint);
     showAlerter->setCheckable(true);
     auto* body = new QVBoxLayout(showAlerter);
     for (size_t i = 0; i < options.size(); ++i) {

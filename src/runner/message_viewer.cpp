@@ -11,7 +11,9 @@
 #include "base/settings.h"
 #include "exchange/plant_settings.h"
 #include "frames/sound_player.h"
+#include "frames/window/screen_room.h"
 #include "runner/message_levels.h"
+#include "widgets/dialogs_on_top.h"
 #include "widgets/icon.h"
 #include "widgets/placement.h"
 
@@ -34,6 +36,9 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     setWindowFlags(Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
                    Qt::WindowCloseButtonHint);
     setAttribute(Qt::WA_ShowWithoutActivating);
+    setAttribute(Qt::WA_AlwaysShowToolTips);
+    TDialogsOnTop::LetThrough(*this);
+    TEndAboveList::SetList(this);
 
     auto* box = new QGroupBox;
     auto* buttons = new QVBoxLayout;
@@ -194,6 +199,7 @@ void TMessViewer::EditSettings() {
     dialog.LoadSettings();
     dialog.CompactLayout();
     dialog.setWindowTitle(u"Настройка просмотра сообщений"_s);
+    CenterOnScreen(dialog);
     if (dialog.exec() != QDialog::Accepted) return;
     Guarded([&dialog] { dialog.SaveSettings(); });  // what could not be stored still holds for this run
     ApplySettings();
@@ -234,6 +240,7 @@ void TMessViewer::hideEvent(QHideEvent* e) {
         places.SetInt(u"Width", width());
         places.SetInt(u"Height", height());
     }
+    Grid->ReturnWidth();
     TSettings grid = places.Sub(u"Grid");
     Grid->SaveSettings(grid, gsLayout);
 }

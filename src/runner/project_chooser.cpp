@@ -17,7 +17,6 @@ bool ChooseProject(QWidget* parent) {
 
     QDialog dialog(parent);
     dialog.setWindowTitle(u"Выбор проекта"_s);
-    dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     QListWidget list;
     for (const QString& name : names) {
         QString line = name;

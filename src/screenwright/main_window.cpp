@@ -20,6 +20,7 @@
 #include "screenwright/windows/frame_check.h"
 #include "screenwright/windows/project_manager.h"
 #include "startup/plant_link.h"
+#include "widgets/dialogs_on_top.h"
 #include "widgets/placement.h"
 
 namespace {
@@ -39,19 +40,6 @@ void WaitUntilShown(QWidget& window) {
         moment.exec(QEventLoop::ExcludeUserInputEvents);
     }
 }
-
-// Some tools stay on top. A dialog below them could be neither read nor uncovered, since it blocks them.
-class TDialogsOnTop final : public QObject {
-public:
-    explicit TDialogsOnTop(QObject* owner) : QObject(owner) { qApp->installEventFilter(this); }
-
-    bool eventFilter(QObject* object, QEvent* e) override {
-        if (e->type() != QEvent::Show || !object->isWidgetType()) return false;
-        const auto& window = static_cast<QWidget&>(*object);
-        if (window.isModal() && window.windowHandle()) window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint);
-        return false;
-    }
-};
 
 }  // namespace
 

@@ -1,5 +1,7 @@
 #include "widgets/time_span_edit.h"
 
+#include <cmath>
+
 #include <QApplication>
 #include <QGridLayout>
 #include <QLineEdit>
@@ -22,15 +24,14 @@ TTimeSpanEdit::TTimeSpanEdit(QWidget* fromCaption, QWidget* toCaption, QWidget* 
         TRow& row = rows[end];
         row.Date = new TOrvDateEdit(this);
         row.Date->setObjectName(end == seFrom ? u"DateFrom"_s : u"DateTo"_s);
-        row.Date->setKeyboardTracking(false);
         row.Time = new QLineEdit(this);
         row.Time->setObjectName(end == seFrom ? u"TimeFrom"_s : u"TimeTo"_s);
         row.Time->setInputMask(u"99:99:99;0"_s);  // what is left blank reads as zeros
         grid->addWidget(end == seFrom ? fromCaption : toCaption, end, 0);
         grid->addWidget(row.Date, end, 1);
         grid->addWidget(row.Time, end, 2);
-        SetMoment(end, row.Date->Moment());
-        connect(row.Date, &QDateTimeEdit::dateChanged, this, [this, end] { Edited(end); });
+        SetMoment(end, std::floor(Now()));
+        row.Date->OnEdit = [this, end] { Edited(end); };
         connect(row.Time, &QLineEdit::textEdited, this, [this, end] { Edited(end); });
     }
     grid->setColumnStretch(1, 1);
@@ -40,11 +41,20 @@ void TTimeSpanEdit::AddButton(TSpanEnd end, QWidget* button) {
     grid->addWidget(rows[end].Button = button, end, 3);
 }
 
+void TTimeSpanEdit::HideTimes() {
+    for (const TRow& row : rows) row.Time->hide();
+}
+
+TDateRange TTimeSpanEdit::Span() const {
+    for (const TRow& row : rows)
+        if (row.Date->isEnabled()) row.Date->Check();
+    return {Moment(seFrom), Moment(seTo)};
+}
+
 void TTimeSpanEdit::SetMoment(TSpanEnd end, TDateTime moment) {
     TRow& row = rows[end];
-    const QSignalBlocker quiet(row.Date);
     const TCivilTime day = SplitDateTime(row.Moment = moment);
-    row.Date->SetMoment(JoinDateTime({day.Year, day.Month, day.Day}));
+    row.Date->SetDate({day.Year, day.Month, day.Day});
     row.Time->setText(ClockText(moment));
     row.Time->setCursorPosition(0);
 }
@@ -64,7 +74,7 @@ void TTimeSpanEdit::Edited(TSpanEnd end) {
         row.Time->setCursorPosition(std::max(place - 1, 0) / 3 * 3);  // before its pair of digits
         return;
     }
-    const QDate date = row.Date->date();
+    const QDate date = row.Date->Date();
     row.Moment = JoinDateTime({date.year(), date.month(), date.day(), time.hour(), time.minute(), time.second()});
     if (OnEdit) OnEdit(end);
 }

@@ -22,8 +22,9 @@ public:
 
     // A moment that was set comes back to the millisecond until somebody edits its row.
     TDateTime Moment(TSpanEnd end) const { return rows[end].Moment; }
+    void HideTimes();  // for whole days
     void SetMoment(TSpanEnd end, TDateTime moment);
-    TDateRange Span() const { return {Moment(seFrom), Moment(seTo)}; }
+    TDateRange Span() const;  // throws while a date that was typed is none
     void SetSpan(TDateRange span) { SetMoment(seFrom, span.From), SetMoment(seTo, span.To); }
     void SetEndEnabled(TSpanEnd end, bool enabled);
 

@@ -179,15 +179,19 @@ protected:
             runner->See({frame, u"Уровень(XT)"_s}, Format(u"*%d", level));
         }
     }
-    // An alarm goes when it is over and answered, not before.
+    // An alarm goes when it is over and answered, not before. It can be answered while a dialog locks the frames.
     void AnswerAnAlarm() {
-        const TSought alarm{u"Просмотр сообщений"_s, u"*Сухой ход*"_s};
+        const TSought alarm{u"Просмотр сообщений"_s, u"*Сухой ход*"_s}, closeForm{u"Pump"_s, u"Отмена"_s};
+        runner->Choose({frame, u"Pump"_s}, u"Детальная информация"_s);
+        runner->See(closeForm);
         Set(u"K1.House.Io.Dry", true);
         runner->Click(alarm);
         runner->Click({alarm.In, u"btnAckCurMess"_s});
         runner->See(alarm);
         Set(u"K1.House.Io.Dry", false);
         runner->SeeNo(alarm);
+        runner->Click(closeForm);
+        runner->SeeNo(closeForm);
     }
     void LookBack() {
         WaitForTheArchive();

@@ -187,6 +187,15 @@ TEST_P(Apply, EachLevelHasItsRowsAndPages) {
             if (stand.Control<QWidget>(name).isEnabled()) enabled << name;
         EXPECT_EQ(enabled.join(u' '), levels[level].Rows);
         EXPECT_EQ(stand.Control<QWidget>(u"Sim"_s).isEnabled(), level >= smSimulate && GetParam() != nrClient);
+
+        QSet<QString> reached;
+        const qsizetype pages = stand.Pages().count(u' ') + 1;
+        for (qsizetype i = 0; i < pages; ++i) {
+            QKeyEvent nextPage(QEvent::KeyPress, Qt::Key_Tab, Qt::ControlModifier);
+            QApplication::sendEvent(&stand.Tabs(), &nextPage);
+            reached << stand.Pages();
+        }
+        EXPECT_EQ(reached.size(), pages) << "hidden pages hold nobody up";
     }
 }
 

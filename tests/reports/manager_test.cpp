@@ -1,11 +1,13 @@
 // The report manager, and what may happen while a report is being made.
 #include <QApplication>
 #include <QDialog>
+#include <QLabel>
 #include <QPushButton>
 #include <QTimer>
 
 #include "base/disk_file.h"
 #include "frames/rules.h"
+#include "reports/progress.h"
 #include "reports/qv_print.h"
 #include "reports/report_desk.h"
 #include "reports/windows/pages_view.h"
@@ -105,8 +107,19 @@ TEST_F(Running, AQueryThatHangsIsLeftByTheButtonOrByTheProgramsEnd) {
         const TReportQueryScope hanging([&](const TReportQuery& query) { return asked = query, never.get_future(); });
         QTimer hand;
         hand.callOnTimeout([&] {
-            if (auto* window = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            if (!TReportProgress::IsRunning()) return;
+            for (QWidget* window : QApplication::topLevelWidgets()) {
+                if (!qobject_cast<QDialog*>(window) || !window->isVisible()) continue;
+                EXPECT_FALSE(window->isModal()) << "the plant must be worked meanwhile";
+                const auto lines = [window] {
+                    return std::ranges::count_if(window->findChildren<QLabel*>(), &QWidget::isVisible);
+                };
+                EXPECT_EQ(lines(), 1);
+                report.Export(fileName);
+                EXPECT_EQ(lines(), 2) << "whoever begins another report is told to wait";
+                hand.stop();
                 byButton ? window->findChild<QPushButton*>()->click() : QCoreApplication::exit();
+            }
         });
         hand.start(1);
         LoadNumbers(1);

@@ -14,6 +14,8 @@
 #include "base/folders.h"
 #include "exchange/plant_settings.h"
 #include "frames/sound_player.h"
+#include "frames/window/screen_room.h"
+#include "grid/view/cell_delegate.h"
 #include "runner/message_levels.h"
 #include "runner/message_viewer.h"
 #include "support/paths.h"
@@ -118,6 +120,55 @@ TEST_F(Alerter, TheListComesBackWhollyOnTheScreen) {
     viewer.hide();
     const TMessViewer next(counter, {});
     EXPECT_EQ(QRect(next.pos(), next.size()), QRect(30, 40, 400, 150));
+}
+
+TEST_F(Alerter, WhatIsReadWithTheListEndsAboveIt) {
+    const QRect desk = viewer.screen()->availableGeometry();
+    QWidget archive;
+    new TEndAboveList(archive);
+    archive.setGeometry(desk);
+    archive.show();
+    const QRect whole = archive.frameGeometry();
+    const auto endsAt = [&](int bottom) {
+        for (const QDeadlineTimer limit(10'000); archive.frameGeometry().bottom() != bottom && !limit.hasExpired();)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        return archive.frameGeometry().bottom() == bottom;
+    };
+    for (int time = 0; time < 2; ++time) {
+        viewer.setGeometry(desk.adjusted(desk.width() / 2, desk.height() - 150, 0, 0));
+        viewer.PopupViewer();
+        EXPECT_TRUE(endsAt(viewer.frameGeometry().top() - 1));
+        if (time == 0) viewer.hide();
+        EXPECT_TRUE(time == 1 || endsAt(whole.bottom()));
+    }
+    archive.hide();
+    EXPECT_EQ(archive.frameGeometry(), whole) << "its stored place knows nothing of the list";
+}
+
+TEST_F(Alerter, EveryLevelCanBeReadAndNoNameIsCutBesideFreeRoom) {
+    viewer.Grid->MessList.ShowMask = 0xFF;
+    const QString longName = u"Подшипник разгрузки мельницы"_s;
+    for (int level = 2; level < MessLevelCount; ++level) Say(level, level, 1, longName);
+    viewer.PopupViewer();
+    viewer.resize(1300, 170);
+    viewer.Refresh();
+    ASSERT_EQ(grid.ItemCount(), 5);
+
+    const auto luminance = [](QRgb color) {  // as the guidelines for accessible screens reckon it
+        const auto part = [](int value) {
+            const double v = value / 255.0;
+            return v <= 0.04045 ? v / 12.92 : std::pow((v + 0.055) / 1.055, 2.4);
+        };
+        return 0.2126 * part(qRed(color)) + 0.7152 * part(qGreen(color)) + 0.0722 * part(qBlue(color));
+    };
+    TColumnData& name = *viewer.Grid->FindColumn(u"FbName");
+    for (int i = 0; i < grid.ItemCount(); ++i) {
+        TCellLook look;
+        name.OnGetCellAttr(i, {}, look);
+        const auto [dark, light] = std::minmax(luminance(look.Text.rgb()), luminance(look.Back.rgb()));
+        EXPECT_GE((light + 0.05) / (dark + 0.05), 4.5) << "level " << int(grid.MessList[i]->Level);
+        EXPECT_GE(name.Width(), CellTextWidth(grid, name, i, longName));
+    }
 }
 
 TEST_F(Alerter, ManyMessagesCostNoPause) {

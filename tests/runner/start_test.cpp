@@ -96,6 +96,8 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
     EXPECT_TRUE(Until([&] { return !frame->isMaximized() && frame->y() >= strip.geometry().bottom(); }));
     strip.showMinimized();
     EXPECT_TRUE(Until([&] { return !strip.isMinimized(); }));
+    strip.move(0, 30);  // as when a slow window manager gives it a title bar
+    EXPECT_TRUE(Until([&] { return frame->y() > strip.geometry().bottom(); }));
 }
 
 TEST_F(Start, OkWithoutAChosenProjectChangesNothing) {

@@ -2,7 +2,6 @@
 
 #include <QBoxLayout>
 #include <QSpinBox>
-#include <QTimeEdit>
 #include <QToolButton>
 
 #include "base/ask.h"
@@ -10,6 +9,7 @@
 #include "forms/cement/small_lists.h"
 #include "grid/pages/page_helper.h"
 #include "widgets/screen_locale.h"
+#include "widgets/time_edit.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ void TCutOffsProp::MakeGrid() {
 
 void TCutOffsProp::AddIntervalRows(TRows& rows) {
     rows.EnabledIf([this] { return Access().RunsPlant(); });
-    start = new QTimeEdit(QTime(0, 0));
+    start = new TOrvTimeEdit(QTime(0, 0));
     start->setDisplayFormat(u"HH:mm:ss"_s);
     interval = new QSpinBox;
     interval->setRange(1, secondsOfDay / secondsOfMinute);

@@ -15,7 +15,6 @@ TListWindow::TListWindow(TPlantAccessPtr access, const TFB& fb, int rowsInView, 
       Footer(new QWidget),
       footerLine(new QHBoxLayout(Footer)) {
     const auto locked = Access->Lock();
-    setWindowFlag(Qt::WindowStaysOnTopHint);
     setWindowTitle(DetailTitle(fb));
     auto* all = new QVBoxLayout(this);
     all->addWidget(Grid, 1);

@@ -31,7 +31,6 @@ void SaveFindings(QWidget* parent, const QStringList& messages) {
 
 TCheckForm::TCheckForm(QWidget* parent, const QString& caption, const QStringList& messages) : QDialog(parent) {
     setWindowTitle(caption);
-    setWindowFlag(Qt::WindowStaysOnTopHint, parent && parent->windowFlags().testFlag(Qt::WindowStaysOnTopHint));
     auto* all = new QVBoxLayout(this);
     auto* buttons = new QHBoxLayout;
     all->addLayout(buttons);

@@ -73,7 +73,6 @@ TPropsPage::TPropsPage(TPlantAccess& access, TFBDraft& draft, const QString& tit
 // ── Making the form ─────────────────────────────────────────────────────────────────────────────────────────────────
 
 TFbProps::TFbProps() : tabs(new QTabWidget), buttons(new QWidget) {
-    setWindowFlag(Qt::WindowStaysOnTopHint);
     auto* all = new QVBoxLayout(this);
     all->addWidget(tabs, 1);
     all->addWidget(buttons);
@@ -198,8 +197,10 @@ bool TFbProps::IsShown(const TPropsPage& page) const {
 void TFbProps::UpdatePages() {
     const TScoped quiet(switching, true);
     for (int i = 0; i < int(pages.size()); ++i)
-        if (const bool shown = IsShown(*pages[size_t(i)]); shown != tabs->isTabVisible(i))
+        if (const bool shown = IsShown(*pages[size_t(i)]); shown != tabs->isTabVisible(i)) {
             tabs->setTabVisible(i, shown);
+            tabs->setTabEnabled(i, shown);  // Ctrl+Tab passes over a disabled page, but stops before a hidden one
+        }
     for (int i = 0; i < tabs->count() && !tabs->isTabVisible(tabs->currentIndex()); ++i)
         if (tabs->isTabVisible(i)) tabs->setCurrentIndex(i);
     buttons->setHidden(Level() >= smEditor);

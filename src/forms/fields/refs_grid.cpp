@@ -10,6 +10,7 @@
 #include "forms/fields/field_cells.h"
 #include "forms/fields/ref_picker.h"
 #include "grid/pages/page_helper.h"
+#include "grid/view/cell_delegate.h"
 
 TFbRefsProp::TFbRefsProp(TPlantAccess& access, TFBDraft& draft)
     : Grid(new TTabListGrid(this)), access(access), draft(draft) {
@@ -39,6 +40,9 @@ TFbRefsProp::TFbRefsProp(TPlantAccess& access, TFBDraft& draft)
     for (const char16_t* name : RefAccessNames) sort.EnumValues << QString::fromUtf16(name);
     // Who cannot change a link reads the comment first.
     if (access.Level() < smAdmin) Grid->horizontalHeader()->moveSection(1, 2);
+    TColumnData& name = *Grid->FindColumn(u"Ident");
+    for (int n = 1; n <= draft.EditFB().RefCount(); ++n)
+        name.SetWidth(std::max(name.Width(), CellTextWidth(*Grid, name, -1, GetRefName(draft.EditFB(), n))));
     Refresh();
 }
 

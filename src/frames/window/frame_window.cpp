@@ -24,7 +24,6 @@ namespace {
 std::vector<TForm_TechKadr*> openFrames;
 
 QPointer<TForm_TechKadr> currentFrame;
-QPointer<const QWidget> keptInSight;
 
 Qt::WindowFlags Flags(const TFrame& f) {
     Qt::WindowFlags flags = Qt::Window;
@@ -100,17 +99,6 @@ void AddRows(QMenu& menu, const TMenuRows& rows) {
     }
 }
 
-void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
-    QRect place = window.screen()->availableGeometry();
-    if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
-    // A window has no border until it has been shown, so the main window's border stands in for it.
-    window.winId();
-    QMargins edge = window.windowHandle()->frameMargins();
-    if (edge.isNull() && mainWindow && mainWindow->windowHandle()) edge = mainWindow->windowHandle()->frameMargins();
-    window.resize(place.marginsRemoved(edge).size());
-    window.windowHandle()->setFramePosition(place.topLeft());
-}
-
 }  // namespace
 
 // ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -124,6 +112,7 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
     openFrames.push_back(this);
     setWindowFlags(Flags(*frame));
     setWindowTitle(frame->Caption);
+    setAttribute(Qt::WA_AlwaysShowToolTips);  // of the elements that have them; the keyboard may be elsewhere
     setFrameShape(NoFrame);
     frame->KadrFileName = fileName;
     frame->Host = this;
@@ -178,15 +167,8 @@ bool TForm_TechKadr::event(QEvent* e) {
             if (!isActiveWindow() && !QApplication::activeModalWidget()) close();
         });
     if (e->type() == QEvent::WindowStateChange || e->type() == QEvent::Show)
-        QTimer::singleShot(0, this, &TForm_TechKadr::LeaveMainWindowInSight);
+        QTimer::singleShot(0, this, [this] { LeaveMainWindowInSight(*this); });
     return QScrollArea::event(e);
-}
-
-// The main window holds the only sign of a lost link, and a maximised frame would cover it.
-void TForm_TechKadr::LeaveMainWindowInSight() {
-    if (!keptInSight || !isVisible() || isMinimized() || !(isMaximized() || isFullScreen())) return;
-    showNormal();
-    FillScreenBelow(*this, keptInSight);
 }
 
 void TForm_TechKadr::showEvent(QShowEvent* e) {
@@ -298,10 +280,6 @@ TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show) {
     return window;
 }
 
-void KeepInSight(const QWidget* mainWindow) {
-    keptInSight = mainWindow;
-}
-
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     const auto* frame = qobject_cast<TForm_TechKadr*>(&window);
     if (!frame || IsSizeable(frame->Frame())) FillScreenBelow(window, mainWindow);
@@ -310,6 +288,13 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     window.show();
     window.raise();
     window.activateWindow();
+}
+
+void UncoverFrames(const QWidget& mainWindow) {
+    for (TForm_TechKadr* frame : openFrames)
+        if (frame->isVisible() && IsSizeable(frame->Frame()) &&
+            frame->frameGeometry().intersects(mainWindow.frameGeometry()))
+            FillScreenBelow(*frame, &mainWindow);
 }
 
 std::vector<TForm_TechKadr*> OpenFrames() {

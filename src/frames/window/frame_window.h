@@ -8,6 +8,7 @@
 
 #include "frames/kernel/binding.h"
 #include "frames/kernel/frame.h"
+#include "frames/window/screen_room.h"
 
 class QMenu;
 
@@ -36,7 +37,6 @@ private:
     void ShowDetailFrame(TControl& asking) override;
     void BindData(bool attach);
     void PlaceOnScreen();
-    void LeaveMainWindowInSight();
     void DeleteWhenQuiet();
     TComponent* MenuOwnerAt(QPoint at) const;
 
@@ -51,10 +51,10 @@ private:
 
 // Throws what is wrong with the file.
 TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show);
-// From now on a frame that is maximised fills only the screen below this window.
-void KeepInSight(const QWidget* mainWindow);
 // Sizeable windows fill the screen below the main window; the others keep their place.
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow);
+// For a main window that has grown: frames that now reach under it fill the screen below it instead.
+void UncoverFrames(const QWidget& mainWindow);
 
 std::vector<TForm_TechKadr*> OpenFrames();  // the oldest first
 TForm_TechKadr* CurrentFrame();             // the last one that was shown or activated; null when it is closed

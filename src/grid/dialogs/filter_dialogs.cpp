@@ -1,6 +1,5 @@
 #include <QCheckBox>
 #include <QComboBox>
-#include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QListWidget>
@@ -11,8 +10,8 @@
 #include "grid/dialogs/dialogs.h"
 #include "grid/dialogs/lookup.h"
 #include "grid/model/filter.h"
-#include "widgets/date_edit.h"
 #include "widgets/dialog_frame.h"
+#include "widgets/time_span_edit.h"
 
 // ---- Two lists of values
 
@@ -184,32 +183,26 @@ void Fill(TDialogFrame& dialog, TGridStringFilter& filter) {
 
 void Fill(TDialogFrame& dialog, TGridDateTimeFilter& filter) {
     const auto& interval = filter.Interval;
-    const bool withTime = filter.Column.DataType == cdtDateTime;
     dialog.Body->addWidget(new QLabel(u"Укажите диапазон дат:"_s));
-    auto* grid = new QGridLayout;
-    dialog.Body->addLayout(grid);
-    struct TBound {
-        QCheckBox* Have;
-        TOrvDateEdit* At;
+    auto *from = new QCheckBox(u"от"_s), *to = new QCheckBox(u"до"_s);
+    auto* span = new TTimeSpanEdit(from, to);
+    if (filter.Column.DataType != cdtDateTime) span->HideTimes();
+    const auto add = [&](QCheckBox* have, TSpanEnd end, bool has, TDateTime at) {
+        if (has) span->SetMoment(end, at);
+        span->SetEndEnabled(end, has);
+        have->setChecked(has);
+        QObject::connect(have, &QCheckBox::toggled, span, [span, end](bool on) { span->SetEndEnabled(end, on); });
     };
-    const auto add = [&](const QString& caption, bool have, TDateTime at) -> TBound {
-        const TBound bound{new QCheckBox(caption), new TOrvDateEdit(nullptr, withTime)};
-        if (have) bound.At->SetMoment(at);
-        bound.At->setEnabled(have);
-        bound.Have->setChecked(have);
-        QObject::connect(bound.Have, &QCheckBox::toggled, bound.At, &QWidget::setEnabled);
-        grid->addWidget(bound.Have, grid->rowCount(), 0);
-        grid->addWidget(bound.At, grid->rowCount() - 1, 1);
-        return bound;
-    };
-    const TBound from = add(u"от"_s, interval.HaveDateFrom, interval.DateFrom);
-    from.Have->setFocus();
-    const TBound to = add(u"до"_s, interval.HaveDateTo, interval.DateTo);
+    add(from, seFrom, interval.HaveDateFrom, interval.DateFrom);
+    add(to, seTo, interval.HaveDateTo, interval.DateTo);
+    dialog.Body->addWidget(span);
+    from->setFocus();
     QCheckBox* empty = AddShowEmpty(dialog, filter);
     dialog.OnApply = [=, &filter] {
         TGridDateTimeFilter::TInterval next;
-        if ((next.HaveDateFrom = from.Have->isChecked())) next.DateFrom = from.At->Moment();
-        if ((next.HaveDateTo = to.Have->isChecked())) next.DateTo = to.At->Moment();
+        const TDateRange chosen = span->Span();
+        if ((next.HaveDateFrom = from->isChecked())) next.DateFrom = chosen.From;
+        if ((next.HaveDateTo = to->isChecked())) next.DateTo = chosen.To;
         if (next.DateFrom > next.DateTo) throw EGridError(u"Время ДО должно быть не меньше, чем время ОТ"_s);
         filter.Apply(next, empty->isChecked());
     };

@@ -9,11 +9,11 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSpinBox>
-#include <QTimeEdit>
 
 #include "base/format.h"
 #include "base/text.h"
 #include "widgets/placement.h"
+#include "widgets/time_edit.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ TCalendarFrm::TCalendarFrm(QWidget* parent, bool withTime, TDateTime value)
     : QDialog(parent),
       MonthBox(new QComboBox),
       YearEdit(new QSpinBox),
-      TimeEdit(new QTimeEdit),
+      TimeEdit(new TOrvTimeEdit),
       Calendar(new QCalendarWidget),
       TimeTxt(new QLabel),
       withTime(withTime) {

@@ -27,6 +27,7 @@
 #include "reports/pages/prepared_report.h"
 #include "reports/progress.h"
 #include "reports/windows/pages_view.h"
+#include "widgets/dialogs_on_top.h"
 #include "widgets/icon.h"
 #include "widgets/placement.h"
 
@@ -66,6 +67,7 @@ TReportPreview::TReportPreview(TReport::TPrepared report, TPreviewButtons button
     const int paperWidth = int(View->Report()->PaperSize().width() * logicalDpiX() / ReportUnitsPerInch);
     resize(std::min(std::max(paperWidth + besidePaper, sizeHint().width()), desk.width()), desk.height());
     CenterOnScreen(*this);
+    TDialogsOnTop::OnTopWhileActive(*this);
     connect(qApp, &QCoreApplication::aboutToQuit, this, &QWidget::close);
 }
 
@@ -123,7 +125,8 @@ void TReportPreview::ShowPlace() {
 
 // A command serves events, and the window may be closed by one of them: it is freed only afterwards.
 void TReportPreview::Perform(void (TReportPreview::*command)()) {
-    if (isPerforming) return;
+    if (command == &TReportPreview::Exit) return Exit();  // also amid another command, which that cancels
+    if (TReportProgress::MustWait() || isPerforming) return;
     isPerforming = true;
     GuardedReport([&] { (this->*command)(); });
     isPerforming = false;

@@ -16,6 +16,7 @@
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "exchange/plant_settings.h"
+#include "frames/window/screen_room.h"
 #include "grid/dialogs/dialogs.h"
 #include "grid/export/table_export.h"
 #include "grid/pages/action_module.h"
@@ -65,6 +66,7 @@ void CloseArchiveViewer() {
 
 TFormArchGrid::TFormArchGrid() {
     setWindowTitle(u"Технологический архив"_s);
+    new TEndAboveList(*this);                 // over the newest rows, it would hide what explains the alarm
     setContextMenuPolicy(Qt::NoContextMenu);  // Qt's own would offer to hide the tool bar
     setCentralWidget(ArchGrid);
     BuildToolBar();
@@ -75,6 +77,7 @@ TFormArchGrid::TFormArchGrid() {
 }
 
 TFormArchGrid::~TFormArchGrid() {
+    hide();
     Guarded([this] { helper->SaveGridSettings(); });
     TSettings own = ArcViewerSettings().Sub(viewerSection);
     own.SetBytes(u"Placement", saveGeometry());

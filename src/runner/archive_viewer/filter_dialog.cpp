@@ -68,6 +68,7 @@ TArcFilter::TArcFilter(QWidget* parent, const TProject& project)
     what->addWidget(edit);
     Body->addWidget(what->parentWidget());
 
+    OnApply = [this] { Span->Span(); };  // throws what is wrong with it
     LoadHistory();
     FillSets();
     connect(historyBox, &QComboBox::activated, this, [this](int i) { Span->SetSpan(history[i]); });

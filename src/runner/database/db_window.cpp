@@ -88,7 +88,6 @@ TSettings DbWindowSettings(const QString& formClass) {
 
 TDbDialog::TDbDialog(QWidget* parent, const QString& title) : QDialog(parent), body(new QVBoxLayout(this)) {
     setWindowTitle(title);
-    setWindowFlag(Qt::WindowStaysOnTopHint);
 }
 
 void TDbDialog::KeepPlacement(const QString& formClass, QSize atFirst) {

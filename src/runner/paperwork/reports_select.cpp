@@ -14,6 +14,7 @@
 #include "frames/window/frame_window.h"
 #include "grid/dialogs/dialogs.h"
 #include "reports/database/data_clients.h"
+#include "reports/progress.h"
 #include "runner/paperwork/employee_select.h"
 #include "widgets/dialog_frame.h"
 #include "widgets/placement.h"
@@ -187,7 +188,7 @@ TReportChoice SelectReport(QWidget* parent, int topicId, TParams& params, QStrin
 
 void PrintCurrentFrame(TQvPrint& own, QWidget* parent) {
     static bool isPrinting = false;  // a second command would disconnect the database under the first
-    if (isPrinting || TQvPrint::IsBusy()) return;
+    if (TReportProgress::MustWait() || isPrinting) return;
     const TScoped printing(isPrinting, true);
     if (!TechDataClient.Connect()) return;
     const auto disconnect = qScopeGuard([] { TechDataClient.Disconnect(); });

@@ -29,6 +29,7 @@ TForm_LookGraph::TForm_LookGraph()
     : status(new QLabel), notify([this](bool connected) {
           if (frame) (connected ? BindAll : UnbindAll)(*frame);
       }) {
+    new TEndAboveList(*this);  // over the legend or the axis of time, it would hide what led to the alarm
     setContextMenuPolicy(Qt::NoContextMenu);  // Qt's own would offer to hide the tool bar
     setCentralWidget(new QWidget);
     centralWidget()->installEventFilter(this);
@@ -46,6 +47,7 @@ TForm_LookGraph::TForm_LookGraph()
 
 TForm_LookGraph::~TForm_LookGraph() {
     centralWidget()->removeEventFilter(this);
+    hide();
     SavePlacement(*this, GraphWindowPlace());
     if (frame) frame->Close();
 }

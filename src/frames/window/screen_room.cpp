@@ -1,0 +1,98 @@
+#include "frames/window/screen_room.h"
+
+#include <QEvent>
+#include <QScreen>
+#include <QWidget>
+#include <QWindow>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+QPointer<const QWidget> keptInSight;
+QPointer<QWidget> lowerList;
+
+// Where the list begins that no line may lie under; below the screen when there is none.
+int EndOfRoom(const QRect& window) {
+    constexpr int edge = 60;  // less room than this below the list is nobody's
+    const int none = std::numeric_limits<int>::max();
+    if (!lowerList || !lowerList->isVisible() || lowerList->isMinimized()) return none;
+    if (!lowerList->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) return none;
+    const QRect list = lowerList->frameGeometry(), desk = lowerList->screen()->availableGeometry();
+    const bool isBeside = list.right() < window.left() || list.left() > window.right();
+    return isBeside || list.bottom() < desk.bottom() - edge ? none : list.top();
+}
+
+}  // namespace
+
+void KeepInSight(const QWidget* mainWindow) {
+    keptInSight = mainWindow;
+}
+
+void LeaveMainWindowInSight(QWidget& maximised) {
+    if (!keptInSight || !maximised.isVisible() || maximised.isMinimized()) return;
+    if (!maximised.isMaximized() && !maximised.isFullScreen()) return;
+    maximised.showNormal();
+    FillScreenBelow(maximised, keptInSight);
+}
+
+void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
+    QRect place = window.screen()->availableGeometry();
+    if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
+    // A window has no border until it has been shown, so the main window's border stands in for it.
+    window.winId();
+    QMargins edge = window.windowHandle()->frameMargins();
+    if (edge.isNull() && mainWindow && mainWindow->windowHandle()) edge = mainWindow->windowHandle()->frameMargins();
+    window.resize(place.marginsRemoved(edge).size());
+    window.windowHandle()->setFramePosition(place.topLeft());
+}
+
+TEndAboveList::TEndAboveList(QWidget& window) : QObject(&window), window(window) {
+    settled.setSingleShot(true);
+    settled.setInterval(100ms);  // the window manager moves and sizes in steps
+    connect(&settled, &QTimer::timeout, this, &TEndAboveList::Fit);
+    window.installEventFilter(this);
+    if (lowerList) lowerList->installEventFilter(this);
+}
+
+void TEndAboveList::SetList(QWidget* list) {
+    lowerList = list;
+}
+
+bool TEndAboveList::eventFilter(QObject* object, QEvent* e) {
+    switch (e->type()) {
+        case QEvent::Hide:
+            if (object == &window && !e->spontaneous()) {  // its place is stored without the cut
+                settled.stop();
+                SetCut(0);
+                break;
+            }
+            [[fallthrough]];
+        case QEvent::Show:
+        case QEvent::Move:
+        case QEvent::Resize:
+        case QEvent::WindowStateChange: settled.start(); break;
+        default: break;
+    }
+    return false;
+}
+
+void TEndAboveList::Fit() {
+    if (!window.isVisible() || window.isMinimized()) return;
+    if (std::exchange(isFitting, false))
+        fitted = window.geometry();
+    else if (window.geometry() != fitted)
+        cut = 0;
+    const int end = EndOfRoom(window.frameGeometry());
+    if (end < window.frameGeometry().bottom() && (window.isMaximized() || window.isFullScreen()))
+        return LeaveMainWindowInSight(window);  // and the rest when it has settled
+    const int whole = window.frameGeometry().bottom() + cut;
+    SetCut(std::clamp(whole + 1 - end, 0, std::max(0, window.height() + cut - window.minimumSizeHint().height())));
+}
+
+void TEndAboveList::SetCut(int height) {
+    if (height == cut) return;
+    window.resize(window.width(), window.height() + cut - height);
+    cut = height;
+    isFitting = true;
+}

@@ -1,0 +1,37 @@
+// How windows share the screen: the main window above them, and at its lower edge the list of alarms, which may lie
+// over a frame, but not over the lines by which somebody looks for the alarm's cause.
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+#include <QRect>
+#include <QTimer>
+
+class QWidget;
+
+// From now on a frame that is maximised fills only the screen below this window, which holds the only sign of a lost
+// link.
+void KeepInSight(const QWidget* mainWindow);
+void LeaveMainWindowInSight(QWidget& maximised);
+
+void FillScreenBelow(QWidget& window, const QWidget* mainWindow);
+
+// Ends the window that owns it above the list, as long as that is shown at the lower edge and stays on top. What is cut
+// off comes back afterwards.
+class TEndAboveList final : public QObject {
+public:
+    explicit TEndAboveList(QWidget& window);
+    static void SetList(QWidget* list);
+
+    bool eventFilter(QObject* object, QEvent* e) override;
+
+private:
+    void Fit();
+    void SetCut(int height);
+
+    QWidget& window;
+    QTimer settled;
+    int cut = 0;
+    bool isFitting = false;
+    QRect fitted;  // where the window lay after the cut; elsewhere, somebody has moved it
+};

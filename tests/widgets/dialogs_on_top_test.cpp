@@ -1,0 +1,58 @@
+#include "widgets/dialogs_on_top.h"
+
+#include <gtest/gtest.h>
+
+#include <QDialog>
+
+namespace {
+
+// Whether a window gets the user's clicks, as Qt tells the window itself.
+struct TAnswering final : QObject {
+    explicit TAnswering(QWidget& window) {
+        window.winId();
+        window.windowHandle()->installEventFilter(this);
+    }
+    bool eventFilter(QObject*, QEvent* e) override {
+        if (e->type() == QEvent::WindowBlocked) Answers = false;
+        if (e->type() == QEvent::WindowUnblocked) Answers = true;
+        return false;
+    }
+    bool Answers = true;
+};
+
+TEST(DialogsOnTop, TheAlarmsAnswerUnderEveryDialogAndNothingElseDoes) {
+    QWidget strip, frame, alarms;
+    TDialogsOnTop dialogs(&strip);
+    TDialogsOnTop::LetThrough(alarms);
+    QDialog form, question(&form), settings(&alarms);
+    const TAnswering frameAnswers(frame), alarmsAnswer(alarms), formAnswers(form), settingsAnswer(settings);
+    const auto state = [&] {
+        QString answering;
+        if (frameAnswers.Answers) answering += u"frame ";
+        if (alarmsAnswer.Answers) answering += u"alarms ";
+        if (form.isVisible() && formAnswers.Answers) answering += u"form ";
+        if (settings.isVisible() && settingsAnswer.Answers) answering += u"settings ";
+        return answering.trimmed();
+    };
+    for (QWidget* window : {&strip, &frame, &alarms}) window->show();
+    for (QDialog* dialog : {&form, &question, &settings}) dialog->setModal(true);
+
+    form.show();
+    EXPECT_TRUE(form.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint));
+    EXPECT_EQ(state(), u"alarms form");
+    question.show();
+    EXPECT_EQ(state(), u"alarms");
+    question.hide();
+    EXPECT_EQ(state(), u"alarms form");
+    settings.show();  // opened from the list itself
+    EXPECT_EQ(state(), u"alarms settings");
+    alarms.hide();
+    alarms.show();
+    EXPECT_EQ(state(), u"alarms settings");
+    form.hide();  // as when the link is lost
+    EXPECT_EQ(state(), u"alarms settings");
+    settings.hide();
+    EXPECT_EQ(state(), u"frame alarms");
+}
+
+}  // namespace
