@@ -1,8 +1,10 @@
 #include "widgets/printers.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLibrary>
+#include <QLineEdit>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinterInfo>
@@ -74,6 +76,14 @@ QStringList PrinterNames() {
     QStringList names = QPrinterInfo::availablePrinterNames();
     if (!PdfFolder().isEmpty()) names << pdfPrinterName;
     return names;
+}
+
+void OfferPdfPrinter(QPrintDialog& dialog, const QString& title) {
+    auto* printers = dialog.findChild<QComboBox*>(u"printers"_s);
+    auto* fileName = dialog.findChild<QLineEdit*>(u"filename"_s);
+    if (PdfFolder().isEmpty() || !printers || !fileName || !QDir().mkpath(PdfFolder())) return;
+    printers->setItemText(printers->count() - 1, pdfPrinterName);
+    fileName->setText(NewPdfName(title));
 }
 
 TChosenPrinter::TChosenPrinter() {
