@@ -10,6 +10,7 @@
 #include <QPrinterInfo>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QTimer>
 
 #include "base/errors.h"
 #include "base/folders.h"
@@ -82,8 +83,9 @@ void OfferPdfPrinter(QPrintDialog& dialog, const QString& title) {
     auto* printers = dialog.findChild<QComboBox*>(u"printers"_s);
     auto* fileName = dialog.findChild<QLineEdit*>(u"filename"_s);
     if (PdfFolder().isEmpty() || !printers || !fileName || !QDir().mkpath(PdfFolder())) return;
-    printers->setItemText(printers->count() - 1, pdfPrinterName);
     fileName->setText(NewPdfName(title));
+    // It enters the list only when the dialog is shown.
+    QTimer::singleShot(0, printers, [printers] { printers->setItemText(printers->count() - 1, pdfPrinterName); });
 }
 
 TChosenPrinter::TChosenPrinter() {

@@ -269,7 +269,7 @@ TEST_F(Inspector, TypedBindingsReplaceTheOldOnesTogether) {
     const auto typeNextMill = [&] {
         for (int row = 0; row < grid.rowCount(); ++row)
             if (grid.index(row, 0).data() == u"B"_s)
-                grid.setData(grid.index(row, 3), grid.index(row, 2).data().toString().replace(u".M", u".M2"));
+                grid.setData(grid.index(row, 3), grid.index(row, 2).data().toString().replace(u".M"_s, u".M2"_s));
     };
     const QString names = u"K.A.M|K.A.M.XT|K.A.M.SP|K.A.M.XT|K.A.N.XT K.A.M.SP"_s;
     const QString next = u"K.A.M2|K.A.M2.XT|K.A.M2.SP|K.A.M2.XT|K.A.N.XT K.A.M2.SP"_s;
@@ -285,7 +285,7 @@ TEST_F(Inspector, TypedBindingsReplaceTheOldOnesTogether) {
     EXPECT_FALSE(Window().Document().IsModified());
     PushButton(window, u"Групповая замена");
     EXPECT_EQ(column(2), names + u'|' + next);
-    EXPECT_EQ(Elem<TDataMotor>(Frame(), u"M").FbName.Name, u"K.A.M2");
+    EXPECT_EQ(Frame().Find(u"M")->Get(u"FbName").Text(), u"K.A.M2");
     EXPECT_TRUE(Window().Document().IsModified() && !Work().WindowOf(Path(u"A.dk"_s))->Document().IsModified());
     EXPECT_TRUE(window.close());
 }

@@ -31,7 +31,7 @@ TEST_F(ReportEditor, FillsItsPagesFromBothDatabasesAndKeepsTheText) {
     editor.Refresh();
     EXPECT_TRUE(editor.Fault->text().contains(u"ТЕХНОЛОГИЧЕСКОЙ"_s)) << editor.Fault->text().toStdString();
 
-    RunOnSqlite(Path(u"works.sqlite"_s), {.Sql = u"CREATE TABLE LOG AS SELECT 3.5 AS V"_s}, false);
+    RunOnSqlite(Path(u"works.sqlite"_s), {.Sql = u"CREATE TABLE LOG AS SELECT 3.5 AS V"_s, .Values = {}}, false);
     editor.Refresh();
     EXPECT_EQ(editor.Fault->text(), u"");
     EXPECT_EQ(RowsText(editor.Pages->Report()->Filled->Body), u"3.5/0");

@@ -1,5 +1,7 @@
 #include "screenwright/editors/bindings_dialog.h"
 
+#include <algorithm>
+
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QFileInfo>
@@ -11,6 +13,7 @@
 #include "frames/kernel/names.h"
 #include "screenwright/document/design_frame.h"
 #include "screenwright/questions.h"
+#include "widgets/placement.h"
 
 namespace {
 
@@ -46,6 +49,7 @@ TForm_ReNameBindings::TForm_ReNameBindings(std::function<std::vector<TDesignFram
     column->addWidget(grid);
     column->addLayout(buttons);
     resize(760, 480);
+    CenterOnScreen(*this);
     connect(restore, &QPushButton::clicked, this, &TForm_ReNameBindings::Restore);
     connect(replace, &QPushButton::clicked, this, &TForm_ReNameBindings::Replace);
     connect(leave, &QPushButton::clicked, this, &QWidget::close);
@@ -53,7 +57,6 @@ TForm_ReNameBindings::TForm_ReNameBindings(std::function<std::vector<TDesignFram
 
 // ── The list ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// A component that needs a block is listed also while it has none. Most could follow single fields too, and don't.
 void TForm_ReNameBindings::CollectFrom(const TInstance& owner) {
     for (const TProp* p : owner.Class().Props()) {
         if (p->Store == psOld) continue;
@@ -77,12 +80,23 @@ void TForm_ReNameBindings::CollectFrom(const TInstance& owner) {
     }
 }
 
+// One that needs a block is listed also while it has none. But most could be bound in several ways, and are in one.
+void TForm_ReNameBindings::CollectComponent(TComponent& c) {
+    const auto first = std::ptrdiff_t(rows.size());
+    CollectFrom(TInstance(c));
+    const auto isEmpty = [](const TBindingObject& binding) { return binding.Name().isEmpty(); };
+    if (!std::all_of(rows.begin() + first, rows.end(), isEmpty))
+        rows.erase(std::remove_if(rows.begin() + first, rows.end(),
+                                  [&](const auto& binding) { return binding.Line < 0 && isEmpty(binding); }),
+                   rows.end());
+}
+
 void TForm_ReNameBindings::Collect() {
     rows.clear();
     grid->setRowCount(0);
     const std::vector<TDesignFrame*> open = frames();
     for (const TDesignFrame* document : open) {
-        document->Frame().ForEach([this](TComponent& c) { CollectFrom(TInstance(c)); });
+        document->Frame().ForEach([this](TComponent& c) { CollectComponent(c); });
         for (int row = grid->rowCount(); row < int(rows.size()); ++row) {
             grid->insertRow(row);
             for (int column = 0; column < BindingColumnCount; ++column) {

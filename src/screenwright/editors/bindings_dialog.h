@@ -33,6 +33,7 @@ private:
 
     void ComponentModified(TComponent& c) override { ShowPresent(&c); }
     void ComponentDeleted(TComponent& c) override;
+    void CollectComponent(TComponent& c);
     void CollectFrom(const TInstance& owner);
     void ShowPresent(const TComponent* of);  // null: of all
     bool IsTyped(int row) const;
