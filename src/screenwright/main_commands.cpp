@@ -251,6 +251,9 @@ void TForm_MainGen::EditWorkstationMenu() {
 }
 
 void TForm_MainGen::EditReports() {
-    if (!reportEditor || !reportEditor->isVisible()) reportEditor = std::make_unique<TfrQvDesignerForm>();
+    if (!reportEditor || !reportEditor->isVisible()) {
+        reportEditor.reset();  // only then does the next one install its way to the databases
+        reportEditor = std::make_unique<TfrQvDesignerForm>();
+    }
     ShowTool(*reportEditor);
 }

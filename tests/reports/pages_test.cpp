@@ -111,8 +111,7 @@ TEST_F(Pages, AreWrittenAsTablesAndAsPictures) {
         EXPECT_NE(first, second);
     }
     report.Export(folder.filePath(u"a.html"_s));
-    EXPECT_TRUE(ReadWholeFile(folder.filePath(u"a.html"_s)).contains("<h2>Итог") ||
-                ReadWholeFile(folder.filePath(u"a.html"_s)).contains("Итог"));
+    EXPECT_TRUE(ReadWholeFile(folder.filePath(u"a.html"_s)).contains("Итог"));
     for (const QString& name : {u"a"_s, u"a.doc"_s, u"missing/a.pdf"_s, u"missing/a.jpg"_s})
         EXPECT_THROW(report.Export(folder.filePath(name)), EError) << name;
 }

@@ -22,6 +22,8 @@ TEST_F(ReportEditor, FillsItsPagesFromBothDatabasesAndKeepsTheText) {
     Write(u"machine.conf"_s, Format(settings, Path(u"system.fdb"_s), Path(u"works.sqlite"_s)).toUtf8());
     Start();
     Run(u"Action_EditReports");
+    TopWindow<TfrQvDesignerForm>().close();
+    Run(u"Action_EditReports");
     auto& editor = TopWindow<TfrQvDesignerForm>();
     editor.Text->selectAll();
     editor.Text->insertPlainText(
