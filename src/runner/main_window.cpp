@@ -100,7 +100,7 @@ void TProto_RunTime::StartWork() {
     if (!ConfirmMenuFile()) return QApplication::exit();  // quit would close this window, which asks once more
     QStringList problems;
     TryToLoad([this] { LoadMenu(); }, problems);
-    SystemDataClient.SetDbFileName(PlantSettings.SysDbFileName, PlantSettings.SysDbUser, PlantSettings.SysDbPassword);
+    SystemDataClient.TakePlantSettings();
     link = std::make_unique<TPlantLink>();
     CreateAlerter(link->Cache);
     ShowAlerter();

@@ -7,6 +7,7 @@
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "grid/dialogs/dialogs.h"
+#include "reports/editor/template_editor.h"
 #include "screenwright/dialogs/menu_editor.h"
 #include "screenwright/editors/bindings_dialog.h"
 #include "screenwright/main_window.h"
@@ -94,8 +95,8 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
         ShowTool(*frameCheck);
     };
     const auto showBindings = [this] {
-        if (!bindings) bindings = std::make_unique<TForm_ReNameBindings>();
-        if (!bindings->isVisible()) bindings->Collect(workspace.Frames());
+        if (!bindings) bindings = std::make_unique<TForm_ReNameBindings>([this] { return workspace.Frames(); });
+        if (!bindings->isVisible()) bindings->Collect();
         ShowTool(*bindings);
     };
     return {
@@ -112,6 +113,7 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
         {u"Action_ShowBindings", u"Показать привязки", ndNothing, showBindings},
         {u"Action_ChangeBindings", u"Изменить привязки по шаблону", ndNever},
         {u"Action_EditMenu", u"Редактор меню", ndNothing, [this] { EditWorkstationMenu(); }},
+        {u"Action_EditReports", u"Редактор отчетов", ndNothing, [this] { EditReports(); }},
     };
 }
 
@@ -165,7 +167,7 @@ void TForm_MainGen::BuildMenus(QMenuBar& bar) {
     add(u"Просмотр"_s, {u"Action_ObjInspector", u"ActionShowPrjManager", u"Action_AlignPanel"});
     add(u"Настройки"_s, {u"ActionShowPlugins"});
     add(u"Инструменты"_s, {u"Action_RunTime", u"Action_CheckProj", menuSeparator, u"Action_ShowBindings",
-                           u"Action_ChangeBindings", menuSeparator, u"Action_EditMenu"});
+                           u"Action_ChangeBindings", menuSeparator, u"Action_EditMenu", u"Action_EditReports"});
 }
 
 QMenu& TForm_MainGen::BuildFrameMenu(TForm_ProtoTechKadr& window) {
@@ -231,7 +233,6 @@ void TForm_MainGen::RunFrameTest() {
     const TDesignFrame& document = workspace.Current()->Document();
     AddToSearchPath(QFileInfo(document.FileName()).path());
     auto* test = new TForm_TechKadr(document.RunTimeCopy(), document.FileName());
-    MarkAsTest(*test);
     test->ToFront();
 }
 
@@ -247,4 +248,12 @@ void TForm_MainGen::ChoosePlugins() {
 void TForm_MainGen::EditWorkstationMenu() {
     TFileMainMenu menu;
     EditFileMenu(this, menu);
+}
+
+void TForm_MainGen::EditReports() {
+    if (!reportEditor || !reportEditor->isVisible()) {
+        reportEditor.reset();  // only then does the next one install its way to the databases
+        reportEditor = std::make_unique<TfrQvDesignerForm>();
+    }
+    ShowTool(*reportEditor);
 }

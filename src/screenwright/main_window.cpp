@@ -13,6 +13,7 @@
 #include "exchange/plant_settings.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
+#include "reports/editor/template_editor.h"
 #include "screenwright/editors/bindings_dialog.h"
 #include "screenwright/editors/design_errors.h"
 #include "screenwright/inspector/inspector.h"
@@ -44,7 +45,8 @@ void WaitUntilShown(QWidget& window) {
 }  // namespace
 
 TForm_MainGen::TForm_MainGen()
-    : workspace([this](const QRect& wanted) { return RoomFor(wanted); }),
+    : testing(FramesAreTests, true),
+      workspace([this](const QRect& wanted) { return RoomFor(wanted); }),
       inspector(std::make_unique<TQvObjectInspector>()),
       designErrors(std::make_unique<TFormDesignErrors>()),
       manager(std::make_unique<TForm_PrjManager>(workspace)),
@@ -106,7 +108,9 @@ QStringList TForm_MainGen::LoadPlugins() {
 }
 
 void TForm_MainGen::closeEvent(QCloseEvent* e) {
-    e->setAccepted(workspace.CloseFrames() && workspace.CloseProject());
+    const auto leave = [](QWidget* tool) { return !tool || !tool->isVisible() || tool->close(); };
+    e->setAccepted(leave(reportEditor.get()) && leave(bindings.get()) && workspace.CloseFrames() &&
+                   workspace.CloseProject());
     if (!e->isAccepted()) return;
     KeepPlacesOfTools();
     if (OnFinished) OnFinished();
@@ -140,7 +144,8 @@ void TForm_MainGen::TakeFrameWindow(TForm_ProtoTechKadr& window) {
 // ── The desk ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TForm_MainGen::ShowTool(QWidget& tool) {
-    tool.showNormal();
+    tool.setWindowState(tool.windowState() & ~Qt::WindowMinimized);
+    tool.show();
     tool.raise();
     tool.activateWindow();
 }

@@ -13,6 +13,7 @@ class TClientDataCache;
 class TComponentPalette;
 class TForm_PrjManager;
 class TForm_ReNameBindings;
+class TfrQvDesignerForm;
 class TFrmCheckMessages;
 class TPlantLink;
 
@@ -58,6 +59,7 @@ private:
     void RunFrameTest();
     void ChoosePlugins();
     void EditWorkstationMenu();
+    void EditReports();
     QStringList LoadPlugins();
 
     void RootChanged(TFrame*) override { ShowState(); }
@@ -69,6 +71,8 @@ private:
     void KeepPlacesOfTools() const;
     TDeskRoom RoomFor(const QRect& wanted) const;
 
+    // A running frame opens where its design window stands, and looks like it.
+    const TScoped<bool> testing;
     // In the order of their coming; frames go before the link, and all components before the plug-ins.
     TPlugins plugins;
     std::unique_ptr<TPlantLink> link;
@@ -77,6 +81,7 @@ private:
     std::unique_ptr<TForm_PrjManager> manager;
     std::unique_ptr<TFrmCheckMessages> frameCheck;
     std::unique_ptr<TForm_ReNameBindings> bindings;
+    std::unique_ptr<TfrQvDesignerForm> reportEditor;
 
     TComponentPalette* componentPalette;
     QMenu* frameMenu;

@@ -56,8 +56,11 @@ bool TWorkspace::CloseProject() {
     if (!project) return true;
     while (!windows.empty()) {
         TForm_ProtoTechKadr& window = *windows.back();
-        window.ToFront();  // the question doesn't name it
-        if (!OfferToSave(akConfirm, u"Сохранить технологический кадр?"_s, [&] { return SaveFrame(window); }) ||
+        Designer::CommitTyping();
+        const bool isModified = window.Document().IsModified();
+        if (isModified) window.ToFront();  // the question doesn't name it
+        if ((isModified &&
+             !OfferToSave(akConfirm, u"Сохранить технологический кадр?"_s, [&] { return SaveFrame(window); })) ||
             !CloseFrame(window))
             return false;
     }
@@ -75,9 +78,9 @@ TForm_ProtoTechKadr* TWorkspace::Current() const {
     return found == windows.end() ? nullptr : *found;
 }
 
-std::vector<TFrame*> TWorkspace::Frames() const {
-    std::vector<TFrame*> frames;
-    for (TForm_ProtoTechKadr* window : windows) frames.push_back(&window->Frame());
+std::vector<TDesignFrame*> TWorkspace::Frames() const {
+    std::vector<TDesignFrame*> frames;
+    for (TForm_ProtoTechKadr* window : windows) frames.push_back(&window->Document());
     return frames;
 }
 

@@ -18,10 +18,10 @@ public:
     bool OpenProject(const QString& file);
     bool SaveProject();
     bool SaveProjectAs(const QString& file);
-    bool CloseProject();  // asks about every open frame, changed or not
+    bool CloseProject();  // with its frames
 
     TForm_ProtoTechKadr* Current() const;  // that of the designer's root
-    std::vector<TFrame*> Frames() const;
+    std::vector<TDesignFrame*> Frames() const;
     TForm_ProtoTechKadr* WindowOf(const QString& file) const;
     TForm_ProtoTechKadr* NewFrame();
     TForm_ProtoTechKadr* OpenFrame(const QString& file);  // or brings it forward; null when nothing was opened

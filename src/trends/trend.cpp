@@ -10,6 +10,7 @@
 #include "base/arithmetic.h"
 #include "base/log.h"
 #include "frames/kernel/live_project.h"
+#include "frames/kernel/names.h"
 #include "trends/dialogs/range_dialog.h"
 #include "trends/print/page_form.h"
 #include "trends/print/preview_form.h"
@@ -234,9 +235,10 @@ void TTrend::PrintPage() {
     OpenTrendDialog(new TGraphSelectForm(Widget(), std::move(copies)));
 }
 
-const TClassInfo TTrend::Info = Published<TTrend>("TTrend", TWindowElem::Info,
-                                                  {
-                                                      P<&TTrend::NamesList, &TTrend::SetNamesList>("NamesList"),
-                                                      P<&TTrend::CaptionsList>("CaptionsList"),
-                                                      P<&TTrend::Hig>("Hig"),
-                                                  });
+const TClassInfo TTrend::Info =
+    Published<TTrend>("TTrend", TWindowElem::Info,
+                      {
+                          P<&TTrend::NamesList, &TTrend::SetNamesList>("NamesList").As<TFieldNames>(),
+                          P<&TTrend::CaptionsList>("CaptionsList"),
+                          P<&TTrend::Hig>("Hig"),
+                      });

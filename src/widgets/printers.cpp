@@ -1,13 +1,16 @@
 #include "widgets/printers.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLibrary>
+#include <QLineEdit>
 #include <QPrintDialog>
 #include <QPrintEngine>
 #include <QPrinterInfo>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QTimer>
 
 #include "base/errors.h"
 #include "base/folders.h"
@@ -74,6 +77,15 @@ QStringList PrinterNames() {
     QStringList names = QPrinterInfo::availablePrinterNames();
     if (!PdfFolder().isEmpty()) names << pdfPrinterName;
     return names;
+}
+
+void OfferPdfPrinter(QPrintDialog& dialog, const QString& title) {
+    auto* printers = dialog.findChild<QComboBox*>(u"printers"_s);
+    auto* fileName = dialog.findChild<QLineEdit*>(u"filename"_s);
+    if (PdfFolder().isEmpty() || !printers || !fileName || !QDir().mkpath(PdfFolder())) return;
+    fileName->setText(NewPdfName(title));
+    // It enters the list only when the dialog is shown.
+    QTimer::singleShot(0, printers, [printers] { printers->setItemText(printers->count() - 1, pdfPrinterName); });
 }
 
 TChosenPrinter::TChosenPrinter() {

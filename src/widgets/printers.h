@@ -6,7 +6,11 @@
 
 #include <QPrinter>
 
+class QPrintDialog;
+
 QStringList PrinterNames();
+// Qt's print dialog has a printer for files of its own: it becomes the one of this machine, with its folder.
+void OfferPdfPrinter(QPrintDialog& dialog, const QString& title);
 
 // Qt hands a document to the system when its painter ends, however the painting went, and keeps the answer to itself.
 void DropPrintJob(QPrinter& printer);         // before the painter ends: the pages so far are not printed

@@ -104,13 +104,15 @@ TEST_F(Pages, AreWrittenAsTablesAndAsPictures) {
              <pagebreak/><p>Конец</p></body>)"_s);
     report.Export(folder.filePath(u"a.CSV"_s));
     EXPECT_EQ(From1251(ReadWholeFile(folder.filePath(u"a.CSV"_s))), u"Итог\r\n'=1+1;;-2.50\r\n\r\nКонец\r\n");
-    for (const QString& kind : {u"jpg"_s, u"tif"_s}) {
+    for (const QString& kind : {u"jpg"_s, u"jpeg"_s, u"tif"_s, u"tiff"_s}) {
         report.Export(folder.filePath(u"a."_s + kind));
         const QImage first(folder.filePath(u"a-1."_s + kind)), second(folder.filePath(u"a-2."_s + kind));
         EXPECT_EQ(second.width(), 1240);  // A4 at 150 dots an inch
         EXPECT_NE(first, second);
     }
-    for (const QString& name : {u"a.doc"_s, u"missing/a.pdf"_s, u"missing/a.jpg"_s})
+    report.Export(folder.filePath(u"a.html"_s));
+    EXPECT_TRUE(ReadWholeFile(folder.filePath(u"a.html"_s)).contains("Итог"));
+    for (const QString& name : {u"a"_s, u"a.doc"_s, u"missing/a.pdf"_s, u"missing/a.jpg"_s})
         EXPECT_THROW(report.Export(folder.filePath(name)), EError) << name;
 }
 

@@ -98,7 +98,7 @@ TEST_F(Editors, AReferenceStaysWithItsPictureWhileTheListIsEdited) {
         dialog.findChild<QListWidget*>()->setCurrentRow(0);
         dialog.accept();
     });
-    EXPECT_FALSE(ref.Component());
+    EXPECT_TRUE(!ref.Component() && !ref.Picture() && ref.PictureName().isEmpty());
 }
 
 TEST_F(Editors, SignalFramesAreListedByTheirComments) {

@@ -244,8 +244,50 @@ TEST_F(Inspector, TheListOfBindingsFollowsTheFrames) {
     Inspect(u"M");
     Enter(u"FbName"_s, u"K.A.N"_s);
     ASSERT_EQ(grid.rowCount(), 1);
-    EXPECT_EQ(grid.index(0, 1).data(), u"K.A.N"_s);
-    EXPECT_EQ(grid.index(0, 2).data(), u"K.A.M"_s);
+    EXPECT_EQ(grid.index(0, 2).data(), u"K.A.N"_s);
+    EXPECT_EQ(grid.index(0, 3).data(), u"K.A.N"_s) << "The next replacement must not bring the old one back";
+}
+
+// A frame that was copied for the next mill, beside the original.
+TEST_F(Inspector, TypedBindingsReplaceTheOldOnesTogether) {
+    const QString objects =
+        u"object M: TDataMotor FbName = 'K.A.M' end "
+        u"object L: TDataAnalogField FieldIdentity.FieldName = 'K.A.M.XT' end object Free: TDataAnalogField end "
+        u"object E: TDataEdit DataLink.DataPath = 'K.A.M.SP' end "
+        u"object T: TRTTrend NamesList.Strings = ('K.A.M.XT' 'K.A.N.XT K.A.M.SP') end"_s;
+    Write(u"B.dk"_s, To1251(u"object F: TForm_TechKadr "_s + objects + u" end"_s));
+    Open(objects);
+    ASSERT_TRUE(Work().OpenFrame(Path(u"B.dk"_s)));
+    Run(u"Action_ShowBindings");
+    auto& window = TopWindow<TForm_ReNameBindings>();
+    QAbstractItemModel& grid = *window.findChild<QTableView*>()->model();
+    const auto column = [&](int number) {
+        QStringList texts;
+        for (int row = 0; row < grid.rowCount(); ++row) texts << grid.index(row, number).data().toString();
+        return texts.join(u'|');
+    };
+    const auto typeNextMill = [&] {
+        for (int row = 0; row < grid.rowCount(); ++row)
+            if (grid.index(row, 0).data() == u"B"_s)
+                grid.setData(grid.index(row, 3), grid.index(row, 2).data().toString().replace(u".M"_s, u".M2"_s));
+    };
+    const QString names = u"K.A.M|K.A.M.XT|K.A.M.SP|K.A.M.XT|K.A.N.XT K.A.M.SP"_s;
+    const QString next = u"K.A.M2|K.A.M2.XT|K.A.M2.SP|K.A.M2.XT|K.A.N.XT K.A.M2.SP"_s;
+    EXPECT_EQ(column(0), u"A|A|A|A|A|B|B|B|B|B");
+    EXPECT_EQ(column(2), names + u'|' + names);
+
+    typeNextMill();
+    PushButton(window, u"Восстановить");
+    EXPECT_EQ(column(3), names + u'|' + names);
+    typeNextMill();
+    Answers = {anCancel};
+    EXPECT_FALSE(window.close());
+    EXPECT_FALSE(Window().Document().IsModified());
+    PushButton(window, u"Групповая замена");
+    EXPECT_EQ(column(2), names + u'|' + next);
+    EXPECT_EQ(Frame().Find(u"M")->Get(u"FbName").Text(), u"K.A.M2");
+    EXPECT_TRUE(Window().Document().IsModified() && !Work().WindowOf(Path(u"A.dk"_s))->Document().IsModified());
+    EXPECT_TRUE(window.close());
 }
 
 }  // namespace

@@ -65,6 +65,7 @@ TEST_F(MenuEditor, NewLinesTakeTheSmallestFreeNumber) {
     Choose(u"Очистить");
     for (QStringView command : {u"Добавить пункт", u"Добавить пункт"}) Choose(command);
     Choose(u"Добавить подпункт");
+    EXPECT_EQ(tree.currentItem()->text(0), u"Item3");
     ClickMouse(*tree.viewport(), Node(u"Item1"_s));
     Choose(u"Удалить пункт");
     Choose(u"Добавить пункт");

@@ -70,6 +70,22 @@ TEST_F(NothingLost, EveryWayOfClosingAsksAndHonoursTheAnswer) {
         }
 }
 
+TEST_F(NothingLost, AnUnchangedFrameIsClosedWithoutAQuestion) {
+    Open();
+    Run(u"Action_CloseProject");
+    EXPECT_FALSE(Work().Project());
+}
+
+TEST_F(NothingLost, AFrameThatATestOpensIsATestToo) {
+    Write(u"B.dk"_s, "object F: TForm_TechKadr end");
+    Open(u"object B: TFormButton Width = 50 Height = 50 FormName = 'B.dk' end"_s);
+    Run(u"Action_RunTime");
+    ClickMouse(*OpenFrames().at(0)->Frame().Widget(), {10, 10});
+    ASSERT_EQ(OpenFrames().size(), 2u);
+    EXPECT_TRUE(OpenFrames().at(1)->windowTitle().startsWith(u"Тест кадра"));
+    CloseAllFrames();
+}
+
 TEST_F(NothingLost, TheEndAsksAboutAChangedProjectAndItsFirstSaveAboutAnEarlierOne) {
     const QString file = u"Новый проект.kpr"_s;
     Write(file, "[MAIN]\r\nPRJNAME=Earlier\r\n");

@@ -106,6 +106,15 @@ struct TFbIdentity : TObj {
 struct TDataPath : QString {
     using QString::QString, QString::operator=;
 };
+// Fields by their names, several in a line.
+struct TFieldNames : QStringList {};
+template <>
+struct TTypeOf<TFieldNames> : TTypeOf<QStringList> {
+    static const TType& Type() {
+        static const TType type = TTypeOf<QStringList>::Type();
+        return type;
+    }
+};
 FRAME_ENUM_NAMES(TStorage, fdtUnknown, fdtBool, fdtByte, fdtWord, fdtInt, fdtLong, fdtFloat, fdtStr, fdtFB)
 
 struct TDataTagLink : TObj {

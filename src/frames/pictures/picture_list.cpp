@@ -83,7 +83,7 @@ void TEMFPictureList::SetPix(const std::vector<TPicItem>& read) {
 }
 
 const TPicItem* TPicRef::Find() const {
-    std::shared_ptr<TPicItem> found = item.lock();
+    std::shared_ptr<TPicItem> found = isFound ? item.lock() : nullptr;
     if (isFound && (!found || !list || found->PicName.trimmed().isEmpty())) {
         found = nullptr;
         list = nullptr;

@@ -101,10 +101,13 @@ void AddRows(QMenu& menu, const TMenuRows& rows) {
 
 }  // namespace
 
+bool FramesAreTests = false;
+
 // ── The window ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fileName)
     : KadrFileName(fileName),
+      IsTest(FramesAreTests),
       frame(std::move(shown)),
       askedBy(*frame),
       notify([this](bool connected) { BindData(connected); }),
@@ -118,6 +121,7 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
     frame->Host = this;
     frame->Open(viewport());
     setWidget(frame->Widget());
+    if (IsTest) setWindowTitle(Format(u"Тест кадра (команды уходят в контроллер): %s", frame->Caption));
     PlaceOnScreen();
 
     connect(&timer, &QTimer::timeout, this, &TForm_TechKadr::RefreshTimer);

@@ -20,7 +20,7 @@ public:
 
     const QString KadrFileName;
     TFrame& Frame() const { return *frame; }
-    bool IsTest = false;  // opened by the designer: can always be closed
+    const bool IsTest;  // its title tells that orders are real, and it can always be closed
 
     void RefreshTimer();               // one pass over all elements
     QMenu* BuildPopupMenu(QPoint at);  // of the element there, and the window's own; null when it offers nothing
@@ -48,6 +48,9 @@ private:
     QPoint menuAt;            // where it was asked for
     QPointer<QMenu> menu;
 };
+
+// Set by the designer: whatever opens a frame there, a button of another one too, opens a test.
+extern bool FramesAreTests;
 
 // Throws what is wrong with the file.
 TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show);

@@ -29,6 +29,10 @@ constexpr QStringView knownFile = u"KnownFile";
 
 }  // namespace
 
+void TSystemDataClient::TakePlantSettings() {
+    SetDbFileName(PlantSettings.SysDbFileName, PlantSettings.SysDbUser, PlantSettings.SysDbPassword);
+}
+
 void TSystemDataClient::SetDbFileName(const QString& name, const QString& user, const QString& password) {
     target = {.Driver = FirebirdDriver.toString(), .Database = name, .User = user, .Password = password};
     if (name.isEmpty() || IsOnDbServer(name)) return;
@@ -94,18 +98,17 @@ bool TTechDataClient::TryConnect(const QString& connectionString) {
     }
 }
 
-bool TTechDataClient::Connect() {
+void TTechDataClient::Find() {
     const QString main = PlantSettings.SQLInitStr, reserve = PlantSettings.ReserveSQLDB;
-    if (main.isEmpty() && reserve.isEmpty()) {
-        Ask(akError, u"Не задана строка инициализации соединения с ТЕХНОЛОГИЧЕСКОЙ SQL БД."_s);
-        return false;
-    }
-    try {
-        if (target || TryConnect(main) || TryConnect(reserve)) return true;
-        Ask(akError, Format(u"%s.\nПодробная информация о ошибке содержится в журнале событий.", noTechDbText));
-    } catch (const EAbort&) {
-    }
-    return false;
+    if (main.isEmpty() && reserve.isEmpty())
+        throw ESqlUnreachable(u"Не задана строка инициализации соединения с ТЕХНОЛОГИЧЕСКОЙ SQL БД."_s);
+    if (!target && !TryConnect(main) && !TryConnect(reserve))
+        throw ESqlUnreachable(
+            Format(u"%s.\nПодробная информация о ошибке содержится в журнале событий.", noTechDbText));
+}
+
+bool TTechDataClient::Connect() {
+    return Guarded([this] { Find(); });
 }
 
 TSqlTarget TTechDataClient::Target() const {
@@ -117,4 +120,10 @@ std::future<TReportRows> QueryDataClients(const TReportQuery& query) {
     return StartSql({.Target = query.Database == rdSystem ? SystemDataClient.Target() : TechDataClient.Target(),
                      .Statements = {{query.Sql, query.Values}},
                      .Abandoned = query.Cancelled});
+}
+
+std::future<TReportRows> QueryPlantDatabases(const TReportQuery& query) {
+    SystemDataClient.TakePlantSettings();
+    if (query.Database == rdTechnological) TechDataClient.Find();
+    return QueryDataClients(query);
 }

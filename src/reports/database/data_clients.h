@@ -9,6 +9,7 @@
 // Templates of reports and their groups, sets of trends, employees; system_tables.h reads and writes them.
 class TSystemDataClient {
 public:
+    void TakePlantSettings();
     // A local file, or "host:path" and "host/port:path" on a Firebird server; only a server asks for the user.
     void SetDbFileName(const QString& name, const QString& user = {}, const QString& password = {});
     bool Connect(bool showErrors = true) const;
@@ -28,7 +29,8 @@ class TTechDataClient {
 public:
     // Finds out which answers, SQLInitStr or else ReserveSQLDB. All queries go there until Disconnect, so a report
     // never mixes the two.
-    bool Connect();
+    void Find();     // throws when neither does
+    bool Connect();  // the same with a box
     bool TryConnect(const QString& connectionString);
     void Disconnect() { target.reset(); }
     TSqlTarget Target() const;  // throws while it is not connected
@@ -40,4 +42,7 @@ private:
 extern TSystemDataClient SystemDataClient;
 extern TTechDataClient TechDataClient;
 
-std::future<TReportRows> QueryDataClients(const TReportQuery& query);  // the workstation's TReportQueryService
+// Two report query services. With the first the technological database must be connected, as the workstation does for
+// each report. The second takes both databases from the plant's settings when a query first needs them.
+std::future<TReportRows> QueryDataClients(const TReportQuery& query);
+std::future<TReportRows> QueryPlantDatabases(const TReportQuery& query);

@@ -18,8 +18,10 @@
 
 #include "base/ask.h"
 #include "base/disk_file.h"
+#include "base/folders.h"
 #include "base/format.h"
 #include "grid/dialogs/dialogs.h"
+#include "reports/database/data_clients.h"
 #include "reports/dates/interval_dialog.h"
 #include "reports/template/functions.h"
 #include "reports/template/report_template.h"
@@ -60,11 +62,13 @@ public:
 
 }  // namespace
 
-TfrQvDesignerForm::TfrQvDesignerForm() : Text(new QPlainTextEdit), Fault(new QLabel), Pages(new TReportPagesView) {
+TfrQvDesignerForm::TfrQvDesignerForm()
+    : Text(new QPlainTextEdit), Fault(new QLabel), Pages(new TReportPagesView), queries(QueryPlantDatabases) {
     Params.Set(u"Date1"_s, TReportMoment{std::floor(Now()) - 1});
     Params.Set(u"Date2"_s, TReportMoment{std::floor(Now())});
     report.PrintIfEmpty = true;
     report.OnGetValue = [this](const QString& name) { return Params.Find(name); };
+    report.OnBeginDoc = [] { TechDataClient.Disconnect(); };  // each run looks anew for the database that answers
 
     Text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     new TTemplateColors(Text->document());
@@ -215,14 +219,18 @@ bool TfrQvDesignerForm::Save() {
     return fileName.isEmpty() ? SaveAs() : Guarded([this] { SaveFile(fileName); });
 }
 
+QString TfrQvDesignerForm::PlaceToAsk() const {
+    return fileName.isEmpty() ? DataFolders().value(0) : fileName;
+}
+
 bool TfrQvDesignerForm::SaveAs() {
-    const QString name = AskToSave(this, u"Сохранить шаблон"_s, fileName, {templateFiles}).Name;
+    const QString name = AskToSave(this, u"Сохранить шаблон"_s, PlaceToAsk(), {templateFiles}).Name;
     return !name.isEmpty() && Guarded([&] { SaveFile(name); });
 }
 
 void TfrQvDesignerForm::Open() {
     if (!MayDropText()) return;
-    const QString name = AskToOpen(this, u"Выбор файла отчета"_s, fileName, {templateFiles}).Name;
+    const QString name = AskToOpen(this, u"Выбор файла отчета"_s, PlaceToAsk(), {templateFiles}).Name;
     if (!name.isEmpty()) OpenFile(name);
 }
 

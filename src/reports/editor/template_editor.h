@@ -5,6 +5,7 @@
 
 #include "reports/editor/editor_setup.h"
 #include "reports/report.h"
+#include "reports/report_query.h"
 
 class QLabel;
 class QPlainTextEdit;
@@ -38,9 +39,11 @@ private:
     bool MayDropText();
     bool Save();
     bool SaveAs();
+    QString PlaceToAsk() const;
     void Open();
     void ChoosePeriod();
 
+    const TReportQueryScope queries;
     TReportPlugins plugins;
     TReport report;
     QString fileName;

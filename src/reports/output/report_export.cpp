@@ -123,8 +123,15 @@ void WriteAsSaved(const TPreparedReport& report, const QString& fileName, TRepor
 struct TReportFileKind {
     QString Caption, Extension;
     std::function<void(const TPreparedReport&, const QString&, TReportProgress&)> Write;
+    QString LongExtension = {};  // another spelling of the same
 
-    QString Filter() const { return Format(u"%s (*.%s)", Caption, Extension); }
+    QString Filter() const {
+        return Caption + (LongExtension.isEmpty() ? Format(u" (*.%s)", Extension)
+                                                  : Format(u" (*.%s *.%s)", Extension, LongExtension));
+    }
+    bool Has(const QString& extension) const {
+        return SameText(Extension, extension) || (!extension.isEmpty() && SameText(LongExtension, extension));
+    }
 };
 
 std::vector<TReportFileKind> AllFileKinds() {
@@ -134,10 +141,11 @@ std::vector<TReportFileKind> AllFileKinds() {
         const auto write = [format](const TPreparedReport& report, const QString& name, TReportProgress& progress) {
             WriteAsTable(report, format, name, progress);
         };
-        kinds.push_back({ExportCaption(format), ExportExtension(format), write});
+        kinds.push_back(
+            {ExportCaption(format), ExportExtension(format), write, format == efHtml ? u"html"_s : QString()});
     }
-    kinds.push_back({u"Рисунки JPEG"_s, u"jpg"_s, WriteAsPictures});
-    kinds.push_back({u"Рисунки TIFF"_s, u"tif"_s, WriteAsPictures});
+    kinds.push_back({u"Рисунки JPEG"_s, u"jpg"_s, WriteAsPictures, u"jpeg"_s});
+    kinds.push_back({u"Рисунки TIFF"_s, u"tif"_s, WriteAsPictures, u"tiff"_s});
     kinds.push_back({u"Готовый отчет"_s, u"frp"_s, WriteAsSaved});
     return kinds;
 }
@@ -156,6 +164,6 @@ QString SavedReportKind() {
 
 void ExportReport(const TPreparedReport& report, const QString& fileName, TReportProgress& progress) {
     for (const TReportFileKind& kind : AllFileKinds())
-        if (SameText(kind.Extension, QFileInfo(fileName).suffix())) return kind.Write(report, fileName, progress);
+        if (kind.Has(QFileInfo(fileName).suffix())) return kind.Write(report, fileName, progress);
     throw EError(Format(u"неизвестный тип файла: %s", fileName));
 }

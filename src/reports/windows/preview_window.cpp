@@ -30,6 +30,7 @@
 #include "widgets/dialogs_on_top.h"
 #include "widgets/icon.h"
 #include "widgets/placement.h"
+#include "widgets/printers.h"
 
 namespace {
 
@@ -172,6 +173,7 @@ void TReportPreview::Print() {
     if (printer.outputFormat() == QPrinter::PdfFormat) printer.setOutputFileName(fileName + u".pdf"_s);
     QPrintDialog dialog(&printer, this);
     dialog.setMinMax(1, View->Report()->PageCount());
+    OfferPdfPrinter(dialog, printer.docName());
     if (dialog.exec() != QDialog::Accepted) return;
     if (HasConfirmedProperties(dialog)) TakePage(printer.pageLayout());
     TReportProgress progress(true, life);

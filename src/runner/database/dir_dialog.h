@@ -1,11 +1,12 @@
 // Asks for a folder, and begins the next time where the last choice was.
 #pragma once
 
-#include <QCoreApplication>
 #include <QFileDialog>
 
+#include "base/folders.h"
+
 struct TDirDialog {
-    QString Directory = QCoreApplication::applicationDirPath();
+    QString Directory = DataFolders().value(0);
 
     bool Execute(QWidget* parent) {
         const QString chosen =

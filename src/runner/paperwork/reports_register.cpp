@@ -7,6 +7,7 @@
 
 #include "base/ask.h"
 #include "base/disk_file.h"
+#include "base/folders.h"
 #include "base/format.h"
 #include "grid/dialogs/dialogs.h"
 #include "reports/database/data_clients.h"
@@ -107,8 +108,7 @@ bool TReportsRegister::ReloadList() {
 }
 
 void TReportsRegister::AskToSetReport(TStoreMode mode) {
-    const TChosenFile file =
-        AskToOpen(this, u"Файлы отчетов"_s, QCoreApplication::applicationDirPath(), {templateFileKind.toString()});
+    const TChosenFile file = AskToOpen(this, u"Файлы отчетов"_s, DataFolders().value(0), {templateFileKind.toString()});
     if (!file.Name.isEmpty()) SetReport(file.Name, mode);
 }
 
@@ -156,9 +156,8 @@ void TReportsRegister::DeleteReport() {
 
 void TReportsRegister::AskToSaveReport() {
     const QString name = Grid->Current().value().Name.replace(u'/', u'_') + u".frf"_s;
-    const TChosenFile file =
-        AskToSave(this, u"Сохранение отчета на диске"_s, QDir(QCoreApplication::applicationDirPath()).filePath(name),
-                  {templateFileKind.toString()});
+    const TChosenFile file = AskToSave(this, u"Сохранение отчета на диске"_s,
+                                       QDir(DataFolders().value(0)).filePath(name), {templateFileKind.toString()});
     if (!file.Name.isEmpty()) SaveReport(file.Name);
 }
 

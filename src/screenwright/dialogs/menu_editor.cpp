@@ -162,16 +162,13 @@ void TFormMenuEditor::AddCommands() {
     const auto add = [this](const QString& caption, const std::function<void()>& run) {
         return tree->addAction(caption, this, [run] { Guarded(run); });
     };
-    add(u"Добавить пункт"_s, [this] {
-        BuildTree(&AddItem(Current() ? *Current()->Parent() : menu.Items()));
+    const auto addTo = [this](TComponent& parent) {  // what is typed next is its caption
+        BuildTree(&AddItem(parent));
         captionEdit->setFocus();
         captionEdit->selectAll();
-    });
-    needCurrent = {add(u"Добавить подпункт"_s,
-                       [this] {
-                           AddItem(*Current());
-                           BuildTree(Current());
-                       }),
+    };
+    add(u"Добавить пункт"_s, [=, this] { addTo(Current() ? *Current()->Parent() : menu.Items()); });
+    needCurrent = {add(u"Добавить подпункт"_s, [=, this] { addTo(*Current()); }),
                    add(u"Удалить пункт"_s, [this] { DeleteItem(); })};
     clearAll = add(u"Очистить"_s, [this] {
         while (!menu.Items().Children().empty()) menu.Items().Take(*menu.Items().Children().back());

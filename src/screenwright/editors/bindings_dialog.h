@@ -1,31 +1,47 @@
-// The blocks that the open frames are bound to, in one list. The new values that the engineer types are his notes: no
-// command writes them.
+// All names of blocks and fields that the open frames are bound to, in one list: so a frame that was copied for the
+// next mill is given that mill's names at once. What the engineer types waits here until he replaces all of it.
 #pragma once
+
+#include <functional>
 
 #include <QWidget>
 
 #include "frames/kernel/data_source.h"
 #include "screenwright/designer.h"
+#include "screenwright/inspector/instance.h"
 
 class QTableWidget;
+class TDesignFrame;
 
 class TForm_ReNameBindings : public QWidget, private TDesignObserver {
 public:
-    TForm_ReNameBindings();
+    explicit TForm_ReNameBindings(std::function<std::vector<TDesignFrame*>()> frames);
 
-    void Collect(const std::vector<TFrame*>& frames);
+    void Collect();  // anew, without what was typed
+
+protected:
+    void closeEvent(QCloseEvent* e) override;
 
 private:
     struct TBindingObject {
-        TComponentPtr Owner;
-        qsizetype Index;  // among the names of blocks that the owner holds
+        TInstance Owner;  // the component, or what in it holds the name
+        QString Property;
+        int Line = -1;  // of a property that holds several names
+
+        QString Name() const;
     };
 
     void ComponentModified(TComponent& c) override { ShowPresent(&c); }
     void ComponentDeleted(TComponent& c) override;
+    void CollectComponent(TComponent& c);
+    void CollectFrom(const TInstance& owner);
     void ShowPresent(const TComponent* of);  // null: of all
+    bool IsTyped(int row) const;
+    bool HasTyped() const;
     void Restore();
+    bool Replace();
 
+    const std::function<std::vector<TDesignFrame*>()> frames;
     QTableWidget* const grid;
     std::vector<TBindingObject> rows;
     TTagNotify notify;

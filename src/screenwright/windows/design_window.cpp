@@ -3,8 +3,6 @@
 #include <QCloseEvent>
 #include <QFileInfo>
 
-#include "frames/window/frame_window.h"
-
 TForm_ProtoTechKadr::TForm_ProtoTechKadr(std::unique_ptr<TDesignFrame> opened, TFindRoom findRoom)
     : document(std::move(opened)), findRoom(std::move(findRoom)) {
     setFrameShape(NoFrame);
@@ -100,9 +98,4 @@ void TForm_ProtoTechKadr::FollowWindow(const QRect& bounds) {
     Frame().Edit([&] { Frame().SetBounds(bounds); });
     followed = Frame().Bounds();
     Designer::Modified(Frame());
-}
-
-void MarkAsTest(TForm_TechKadr& running) {
-    running.IsTest = true;
-    running.setWindowTitle(Format(u"Тест кадра (команды уходят в контроллер): %s", running.Frame().Caption));
 }

@@ -47,7 +47,3 @@ private:
     TWindowStand stand{*this, [this](const QRect& bounds) { FollowWindow(bounds); }};
     QRect followed;  // the frame's bounds as this window knows them
 };
-
-// A running frame opens where its design window stands and looks like it, so its title tells that orders are real.
-class TForm_TechKadr;
-void MarkAsTest(TForm_TechKadr& running);

@@ -150,7 +150,7 @@ void TForm_PrjManager::ViewSelected() {
     AddToSearchPath(QFileInfo(file).path());
     Guarded([&] {
         const TShownCursor wait(Qt::WaitCursor);
-        MarkAsTest(*LoadTechKadr(FindFile(file), true));
+        LoadTechKadr(FindFile(file), true);
     });
 }
 
