@@ -1,12 +1,12 @@
-#include "forms/check/project_check.h"
+#include "blocks/check/project_check.h"
 
 #include <deque>
 
 #include "base/log.h"
+#include "blocks/check/checks.h"
 #include "engine/catalogue.h"
 #include "engine/level.h"
 #include "engine/naming.h"
-#include "forms/check/checks.h"
 
 bool ValueReachesSU(const TFB& fb, int field) {
     const TScoped linked(fb.Device()->NotLink, false);

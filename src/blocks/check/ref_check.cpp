@@ -1,10 +1,10 @@
 // Where references lead, and who reads and writes the channels of the modules.
 #include "blocks/calc/calc_template.h"
+#include "blocks/check/checks.h"
+#include "blocks/check/mirrors.h"
 #include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
-#include "forms/check/checks.h"
-#include "forms/fields/mirrors.h"
 
 namespace {
 
