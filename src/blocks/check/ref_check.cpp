@@ -1,5 +1,5 @@
 // Where references lead, and who reads and writes the channels of the modules.
-#include "blocks/calc/calc_template.h"
+#include "blocks/calc/declarator.h"
 #include "blocks/check/checks.h"
 #include "blocks/check/mirrors.h"
 #include "engine/level.h"
@@ -35,7 +35,10 @@ public:
         const bool sentDown = !FBOnlyOnUpperLevel(&fb) && !IsUpperLevelRef(info.Access);
         if (sentDown && fb.RefAt(n).Agr == TFBAddr::Global && (!end.FB || end.FB->Device() != fb.Device()))
             Tell(u"В %s ссылается на ФБ %s в другом контроллере, что недопустимо на НУ");
-        if (!end.FB || (NamesField() && !end.Value)) return Tell(u"%s назначена НЕКОРРЕКТНАЯ ссылка на %s");
+        if (!end.FB || (NamesField() && !end.Value)) {
+            CheckLostTarget();
+            return Tell(u"%s назначена НЕКОРРЕКТНАЯ ссылка на %s");
+        }
 
         const bool storageFits = !NamesField() || CheckStorage();
         if (NamesField() && IsWritingRef(info.Access)) CheckWritable();
@@ -92,6 +95,13 @@ private:
     void CheckOwnRule() {
         QString reason;
         if (info.Check && !info.Check(*end.FB, reason) && !reason.isEmpty()) Tell(u"%s ссылается на %s - %s", reason);
+    }
+
+    // The own rule of a reference judges a block; a declarator also says what should have been there.
+    void CheckLostTarget() {
+        const auto* library = dynamic_cast<const TDeclare*>(&fb);
+        const QString reason = library && !end.FB ? library->RefusalOf(n, fb.RefAt(n)) : QString();
+        if (!reason.isEmpty()) Tell(u"%s ссылается на %s - %s", reason);
     }
 
     void CheckOnLowerLevel() {
