@@ -61,6 +61,8 @@ private:
 
     bool CheckStorage() {
         if (RefKindAdmits(info.Kind, end.Storage)) return true;
+        // An alarm that is only named is a Boolean as often as a byte.
+        if (info.Access == acRequiredNoValue && info.Kind == rkByte && end.Storage == fdtBool) return true;
         const TRefEnd behind = end.Behind();
         if (behind.Value && RefKindAdmits(info.Kind, behind.Storage)) return true;
         findings.Add(u"%s типа \"%s\" ссылается на поле %s неподходящего типа \"%s\"", DescribeFBRef(fb, n),
