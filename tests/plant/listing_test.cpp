@@ -37,10 +37,11 @@ TEST(Listing, AWronglyWiredPlantIsWarnedOf) {
     WriteWholeFile(text,
                    "controller K1 upper\n aggregate A\n  Io : PFBData\n   @field On Bool Рабочие данные (RW)\n"
                    "   @field Real Float Рабочие данные (RW)\n  M : PMotor\n   >DO0 = A.Io.On\n   >IL0 = A.Io.Real\n"
-                   "  Alarm : PFBData\n   @field Trip Bool Аларм\n  Words : PAlm\n   @watch A.Alarm.Trip\n");
+                   "  Alarm : PFBData\n   @field Trip Bool Аларм\n  Words : PAlm\n   @watch A.Alarm.Trip\n   "
+                   "@program\n    NewLevel := 1\n");
     const QString expected =
         text +
-        u":6: ФБ K1.A.M (Двигатель, Ref=1.2.0) Refs[IL0] \"Условие блокировки ПСБ0\" типа \"Логическое\" "
+        u":6: ФБ K1.A.M (Мотор, Ref=1.2.0) Refs[IL0] \"Останавливающая блокировка\" типа \"Логическое\" "
         u"ссылается на поле A.Io.Real неподходящего типа \"Вещественное\"\n"_s;
     for (const QStringList& command : {QStringList{u"build"_s, text, image}, {u"show"_s, text}}) {
         QProcess plant;

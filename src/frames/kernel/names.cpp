@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "base/scoped.h"
 #include "frames/kernel/binding.h"
+#include "frames/kernel/name_check.h"
 
 namespace {
 

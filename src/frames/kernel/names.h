@@ -135,5 +135,3 @@ void ForEachName(TObj& object, const TClassInfo& info, F&& f) {
 void ResolveNames(TComponent& c);
 void LogMissingName(const TComponent& c,
                     const QString& name);  // once a connection; a missing block stands for its fields
-// Binds the component anew, and returns the names that would be logged if none had been yet.
-QStringList FindMissingNames(TComponent& c);

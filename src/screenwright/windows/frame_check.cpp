@@ -5,6 +5,8 @@
 #include <QListWidget>
 #include <QPushButton>
 
+#include "frames/kernel/name_check.h"
+
 TFrmCheckMessages::TFrmCheckMessages() : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint), list(new QListWidget) {
     setWindowTitle(u"Проверка кадра"_s);
     list->setObjectName(u"LBMessages"_s);
