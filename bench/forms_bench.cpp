@@ -7,8 +7,8 @@
 
 #include "base/format.h"
 #include "bench_application.h"
+#include "blocks/check/project_check.h"
 #include "blocks/register.h"
-#include "forms/check/project_check.h"
 #include "forms/detail.h"
 #include "forms/fields/ref_picker.h"
 #include "plant/cycle.h"

@@ -1,12 +1,13 @@
 #include "plant/listing.h"
 
 #include "base/format.h"
+#include "base/log.h"
+#include "blocks/check/project_check.h"
 #include "engine/catalogue.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"
 #include "engine/profile.h"
 #include "engine/registry.h"
-#include "plant/plant_text.h"
 #include "st/procedures.h"
 
 void PrintTypes(QTextStream& out) {
@@ -79,6 +80,17 @@ void PrintProject(QTextStream& out, TProject& project, bool fields) {
         out << '\n';
         if (fields) PrintFields(out, fb, indent + u"  "_s);
     });
+}
+
+void WarnOfMistakes(TProject& project, const QString& fileName, const TBlockLines& places) {
+    for (const TFinding& finding : FindMistakes(project)) {
+        // A member that its aggregate has made by itself may stand nowhere in the text.
+        int line = 0;
+        if (const TFB* fb = finding.FB)
+            for (const TFB* named : {fb, static_cast<const TFB*>(fb->Aggregate())})
+                if (named && line == 0) line = places.value(named->GlobalId());
+        ShowEngineMessage(line ? Format(u"%s:%d: %s", fileName, line, finding.Text) : finding.Text);
+    }
 }
 
 void PrintProfile(QTextStream& out, TProject& project) {

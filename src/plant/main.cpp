@@ -30,8 +30,11 @@ int Types(const QStringList&) {
 
 int Build(const QStringList& args) {
     TProject project;
-    BuildPlant(project, ReadLines(args[0]), args[0]);
+    const TProjectScope bound(&project);
+    TBlockLines places;
+    BuildPlant(project, ReadLines(args[0]), args[0], &places);
     WriteDiskFile(args[1], project.Save());
+    WarnOfMistakes(project, args[0], places);
     return 0;
 }
 
@@ -41,7 +44,9 @@ int Show(const QStringList& args) {
     files.removeAll(u"--fields"_s);
     TProject project;
     const TProjectScope bound(&project);
-    LoadPlant(project, files.value(0));
+    TBlockLines places;
+    LoadPlant(project, files.value(0), &places);
+    WarnOfMistakes(project, files.value(0), places);
     PrintProject(Out(), project, fields);
     return 0;
 }

@@ -66,6 +66,12 @@ public:
         project.ForEachFB([](TFB& fb) { SetFlagsAnew(fb); });
     }
 
+    TBlockLines Places() const {
+        TBlockLines places;
+        for (const TPlaced& head : heads) places.insert(head.FB->GlobalId(), head.Line + 1);
+        return places;
+    }
+
 private:
     template <class Fn>
     void Guard(qsizetype line, Fn&& fn) const {
@@ -182,6 +188,7 @@ private:
         dev->Comment = head.Comment;
         if (head.Upper) dev->Flags |= fbUpperOnly;
         if (head.Lower) dev->Flags |= fbLowerOnly;
+        heads.push_back({dev, int(at), {}, {}});
     }
 
     void AddBlock(const QString& text, bool aggregate) {
@@ -422,24 +429,25 @@ void SetFieldFromText(TFB& fb, int n, const QString& text) {
     fb.SetFieldValue(n, {storage, quint32(value) & RawMask(storage)});
 }
 
-QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName) {
+QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {
     TBuilder builder(project, lines, fileName);
     builder.Build();
+    if (places) *places = builder.Places();
     return builder.ProjectName;
 }
 
-QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName) {
+QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {
     TProject written;
     written.FileName = fileName;  // a DataLink block without "@link" is named after it
-    const QString name = BuildPlant(written, lines, fileName);
+    const QString name = BuildPlant(written, lines, fileName, places);
     project.Load(written.Save());
     return name;
 }
 
-QString LoadPlant(TProject& project, const QString& fileName) {
+QString LoadPlant(TProject& project, const QString& fileName, TBlockLines* places) {
     QString name;
     if (fileName.endsWith(u".plant", Qt::CaseInsensitive)) {
-        name = LoadPlantText(project, ReadLines(fileName), fileName);
+        name = LoadPlantText(project, ReadLines(fileName), fileName, places);
         project.FileName = QFileInfo(fileName).absoluteFilePath();
     } else {
         project.LoadFromFile(fileName);
@@ -447,11 +455,12 @@ QString LoadPlant(TProject& project, const QString& fileName) {
     return name.isEmpty() ? project.GetName() : name;
 }
 
-QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate, bool lowerLevel) {
+QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate, bool lowerLevel,
+                         TBlockLines* places) {
     project.SimulateOnSU = !lowerLevel;
     project.SimPrj = simulate;
     project.NodeRole = nrClient;
-    const QString name = LoadPlant(project, fileName);
+    const QString name = LoadPlant(project, fileName, places);
     project.NodeRole = nrServer;
     return name;
 }

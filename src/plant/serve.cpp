@@ -61,7 +61,9 @@ int Serve(const QStringList& arguments) {
     const TLogWriter log;  // the project's blocks speak until they have gone
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
-    options.Project = LoadPlantToServe(*project, args[0], simulate, lowerLevel);
+    TBlockLines places;
+    options.Project = LoadPlantToServe(*project, args[0], simulate, lowerLevel, &places);
+    WarnOfMistakes(*project, args[0], places);
 
     TWaker stop;
     stopping = &stop;

@@ -4,6 +4,8 @@
 
 #include "base/ask.h"
 #include "base/folders.h"
+#include "forms/check/check_form.h"
+#include "frames/kernel/live_project.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "grid/dialogs/dialogs.h"
@@ -110,6 +112,8 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
         {u"ActionShowPlugins", u"Подключаемые модули", ndNothing, [this] { ChoosePlugins(); }},
         {u"Action_RunTime", u"Тест кадра", ndFrame, [this] { RunFrameTest(); }},
         {u"Action_CheckProj", u"Проверить открытые кадры", ndFrame, checkFrame},
+        {u"Action_CheckPlant", u"Проверить проект", ndPlant,
+         [this] { CheckAndShow(this, *LiveProject(), nullptr, true); }},
         {u"Action_ShowBindings", u"Показать привязки", ndNothing, showBindings},
         {u"Action_ChangeBindings", u"Изменить привязки по шаблону", ndNever},
         {u"Action_EditMenu", u"Редактор меню", ndNothing, [this] { EditWorkstationMenu(); }},
@@ -142,8 +146,9 @@ void TForm_MainGen::UpdateCommands() {
     TComponent* selected = Designer::Selected();
     const bool isPart = selected && CanBeTaken(*selected);
     for (const auto& [action, need] : commands)
-        action->setEnabled(need == ndNothing || (need == ndProject && workspace.Project()) ||
-                           (need == ndFrame && workspace.Current()) || (need == ndComponent && isPart) ||
+        action->setEnabled(need == ndNothing || (need == ndPlant && LiveProject()) ||
+                           (need == ndProject && workspace.Project()) || (need == ndFrame && workspace.Current()) ||
+                           (need == ndComponent && isPart) ||
                            (need == ndControl && isPart && IsOnDesk(*selected) && As<TControl>(selected)));
 }
 
@@ -166,8 +171,9 @@ void TForm_MainGen::BuildMenus(QMenuBar& bar) {
                         u"Action_TabOrder", u"Action_RemoveBGPicture"});
     add(u"Просмотр"_s, {u"Action_ObjInspector", u"ActionShowPrjManager", u"Action_AlignPanel"});
     add(u"Настройки"_s, {u"ActionShowPlugins"});
-    add(u"Инструменты"_s, {u"Action_RunTime", u"Action_CheckProj", menuSeparator, u"Action_ShowBindings",
-                           u"Action_ChangeBindings", menuSeparator, u"Action_EditMenu", u"Action_EditReports"});
+    add(u"Инструменты"_s,
+        {u"Action_RunTime", u"Action_CheckProj", u"Action_CheckPlant", menuSeparator, u"Action_ShowBindings",
+         u"Action_ChangeBindings", menuSeparator, u"Action_EditMenu", u"Action_EditReports"});
 }
 
 QMenu& TForm_MainGen::BuildFrameMenu(TForm_ProtoTechKadr& window) {

@@ -37,7 +37,7 @@ protected:
     void closeEvent(QCloseEvent* e) override;
 
 private:
-    enum TNeed : quint8 { ndNothing, ndProject, ndFrame, ndComponent, ndControl, ndNever };
+    enum TNeed : quint8 { ndNothing, ndPlant, ndProject, ndFrame, ndComponent, ndControl, ndNever };
     struct TCommand {
         QStringView Name, Caption;
         TNeed Need;
@@ -88,4 +88,5 @@ private:
     std::optional<QPoint> menuOpenedAt;  // while the frame's menu is open: there a paste is meant to go
     std::vector<std::pair<QAction*, TNeed>> commands;
     const TKadrsProject* shownProject = nullptr;
+    const TTagNotify plantNotify{[this](bool) { UpdateCommands(); }};
 };

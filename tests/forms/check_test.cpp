@@ -5,11 +5,11 @@
 
 #include "base/disk_file.h"
 #include "base/log.h"
+#include "blocks/check/project_check.h"
 #include "blocks/monitors/monitor.h"
 #include "engine/data_container.h"
 #include "engine/naming.h"
 #include "forms/check/check_form.h"
-#include "forms/check/project_check.h"
 #include "forms/support.h"
 #include "support/every_type.h"
 #include "support/paths.h"

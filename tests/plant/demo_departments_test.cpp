@@ -89,8 +89,8 @@ TEST_F(DemoDepartments, TheOperatorsBlendBringsTheBasinToHisCard) {
 
 TEST_F(DemoDepartments, ThePumpFillsTheChosenSiloAndItsHopperWarnsWhenItStands) {
     Run(120);
-    EXPECT_GT(Number(u"K3.Pump.Pump.CementQty"_s), 15);
-    EXPECT_NEAR(Number(u"K3.Pump.Silo2.XT"_s), 420 + Number(u"K3.Pump.Pump.CementQty"_s), 5);
+    EXPECT_GT(Number(u"K3.Pump.Unit.CementQty"_s), 15);
+    EXPECT_NEAR(Number(u"K3.Pump.Silo2.XT"_s), 420 + Number(u"K3.Pump.Unit.CementQty"_s), 5);
 
     Write(u"K3.Pump.Route.Silo"_s, u"3"_s);
     Run(20);
@@ -100,10 +100,10 @@ TEST_F(DemoDepartments, ThePumpFillsTheChosenSiloAndItsHopperWarnsWhenItStands) 
     EXPECT_NEAR(Number(u"K3.Pump.Silo3.XT"_s), third + 20 - 30, 5) << "the pump brings 20 t, lorries take 30";
     EXPECT_EQ(Alarms, QStringList());
 
-    Write(u"K3.Pump.Pump.Command"_s, u"2"_s);
+    Write(u"K3.Pump.Unit.Command"_s, u"2"_s);
     Run(180);
     EXPECT_EQ(Alarms, QStringList{u"Hopper.XAH"_s});
-    Write(u"K3.Pump.Pump.Command"_s, u"1"_s);
+    Write(u"K3.Pump.Unit.Command"_s, u"1"_s);
     Run(120);
     EXPECT_FALSE(Number(u"K3.Pump.Hopper.XAH"_s));
 }

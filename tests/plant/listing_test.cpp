@@ -1,6 +1,7 @@
 // What "plant types", "plant show --fields" and "plant serve --profile" tell an engineer.
 #include "plant/listing.h"
 
+#include "base/disk_file.h"
 #include "blocks/register.h"
 #include "plant/plant_text.h"
 #include "support/served_plant.h"
@@ -27,6 +28,28 @@ TEST(Listing, NamesWhatProgramsCallAndWhatAVectorGives) {
     PrintProcedures(out);
     EXPECT_TRUE(text.contains(u"\nV\t18.5.0\t1\tOnTime_\tНаработка \t"));
     EXPECT_TRUE(text.contains(u"\nP\tStartTimer\tTmr: Таймерная переменная\t\tЗапустить таймер\n"));
+}
+
+// An interlock on a number would never stop the motor. What a block lacks is told on its line, and stops nothing.
+TEST(Listing, AWronglyWiredPlantIsWarnedOf) {
+    const QTemporaryDir folder;
+    const QString text = folder.filePath(u"Crusher.plant"_s), image = folder.filePath(u"Crusher.QXP"_s);
+    WriteWholeFile(text,
+                   "controller K1 upper\n aggregate A\n  Io : PFBData\n   @field On Bool Рабочие данные (RW)\n"
+                   "   @field Real Float Рабочие данные (RW)\n  M : PMotor\n   >DO0 = A.Io.On\n   >IL0 = A.Io.Real\n"
+                   "  Alarm : PFBData\n   @field Trip Bool Аларм\n  Words : PAlm\n   @watch A.Alarm.Trip\n   "
+                   "@program\n    NewLevel := 1\n");
+    const QString expected =
+        text +
+        u":6: ФБ K1.A.M (Мотор, Ref=1.2.0) Refs[IL0] \"Останавливающая блокировка\" типа \"Логическое\" "
+        u"ссылается на поле A.Io.Real неподходящего типа \"Вещественное\"\n"_s;
+    for (const QStringList& command : {QStringList{u"build"_s, text, image}, {u"show"_s, text}}) {
+        QProcess plant;
+        plant.start(ProgramPath(u"plant"_s), command);
+        ASSERT_TRUE(plant.waitForFinished(20'000));
+        EXPECT_EQ(plant.exitCode(), 0);
+        EXPECT_EQ(QString::fromUtf8(plant.readAllStandardError()), expected);
+    }
 }
 
 TEST(Listing, AProfiledServerEndsWithItsSlowestBlocks) {

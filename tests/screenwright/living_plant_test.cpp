@@ -1,5 +1,6 @@
 // The designer on the demo plant, which a real master server runs: from an empty desk to a motor that the operator
 // starts, and the demo's own frames.
+#include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
@@ -10,6 +11,7 @@
 #include "runner/main_window.h"
 #include "screenwright/dialogs/menu_editor.h"
 #include "screenwright/grid_desk.h"
+#include "screenwright/windows/frame_check.h"
 #include "support/served_plant.h"
 
 namespace {
@@ -188,6 +190,33 @@ TEST_F(LivingPlant, ANewFrameIsDrawnAndTheOperatorStartsTheMillFromIt) {
     Told.removeAll(u"Не задан файл системной базы данных."_s);  // this plant keeps no paperwork
     EXPECT_EQ(Errors.Lines + Told, QStringList());
     CloseAllFrames();
+}
+
+TEST_F(LivingPlant, TheProjectAndTheFrameAreChecked) {
+    QString told;
+    InNextDialog([&](QDialog& dialog) {
+        told = dialog.findChild<QPlainTextEdit*>()->toPlainText();
+        dialog.reject();
+    });
+    Run(u"Action_CheckPlant");
+    EXPECT_EQ(told, u"Как ни удивительно, но в этом проекте ошибок пока не найдено.");
+
+    Open(u"object Drive: TDataMotor FbName = 'K1.Mill.Main' end"_s);
+    TFrmCheckMessages check;
+    const auto findings = [&] {
+        check.Check(Frame());
+        QStringList lines;
+        const auto& list = *check.findChild<QListWidget*>();
+        for (int i = 0; i < list.count(); ++i) lines << list.item(i)->text();
+        return lines;
+    };
+    EXPECT_EQ(findings(), QStringList(u"Замечаний нет"_s));
+    Frame().Find(u"Drive")->Set(u"FbName", u"K1.Mill.Gone"_s);
+    for (int again = 0; again < 2; ++again)  // the log tells it only once
+        EXPECT_EQ(findings(), QStringList(u"[F.Drive]  Привязка K1.Mill.Gone не найдена в проекте"_s));
+
+    server.reset();
+    EXPECT_TRUE(WaitFor([&] { return !Main->Action(u"Action_CheckPlant").isEnabled(); }));
 }
 
 TEST_F(LivingPlant, TheDemoFramesAreSavedUnchangedWithItAndWithout) {

@@ -9,8 +9,8 @@
 
 #include "base/ask.h"
 #include "base/disk_file.h"
+#include "blocks/check/project_check.h"
 #include "engine/naming.h"
-#include "forms/check/project_check.h"
 #include "forms/core/window_place.h"
 #include "grid/dialogs/dialogs.h"
 #include "widgets/placement.h"

@@ -1,8 +1,8 @@
 #include "base/format.h"
+#include "blocks/check/mirrors.h"
 #include "blocks/modules/module.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
-#include "forms/fields/mirrors.h"
 #include "forms/fields/ref_picker.h"
 
 TRefFilter::TRefFilter(const TRefInfo& info)

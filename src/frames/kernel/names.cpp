@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "base/log.h"
-#include "frames/kernel/data_source.h"
+#include "base/scoped.h"
+#include "frames/kernel/binding.h"
+#include "frames/kernel/name_check.h"
 
 namespace {
 
@@ -14,6 +16,8 @@ QString FbPart(const QString& path) {
 QString FieldPart(const QString& path) {
     return path.sliced(path.lastIndexOf(u'.') + 1);
 }
+
+QStringList* missingNames = nullptr;  // takes them in place of the log
 
 }  // namespace
 
@@ -88,8 +92,20 @@ void ResolveNames(TComponent& c) {
 }
 
 void LogMissingName(const TComponent& c, const QString& name) {
-    if (name.isEmpty() || WasLogged(FbPart(name))) return;
-    LogOnce(name, Format(u"%s: привязка %s не найдена в проекте", c.Name, name), llWarning);
+    if (name.isEmpty()) return;
+    if (missingNames) {
+        if (!missingNames->contains(name) && !missingNames->contains(FbPart(name))) *missingNames << name;
+        return;
+    }
+    if (!WasLogged(FbPart(name)))
+        LogOnce(name, Format(u"%s: привязка %s не найдена в проекте", c.Name, name), llWarning);
+}
+
+QStringList FindMissingNames(TComponent& c) {
+    QStringList found;
+    const TScoped collecting(missingNames, &found);
+    BindOne(c);
+    return found;
 }
 
 const TClassInfo TFieldIdentity::Info =

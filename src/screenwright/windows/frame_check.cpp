@@ -5,6 +5,8 @@
 #include <QListWidget>
 #include <QPushButton>
 
+#include "frames/kernel/name_check.h"
+
 TFrmCheckMessages::TFrmCheckMessages() : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint), list(new QListWidget) {
     setWindowTitle(u"Проверка кадра"_s);
     list->setObjectName(u"LBMessages"_s);
@@ -32,10 +34,16 @@ void TFrmCheckMessages::Check(TComponent& frame) {
     list->clear();
     lines.clear();
 
-    std::vector<TComponent*> all;
-    frame.ForEach([&](TComponent& c) { all.push_back(&c); });
+    std::vector<TComponentPtr> all;  // an element may make its children anew when it is bound
+    frame.ForEach([&](TComponent& c) { all.emplace_back(&c); });
     std::reverse(all.begin() + 1, all.end());
-    for (TComponent* c : all) Collect(*c);
+    for (const TComponentPtr& c : all)
+        if (c) Collect(*c);
+    if (lines.empty()) {
+        list->addItem(IsConnected() ? u"Замечаний нет"_s
+                                    : u"Замечаний нет, но привязки не проверены: нет связи с сервером"_s);
+        lines.emplace_back(nullptr);
+    }
     const auto line = std::ranges::find(lines, marked, &TComponentPtr::Get);
     if (line != lines.end()) list->setCurrentRow(int(line - lines.begin()));
 }
@@ -47,6 +55,8 @@ void TFrmCheckMessages::Collect(TComponent& c) {
     } catch (const std::exception& e) {
         problems += QString::fromUtf8(e.what());
     }
+    for (const QString& name : FindMissingNames(c))
+        if (problems.filter(name).isEmpty()) problems << Format(u"Привязка %s не найдена в проекте", name);
     QStringList path{c.Root().Name, c.Parent() ? c.Name : QString()};
     path.removeAll(QString());
     for (const QString& problem : std::as_const(problems)) {

@@ -7,17 +7,20 @@
 #include <QHash>
 
 #include "base/format.h"
+#include "blocks/check/project_check.h"
 #include "engine/original.h"
 
 struct TFindings {
-    QStringList& Lines;
+    std::vector<TFinding> List;    // an empty text stands between two kinds
+    const TFB* Checked = nullptr;  // whom the next ones concern
 
+    void Tell(const QString& text) { List.push_back({Checked, text}); }
     template <class... T>
     void Add(QStringView pattern, const T&... args) {
-        Lines << Format(pattern, args...);
+        Tell(Format(pattern, args...));
     }
     void Separate() {
-        if (!Lines.isEmpty() && !Lines.last().isEmpty()) Lines << QString();
+        if (!List.empty() && !List.back().Text.isEmpty()) Tell({});
     }
 };
 

@@ -1,5 +1,5 @@
+#include "blocks/check/checks.h"
 #include "engine/naming.h"
-#include "forms/check/checks.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "forms/check/project_check.h"
+#include "blocks/check/project_check.h"
 
 #include <deque>
 
 #include "base/log.h"
+#include "blocks/check/checks.h"
 #include "engine/catalogue.h"
 #include "engine/level.h"
 #include "engine/naming.h"
-#include "forms/check/checks.h"
 
 bool ValueReachesSU(const TFB& fb, int field) {
     const TScoped linked(fb.Device()->NotLink, false);
@@ -17,18 +17,18 @@ namespace {
 
 using TBlockCheck = std::function<void(TFB&, TFindings&)>;
 
-// While it lives the project is judged as it would run in the plant, and what the engine says becomes a finding.
+// While it lives the project is judged as a server would run it in the plant, and what the engine says becomes a
+// finding. A workstation takes every value for valid, and any other node misses those that are not passed on.
 class TCheckRun {
 public:
-    TCheckRun(TProject& project, QStringList& messages)
-        : Findings{messages}, locked(project), real(project.SimulateOnSU, false) {
-        messages.clear();
+    explicit TCheckRun(TProject& project)
+        : locked(project), real(project.SimulateOnSU, false), role(project.NodeRole, nrServer) {
         for (int n = 1; n <= MaxControllers; ++n)
             if (TDevice* dev = project.Dev(n)) states.emplace_back(dev->Status, dsCheck);
     }
 
     void Check(TFB& fb, const TBlockCheck& check) {
-        current = &fb;
+        Findings.Checked = &fb;
         try {
             check(fb, Findings);
         } catch (const std::exception& e) {
@@ -36,10 +36,12 @@ public:
         }
     }
 
-    bool Finish(QStringView subject) {
-        if (!Findings.Lines.isEmpty()) return false;
-        Findings.Add(u"Как ни удивительно, но в этом %s ошибок пока не найдено.", subject);
-        return true;
+    bool Finish(QStringView subject, QStringList& messages) {
+        const bool clean = Findings.List.empty();
+        if (clean) Findings.Add(u"Как ни удивительно, но в этом %s ошибок пока не найдено.", subject);
+        messages.clear();
+        for (const TFinding& finding : Findings.List) messages << finding.Text;
+        return clean;
     }
 
     TFindings Findings;
@@ -47,10 +49,10 @@ public:
 private:
     const TProjectDataLock locked;
     const TScoped<bool> real;
+    const TScoped<TNodeRole> role;
     std::deque<TScoped<quint8>> states;
-    const TFB* current = nullptr;
     const TThreadMessages sink{[this](const QString& text) {
-        Findings.Lines << (current ? Format(u"В %s ОШИБКА: %s", DescribeFB(current), text) : text);
+        Findings.Tell(Findings.Checked ? Format(u"В %s ОШИБКА: %s", DescribeFB(Findings.Checked), text) : text);
     }};
 };
 
@@ -96,9 +98,7 @@ void CheckPlatforms(TFB& fb, TFindings& findings) {
 }
 
 void CheckTransferFlags(TFB& fb, TFindings& findings) {
-    if (FBOnlyOnUpperLevel(&fb) || fb.NodeRole() == nrClient) return;  // a workstation takes every value for valid
-    // Any other node would miss a value merely because it is not passed on.
-    const TScoped role(fb.ProjectState().NodeRole, nrServer);
+    if (FBOnlyOnUpperLevel(&fb)) return;
     ForEachCheckedField(fb, [&](const TFB& holder, int n) {
         const bool archived = holder.FieldArchiveFlag(n), sent = holder.FieldTransferFlag(n);
         if ((archived || sent) && !ValueReachesSU(holder, n))
@@ -132,7 +132,7 @@ void CheckFBConfigs(TFB& fb, TFindings& findings) {
         const QString text = fb.CheckConfig();
         if (text.isEmpty()) return;
         findings.Separate();
-        findings.Lines << SplitWords(text, u"\r\n");
+        for (const QString& line : SplitWords(text, u"\r\n")) findings.Tell(line);
     } catch (const std::exception& e) {
         findings.Add(u"При проверке %s произошла ошибка <%s>", fb.Project()->GetFullFBName(&fb),
                      QString::fromUtf8(e.what()));
@@ -144,10 +144,7 @@ std::vector<TBlockCheck> AllBlockChecks() {
             CheckPlatforms,   CheckTransferFlags, CheckFieldValues, CheckFBConfigs};
 }
 
-}  // namespace
-
-bool CheckProject(TProject& project, QStringList& messages) {
-    TCheckRun run(project, messages);
+void CheckAll(TProject& project, TCheckRun& run) {
     if (const int count = project.CountFBs(); count > 0 && project.MaxGlobalId() >= 10 * count)
         run.Findings.Add(
             u"Максимальный GlobalId (%d) в 10 или более раз больше количества ФБ (%d). Удалите архивы и "
@@ -157,14 +154,28 @@ bool CheckProject(TProject& project, QStringList& messages) {
         project.ForEachFB([&](TFB& fb) { run.Check(fb, check); });
         run.Findings.Separate();
     }
-    return run.Finish(u"проекте");
+}
+
+}  // namespace
+
+std::vector<TFinding> FindMistakes(TProject& project) {
+    TCheckRun run(project);
+    CheckAll(project, run);
+    std::erase_if(run.Findings.List, [](const TFinding& finding) { return finding.Text.isEmpty(); });
+    return run.Findings.List;
+}
+
+bool CheckProject(TProject& project, QStringList& messages) {
+    TCheckRun run(project);
+    CheckAll(project, run);
+    return run.Finish(u"проекте", messages);
 }
 
 bool CheckFB(TFB& fb, QStringList& messages) {
-    TCheckRun run(*fb.Project(), messages);
+    TCheckRun run(*fb.Project());
     for (const TBlockCheck& check : AllBlockChecks()) {
         run.Findings.Separate();
         run.Check(fb, check);
     }
-    return run.Finish(u"ФБ");
+    return run.Finish(u"ФБ", messages);
 }

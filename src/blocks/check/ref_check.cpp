@@ -1,10 +1,10 @@
 // Where references lead, and who reads and writes the channels of the modules.
-#include "blocks/calc/calc_template.h"
+#include "blocks/calc/declarator.h"
+#include "blocks/check/checks.h"
+#include "blocks/check/mirrors.h"
 #include "engine/level.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
-#include "forms/check/checks.h"
-#include "forms/fields/mirrors.h"
 
 namespace {
 
@@ -35,7 +35,10 @@ public:
         const bool sentDown = !FBOnlyOnUpperLevel(&fb) && !IsUpperLevelRef(info.Access);
         if (sentDown && fb.RefAt(n).Agr == TFBAddr::Global && (!end.FB || end.FB->Device() != fb.Device()))
             Tell(u"В %s ссылается на ФБ %s в другом контроллере, что недопустимо на НУ");
-        if (!end.FB || (NamesField() && !end.Value)) return Tell(u"%s назначена НЕКОРРЕКТНАЯ ссылка на %s");
+        if (!end.FB || (NamesField() && !end.Value)) {
+            CheckLostTarget();
+            return Tell(u"%s назначена НЕКОРРЕКТНАЯ ссылка на %s");
+        }
 
         const bool storageFits = !NamesField() || CheckStorage();
         if (NamesField() && IsWritingRef(info.Access)) CheckWritable();
@@ -58,6 +61,8 @@ private:
 
     bool CheckStorage() {
         if (RefKindAdmits(info.Kind, end.Storage)) return true;
+        // An alarm that is only named is a Boolean as often as a byte.
+        if (info.Access == acRequiredNoValue && info.Kind == rkByte && end.Storage == fdtBool) return true;
         const TRefEnd behind = end.Behind();
         if (behind.Value && RefKindAdmits(info.Kind, behind.Storage)) return true;
         findings.Add(u"%s типа \"%s\" ссылается на поле %s неподходящего типа \"%s\"", DescribeFBRef(fb, n),
@@ -92,6 +97,13 @@ private:
     void CheckOwnRule() {
         QString reason;
         if (info.Check && !info.Check(*end.FB, reason) && !reason.isEmpty()) Tell(u"%s ссылается на %s - %s", reason);
+    }
+
+    // The own rule of a reference judges a block; a declarator also says what should have been there.
+    void CheckLostTarget() {
+        const auto* library = dynamic_cast<const TDeclare*>(&fb);
+        const QString reason = library && !end.FB ? library->RefusalOf(n, fb.RefAt(n)) : QString();
+        if (!reason.isEmpty()) Tell(u"%s ссылается на %s - %s", reason);
     }
 
     void CheckOnLowerLevel() {
