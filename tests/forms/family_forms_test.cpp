@@ -10,6 +10,7 @@
 #include "blocks/regulation/regulating_valve.h"
 #include "blocks/regulation/valve_simulator.h"
 #include "forms/core/marked_slider.h"
+#include "forms/fields/field_cells.h"
 #include "forms/regulation/live_chart.h"
 #include "forms/support.h"
 
@@ -55,6 +56,8 @@ controller K1
       .TCircle = 100000
       >LU2 = Gas.Pump
     Pump : PMotor
+      >LS = Gas.Spare.S0
+      >RS = Gas.Pid.FHiLimOP
 )";
 
 class Families : public testing::Test {
@@ -277,6 +280,39 @@ TEST_F(Families, OnlyAHaltedRunnerLetsTheFormServeTheSimulator) {
         for (int i = 0; i < 30; ++i) TSteppedClock::Tick += 10, stand.Form->Tick();
         EXPECT_EQ(drive.SimPos > before, moves);
     }
+}
+
+TEST(FamiliesInAWorkstation, ShowWhatTheServerTellsAndNothingElse) {
+    TFormStand stand(nrClient, gas);
+    const auto shown = [&stand](const QString& page) {
+        stand.Form->Tick();
+        QStringList texts;
+        for (const QLabel* label : stand.GoTo(page).findChildren<QLabel*>())
+            if (label->isVisible()) texts << label->text();
+        return texts.join(u'|').replace(u',', u'.');
+    };
+    // A computed field and one of the designer have no tag; the second stands in the project.
+    const TFB &pid = stand.Block(u"K1.Gas.Pid"_s), &pump = stand.Block(u"K1.Gas.Pump"_s);
+    const auto cell = [](const TFB& fb, const QString& field) {
+        return FieldValueToCell({const_cast<TFB*>(&fb), fb.FieldNumberByName(field)}).Text();
+    };
+    EXPECT_EQ(cell(pid, u"OP"_s), UnknownValue);
+    EXPECT_EQ(cell(pid, u"Mode"_s), stand.Text(u"K1.Gas.Pid"_s, u"Mode"_s));
+    EXPECT_EQ(cell(pump, u"BaseSt"_s), u"Off"_s);
+
+    stand.Open(u"K1.Gas.Pid"_s);
+    const QString state = shown(u"Состояние"_s);
+    EXPECT_TRUE(state.contains(u"(OP)|"_s + UnknownValue) && state.contains(u"(PV)|0.0000"_s)) << state.toStdString();
+    for (QWidget* widget : stand.Tabs().currentWidget()->findChildren<QWidget*>())
+        if (auto* chart = dynamic_cast<TChart*>(widget))
+            for (const auto& series : chart->Content.Series)
+                EXPECT_EQ(std::isnan(series.Points->LastValue()), series.Color == Qt::blue);  // OP
+
+    stand.Open(u"K1.Gas.Pump"_s);
+    const QString signalled = shown(u"Имитатор"_s);
+    EXPECT_TRUE(signalled.contains(u"Ключ МПУ|On"_s) && !signalled.contains(u"Готовность"_s))
+        << signalled.toStdString();
+    EXPECT_FALSE(stand.Form->findChild<QSlider*>()->isVisible());
 }
 
 TEST(FamiliesInAWorkstation, TuningsAreSentAndWhatHasNoRoadIsDisabled) {

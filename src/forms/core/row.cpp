@@ -51,6 +51,21 @@ TPropsRow& TPropsRow::Hint(const QString& text) {
     return *this;
 }
 
+TPropsRow& TPropsRow::Of(std::initializer_list<const void*> members) {
+    return KnownIf([&fb = Draft.FB, members = std::vector(members)] {
+        return std::ranges::all_of(members, [&fb](const void* member) { return fb.KnowsMember(member); });
+    });
+}
+
+TPropsRow& TPropsRow::KnownIf(TCondition condition) {
+    knownIf.push_back(std::move(condition));
+    return *this;
+}
+
+bool TPropsRow::IsKnown() const {
+    return knownIf.empty() ? Access.Role() != nrClient : AllHold(knownIf);
+}
+
 TPropsRow& TPropsRow::OnLoad(THandler handler) {
     onLoad.push_back(std::move(handler));
     return *this;
@@ -126,7 +141,7 @@ TEditRow& TEditRow::OnEdited(THandler handler) {
 }
 
 bool TEditRow::Permitted() const {
-    return LevelAllows() && Draft.FB.CanOperatorSetField(Field) && (!direct || Access.RunsPlant());
+    return LevelAllows() && known && Draft.FB.CanOperatorSetField(Field) && (!direct || Access.RunsPlant());
 }
 
 void TEditRow::Blame(const QString& message) const {
@@ -135,6 +150,7 @@ void TEditRow::Blame(const QString& message) const {
 }
 
 TFieldValue TEditRow::Typed() const {
+    if (!known) return loaded;
     try {
         return ReadValue();
     } catch (const EError& e) {
@@ -143,7 +159,9 @@ TFieldValue TEditRow::Typed() const {
 }
 
 void TEditRow::Take(const TFieldValue& value) {
-    ShowValue(loaded = value);
+    loaded = value;
+    known = IsKnown();
+    known ? ShowValue(value) : ShowUnknown();
     touched = unstored = false;
 }
 
@@ -154,6 +172,7 @@ void TEditRow::Load() {
 }
 
 void TEditRow::Refresh() {
+    if (known != IsKnown()) Load();
     if ((direct || follows) && !touched && !IsBeingEdited())
         if (const TFieldValue live = LiveValue(Draft.FB, Field); live != seenLive) {
             Draft.TakeLive(Field);

@@ -107,7 +107,7 @@ void TIvcImitProps::AddInputs(TRows& rows) {
     const TIvcI& drive = Simulator();
     for (const auto& [name, input] :
          {std::pair(u"Close"_s, &drive.Close), {u"Open"_s, &drive.Open}, {u"Quick"_s, &drive.Quick}})
-        rows.Signal(drive.TypeInfo().RefNamed(name), [on = input] { return bool(*on); });
+        rows.Signal(drive.TypeInfo().RefNamed(name), *input);
 }
 
 void TIvcImitProps::AddPosition(TRows& rows) {
@@ -123,7 +123,8 @@ void TIvcImitProps::AddOutputs(TRows& rows, int from, int to) {
     for (int i = from; i < to; ++i) {
         const int value = type.FieldNamed(u"S0") + i, mode = type.FieldNamed(u"S0Mode") + i;
         TRows& line = rows.Line(FB().FieldHint(value) + u" ("_s + FB().FieldName(value) + u')');
-        line.OnOff(type.RefNamed(u"S0") + i, [&output = Simulator().Outputs[size_t(i)]] { return bool(output.Value); });
+        const TBool& output = Simulator().Outputs[size_t(i)].Value;
+        line.OnOff(type.RefNamed(u"S0") + i, [&output] { return bool(output); }).Of({&output});
         line.Choice(mode).Direct().Hint(FB().FieldHint(mode));
     }
 }
