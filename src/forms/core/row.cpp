@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int longestWayBack = 300;  // ticks
+
 bool AllHold(const std::vector<TPropsRow::TCondition>& conditions) {
     return std::ranges::all_of(conditions, [](const auto& holds) { return holds(); });
 }
@@ -141,7 +143,7 @@ TEditRow& TEditRow::OnEdited(THandler handler) {
 }
 
 bool TEditRow::Permitted() const {
-    return LevelAllows() && known && Draft.FB.CanOperatorSetField(Field) && (!direct || Access.RunsPlant());
+    return LevelAllows() && known && Draft.FB.CanOperatorSetField(Field);
 }
 
 void TEditRow::Blame(const QString& message) const {
@@ -174,7 +176,9 @@ void TEditRow::Load() {
 void TEditRow::Refresh() {
     if (known != IsKnown()) Load();
     if ((direct || follows) && !touched && !IsBeingEdited())
-        if (const TFieldValue live = LiveValue(Draft.FB, Field); live != seenLive) {
+        if (const TFieldValue live = LiveValue(Draft.FB, Field);
+            live != seenLive || (underway.Running() && underway.Elapsed() > longestWayBack)) {
+            underway.Reset();
             Draft.TakeLive(Field);
             Take(seenLive = live);
         }
@@ -211,11 +215,17 @@ void TEditRow::Edited(bool complete) {
     });
 }
 
+// A workstation shows what it has sent until the plant has answered by the value itself.
 bool TEditRow::WriteNow() {
     return direct && Guarded([this] {
                const auto locked = Access.Lock();
-               if (touched && IsEnabled()) Access.Write(Draft.FB, Field, Typed());
+               const bool writes = touched && IsEnabled();
+               const TFieldValue typed = writes ? Typed() : TFieldValue();
+               if (writes) Access.Write(Draft.FB, Field, typed);
                Draft.TakeLive(Field);
-               Take(seenLive = LiveValue(Draft.FB, Field));
+               seenLive = LiveValue(Draft.FB, Field);
+               const bool sent = writes && Access.Server();
+               if (sent) underway.Start();
+               Take(sent ? typed : seenLive);
            });
 }

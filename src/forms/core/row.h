@@ -83,7 +83,7 @@ public:
 
     const int Field;
 
-    // Shows the live block and writes into it at once, without the apply. Disabled in a workstation.
+    // Shows the live block and writes into it at once, without the apply.
     TEditRow& Direct();
     // Takes over changes of the live value, until somebody edits the row.
     TEditRow& Follows();
@@ -115,6 +115,7 @@ private:
     [[noreturn]] void Blame(const QString& message) const;
 
     TFieldValue loaded, seenLive;
+    TTickTimer underway;  // runs from a direct write until the server's value has come back
     bool direct = false, follows = false;
     bool known = true;      // when it was last shown
     bool touched = false;   // since the last apply

@@ -62,7 +62,8 @@ void TULUProps::BuildSimulation() {
 
     TRows& top = page.SideBySide();
     TEditRow& simulated = top.Check<&TUlu::Sim>(u"Имитация включена"_s, 0).Direct();
-    simulated.FromLevel(smSimulate);
+    // A tick would do nothing where simulation is not permitted, and wake up when it is.
+    simulated.FromLevel(smSimulate).EnabledIf([&unit] { return unit.SimPrj() || (unit.Sim & 1); });
     auto* brake = new QPushButton(u"Тормоз"_s);
     brake->setCheckable(true);
     brake->setAutoDefault(false);

@@ -114,7 +114,8 @@ void TFbRefsProp::SetLink(int n, TFBAddr target) {
 void TFbRefsProp::AddTrustColumns() {
     TColumnData& trust = AddColumn(cdtEnum, u"Trust"_s, u"Доверие"_s, 100, [this](int n, const TRefInfo& info) {
         if (!HasTrustMode(&info)) return TCellData();
-        return access.Role() == nrClient ? TCellData(UnknownValue) : TCellData(draft.EditFB().RefTrustMode(n));
+        return access.Role() == nrClient ? TCellData(UnknownValue, cdtString)
+                                         : TCellData(draft.EditFB().RefTrustMode(n));
     });
     MakeEditable(trust, CanEditRefTrust);
     trust.Alignment = caCenter;

@@ -9,7 +9,12 @@
 #include "widgets/screen_locale.h"
 
 void TIVCProps::Build() {
-    test.emplace(Valve());
+    const int setPoint = FieldNo<&TIVC::SP>();
+    test.emplace(Valve(),
+                 [=, this](float percent) { Access().Write(Valve(), setPoint, TFieldValue::Of(fdtFloat, percent)); });
+    connect(&Access(), &TPlantAccess::NotWritten, this, [=, this](const TFB* fb, int field) {
+        if (fb == &Valve() && field == setPoint) test->Stop();
+    });
     TULUProps::Build();
     ControlTimeRow().VisibleIf([] { return false; });  // it is TM here, among the measured tunings
 
@@ -101,12 +106,12 @@ void TIVCProps::AddTestPause(TRows& rows) {
     test->Pause = seconds->value();
     connect(seconds, &QDoubleSpinBox::valueChanged, this, [this](double value) { test->Pause = value; });
     rows.VisibleIf([this] { return OffersTests(); });
-    rows.Add(seconds).EnabledIf([this] { return Access().RunsPlant() && test->CanStart({}); });
+    rows.Add(seconds).EnabledIf([this] { return test->CanStart({}); });
 }
 
 void TIVCProps::AddTestButtons(TRows& rows) {
     TRows& line = rows.SideBySide();
-    line.VisibleIf([this] { return OffersTests(); }).EnabledIf([this] { return Access().RunsPlant(); });
+    line.VisibleIf([this] { return OffersTests(); });
     for (const TValveStroke stroke : {TValveStroke{0, 100}, {20, 80}, {40, 50}})
         line.Button(Format(u"Тест %d-%d", stroke.Low, stroke.High), [this, stroke] { StartTest(stroke); })
             .EnabledIf([this, stroke] { return test->CanStart(stroke); });

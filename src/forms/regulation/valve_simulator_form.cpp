@@ -83,7 +83,8 @@ void TIvcImitProps::AddPercent(TRows& rows, int field, TPercentOf of) {
 void TIvcImitProps::BuildSimulation() {
     TPropsPage& page = Page(pgSimulate);
     page.Interval = 100;
-    page.Add(slider = new TMarkedSlider).EnabledIf([this] { return Access().RunsPlant(); }).OnRefresh([this] {
+    const auto takesStones = [this] { return Simulator().CanOperatorSetField(FieldNo<&TIvcI::Stone>()); };
+    page.Add(slider = new TMarkedSlider).EnabledIf(takesStones).OnRefresh([this] {
         Guarded(u"TIvcImitProps.RxSliderDrawPoints", &FB(), [this] { MoveSlider(); });
     });
     slider->OnMoved = [this](int ticks) {
