@@ -342,6 +342,29 @@ bool TFB::FieldValueValid(const TFieldInfo* info) const {
     return valid && (NodeRunsPlant() || FieldTransferFlag(info->Number) || HasProperty(d, dpDesignOnly));
 }
 
+// A computed value too is "edited only in the designer", but it is stored nowhere: the project has not brought it.
+bool TFB::KnowsField(int n) const {
+    const TFieldInfo* info = FldInfoByIndex(n);
+    if (!FieldValueValid(info)) return false;
+    if (NodeRole() != nrClient) return true;
+    if (info && HasProperty(info->DataType, dpDesignOnly) && HasProperty(info->DataType, dpStoredSU)) return true;
+    return projectState->FieldHasCome && projectState->FieldHasCome(*this, n);
+}
+
+bool TFB::KnowsMember(const void* member) const {
+    if (NodeRole() != nrClient) return true;
+    for (int n = 1; n <= OwnFieldCount; ++n)
+        if (FieldAddr(n) == member) return KnowsField(n);
+    return false;
+}
+
+// Nobody sends trust modes either. A reference that leads nowhere reads a constant.
+bool TFB::KnowsInput(int ref) const {
+    if (NodeRole() != nrClient || !RefAt(ref)) return true;
+    const TTarget source = RefTarget(ref);
+    return RefTrustMode(ref) == tmReal && source.FB && source.FB->KnowsField(RefAt(ref).Field);
+}
+
 bool TFB::CanOperatorSetField(int n) const {
     const TFieldInfo* info = FldInfoByIndex(n);
     if (!info) {

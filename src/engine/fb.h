@@ -188,6 +188,11 @@ public:
     virtual void ResetTEPField(int) {}                           // the interval has ended: the field begins anew
     virtual void ResetTEPs();                                    // the same for all own fields of that data type
     virtual bool FieldValueValid(const TFieldInfo* info) const;  // whether this node knows the value; nil: a channel
+    // Whether the value here is the plant's. In a workstation all that the server does not tell stays as the project
+    // was loaded, so whoever shows a value asks first. A member that is no field is known only where the plant runs.
+    bool KnowsField(int n) const;
+    bool KnowsMember(const void* member) const;  // of this block; one that holds a field counts as that field
+    bool KnowsInput(int ref) const;              // what stands behind a reference
     bool CanOperatorSetField(int n) const;
     bool CanSetField(int n) const;
     QString FieldValueText(int n) const;

@@ -10,6 +10,8 @@
 #include "base/pattern.h"
 #include "engine/fb.h"
 
+const QString UnknownValue = u"<????\?>"_s;
+
 TFieldValue TFieldValue::Of(TStorage kind, double number) {
     if (kind == fdtBool) return {kind, number != 0};
     if (kind == fdtFloat) return {kind, std::bit_cast<quint32>(float(number))};

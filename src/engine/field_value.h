@@ -8,6 +8,8 @@
 
 #include "engine/field_types.h"
 
+extern const QString UnknownValue;  // stands where this node does not know a value (TFB::KnowsField)
+
 struct TFieldValue {
     TStorage Kind = fdtUnknown;
     quint32 Raw = 0;    // a number's bytes, those that its kind lacks being 0; a block's GlobalId, 0 for none

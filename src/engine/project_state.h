@@ -44,4 +44,7 @@ struct TProjectState {
     std::function<void(int globalId, int message)> OnFieldChange;    // a block announces a message: TFB::MessageInfo
     std::function<void(int reference, TFBAddr target, int globalId)> OnRefChange;  // in RefEditMode
     std::function<void()> OnStopServe;                                             // a block asks that the cycle stop
+
+    // Of a workstation's connection: whether the server has told the value of that field.
+    std::function<bool(const TFB&, int field)> FieldHasCome;
 };

@@ -235,7 +235,12 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
 void TClientDataCache::TakeProject(QByteArrayView image) {
     const auto project = LoadProjectFromMemory(image);
     if (!live) {
-        if (project) live = std::make_shared<TTagSession>(project, std::nullopt);
+        if (!project) return;
+        live = std::make_shared<TTagSession>(project, std::nullopt);
+        project->FieldHasCome = [session = std::weak_ptr(live)](const TFB& fb, int field) {
+            const auto present = session.lock();
+            return present && present->HasCome(fb, field);
+        };
         return;
     }
     // An image that was not asked for: the server may run another project now.

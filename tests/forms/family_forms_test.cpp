@@ -10,6 +10,7 @@
 #include "blocks/regulation/regulating_valve.h"
 #include "blocks/regulation/valve_simulator.h"
 #include "forms/core/marked_slider.h"
+#include "forms/fields/field_cells.h"
 #include "forms/regulation/live_chart.h"
 #include "forms/support.h"
 
@@ -55,6 +56,9 @@ controller K1
       .TCircle = 100000
       >LU2 = Gas.Pump
     Pump : PMotor
+    Fan : PMotor
+      >LS = Gas.Spare.S0
+      >RS = Gas.Pid.FHiLimOP
 )";
 
 class Families : public testing::Test {
@@ -279,7 +283,43 @@ TEST_F(Families, OnlyAHaltedRunnerLetsTheFormServeTheSimulator) {
     }
 }
 
-TEST(FamiliesInAWorkstation, TuningsAreSentAndWhatHasNoRoadIsDisabled) {
+TEST(FamiliesInAWorkstation, ShowWhatTheServerTellsAndNothingElse) {
+    TFormStand stand(nrClient, gas);
+    const auto shown = [&stand](const QString& page) {
+        stand.Form->Tick();
+        QStringList texts;
+        for (const QLabel* label : stand.GoTo(page).findChildren<QLabel*>())
+            if (label->isVisible()) texts << label->text();
+        return texts.join(u'|').replace(u',', u'.');
+    };
+    // A computed field and one of the designer have no tag; the second stands in the project.
+    const TFB &pid = stand.Block(u"K1.Gas.Pid"_s), &fan = stand.Block(u"K1.Gas.Fan"_s);
+    const auto cell = [](const TFB& fb, const QString& field) {
+        return FieldValueToCell({const_cast<TFB*>(&fb), fb.FieldNumberByName(field)}).Text();
+    };
+    EXPECT_EQ(cell(pid, u"OP"_s), UnknownValue);
+    EXPECT_EQ(cell(pid, u"Mode"_s), stand.Text(u"K1.Gas.Pid"_s, u"Mode"_s));
+    EXPECT_EQ(cell(fan, u"BaseSt"_s), u"Выкл."_s);
+
+    stand.Open(u"K1.Gas.Pid"_s);
+    const QString state = shown(u"Состояние"_s);
+    EXPECT_TRUE(state.contains(u"(OP)|"_s + UnknownValue) && state.contains(u"(PV)|0.0000"_s)) << state.toStdString();
+    for (QWidget* widget : stand.Tabs().currentWidget()->findChildren<QWidget*>()) {
+        auto* chart = dynamic_cast<TChart*>(widget);
+        for (const auto& series : chart ? chart->Content.Series : decltype(chart->Content.Series)()) {
+            const bool isOutput = series.Color == Qt::blue;
+            EXPECT_EQ(std::isnan(series.Points->LastValue()), isOutput);
+        }
+    }
+
+    stand.Open(u"K1.Gas.Fan"_s);
+    const QString signalled = shown(u"Имитатор"_s);
+    EXPECT_TRUE(signalled.contains(u"Ключ МПУ|On"_s) && !signalled.contains(u"Готовность"_s))
+        << signalled.toStdString();
+    EXPECT_FALSE(stand.Form->findChild<QSlider*>()->isVisible());
+}
+
+TEST(FamiliesInAWorkstation, TuningsAreSent) {
     TFormStand stand(nrClient, gas);
     stand.SetLevel(smSimulate);
     for (const auto& [block, field] : {std::pair(u"Pid"_s, u"KP"_s), {u"V1"_s, u"DB"_s}, {u"Level"_s, u"XSim"_s}}) {
@@ -292,15 +332,44 @@ TEST(FamiliesInAWorkstation, TuningsAreSentAndWhatHasNoRoadIsDisabled) {
             return LiveValue(fb, fb.FieldNumberByName(name)).Number() == 2.5;
         }));
     }
+    EXPECT_EQ(stand.TakeTold(), QString());
+}
+
+TEST(FamiliesInAWorkstation, AValveIsTestedAndItsSimulatorWorkedFromThere) {
+    TFormStand stand(nrClient, gas);
+    stand.SetLevel(smSimulate);
+    const TFB& valve = stand.Block(u"K1.Gas.V1"_s);
     stand.Access->Command(stand.Block(u"K1.Gas.V1"_s), ucManual);
     ASSERT_TRUE(Until([&] { return stand.Text(u"K1.Gas.V1"_s, u"Mode"_s) == u"Ручной"; }));
-    for (const QString& block : {u"V1"_s, u"Drive"_s}) {
-        stand.Open(u"K1.Gas."_s + block);
-        for (const QWidget* control : stand.GoTo(u"Имитатор"_s).findChildren<QWidget*>()) {
-            const bool acts = control->inherits("QAbstractButton") || control->inherits("QComboBox") ||
-                              control->inherits("QLineEdit") || control->inherits("QSlider");
-            EXPECT_FALSE(acts && control->isVisible() && control->isEnabled()) << control->metaObject()->className();
-        }
-    }
+    const auto comes = [&stand](const QString& block, const QString& field, const QString& text) {
+        return Until([&] { return stand.Form->Tick(), stand.Text(u"K1.Gas."_s + block, field) == text; });
+    };
+    const auto button = [&stand](const QString& caption) -> QPushButton& {
+        for (QPushButton* each : stand.GoTo(u"Имитатор"_s).findChildren<QPushButton*>())
+            if (each->text() == caption) return *each;
+        throw EAssert(caption);
+    };
+    stand.Open(u"K1.Gas.V1"_s);
+    EXPECT_FALSE(button(u"Тормоз"_s).isEnabled() || stand.Form->findChild<QSlider*>()->isEnabled());
+    stand.Type(u"SP"_s, u"50"_s);
+    button(u"Задать"_s).click();
+    EXPECT_EQ(stand.Control<QLineEdit>(u"SP"_s).text(), u"50"_s);  // while the plant has not answered
+    EXPECT_TRUE(comes(u"V1"_s, u"SP"_s, u"50"_s));
+    button(u"Тест 0-100"_s).click();
+    EXPECT_TRUE(comes(u"V1"_s, u"SP"_s, u"100"_s));
+    EXPECT_TRUE(button(u"Стоп"_s).isEnabled());
+    emit stand.Access->NotWritten(&valve, valve.FieldNumberByName(u"SP"));
+    stand.Form->Tick();
+    EXPECT_FALSE(button(u"Стоп"_s).isEnabled());
+
+    stand.Open(u"K1.Gas.Spare"_s);
+    stand.GoTo(u"Имитатор"_s);
+    stand.Choose(stand.Control<QComboBox>(u"S1Mode"_s), 1);
+    EXPECT_TRUE(Until([&] {
+        const TFB& spare = stand.Block(u"K1.Gas.Spare"_s);
+        return stand.Form->Tick(), LiveValue(spare, spare.FieldNumberByName(u"S1Mode")).Raw == 1;
+    }));
+    dynamic_cast<TMarkedSlider&>(*stand.Form->findChild<QSlider*>()->parentWidget()).OnDoubleClick(3150);
+    EXPECT_TRUE(comes(u"Spare"_s, u"Stone"_s, u"2000"_s));
     EXPECT_EQ(stand.TakeTold(), QString());
 }

@@ -186,6 +186,7 @@ TEST_P(Apply, EachLevelHasItsRowsAndPages) {
         for (const QString& name : u"BaseSt ILP OutTyp BaseMode ImpulsTime CTm AutoBaseSt"_s.split(u' '))
             if (stand.Control<QWidget>(name).isEnabled()) enabled << name;
         EXPECT_EQ(enabled.join(u' '), levels[level].Rows);
+        // This server does not permit simulation.
         EXPECT_EQ(stand.Control<QWidget>(u"Sim"_s).isEnabled(), level >= smSimulate && GetParam() != nrClient);
 
         QSet<QString> reached;

@@ -165,7 +165,7 @@ TEST_F(Alerter, EveryLevelCanBeReadAndNoNameIsCutBesideFreeRoom) {
     for (int i = 0; i < grid.ItemCount(); ++i) {
         TCellLook look;
         name.OnGetCellAttr(i, {}, look);
-        const auto [dark, light] = std::minmax(luminance(look.Text.rgb()), luminance(look.Back.rgb()));
+        const auto [dark, light] = std::minmax({luminance(look.Text.rgb()), luminance(look.Back.rgb())});
         EXPECT_GE((light + 0.05) / (dark + 0.05), 4.5) << "level " << int(grid.MessList[i]->Level);
         EXPECT_GE(name.Width(), CellTextWidth(grid, name, i, longName));
     }

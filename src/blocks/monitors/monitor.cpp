@@ -151,6 +151,7 @@ void TFBMon::Compare(int i) {
 // ── Output ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TFBMon::WatchText(const TMonWatch& watch) const {
+    if (NodeRole() == nrClient && !watch.FB->KnowsField(watch.Field)) return UnknownValue;
     const void* at = watch.FB->FieldAddr(watch.Field);
     if (const QString named = watch.FB->ValueNameHooked(watch.Field, at); !named.isEmpty()) return named;
     switch (watch.Last.Kind) {

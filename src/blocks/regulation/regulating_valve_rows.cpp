@@ -136,7 +136,8 @@ QString TIVC::ValueIdent(int n, const void* value) const {
 QString TIVC::AlarmText() const {
     QString text = TUlu::AlarmText();
     if (RegLocked) AddLine(text, u"Регулирование на СУ заблокировано "_s + lockReasons.Text(LockMode));
-    if (DO2 && !*DO2 && !HasFlag(fbLowerOnly) && Device() && Device()->IsSimulatedOnSU())
+    if (DO2 && KnowsInput(RefNo<&TIVC::DO2>()) && !*DO2 && !HasFlag(fbLowerOnly) && Device() &&
+        Device()->IsSimulatedOnSU())
         AddLine(text, u"Быстрый возврат по пружине"_s);
     return text;
 }

@@ -42,12 +42,15 @@ void TAirMtrProps::BuildAlarms() {
     const TAirMtr& meter = FB<TAirMtr>();
     TRows& a = Page(pgAlarms);
     const auto bound = [&](TAirBounds crossed, const QString& caption) {
-        a.Flag(caption, [&meter, crossed] { return meter.XAlBounds == crossed; });
+        a.Flag(caption, [&meter, crossed] { return meter.XAlBounds == crossed; }).Of({&meter.XAlBounds});
     };
     const auto ofDrop = [&](TBool TFBPAPT::*low, TBool TFBPAPT::*high, const QString& caption) {
-        a.Flag(caption, [&meter, low, high] {
-             return meter.APdP && (meter.APdP->*low || meter.APdP->*high);
-         }).VisibleIf([&meter] { return meter.APdP != nullptr; });
+        a.Flag(caption, [&meter, low, high] { return meter.APdP && (meter.APdP->*low || meter.APdP->*high); })
+            .KnownIf([&meter, low, high] {
+                return meter.APdP && meter.APdP->KnowsMember(&(meter.APdP->*low)) &&
+                       meter.APdP->KnowsMember(&(meter.APdP->*high));
+            })
+            .VisibleIf([&meter] { return meter.APdP != nullptr; });
     };
     a.Flag<&TAirMtr::XAlm>(u"Неисправность аналогового(ых) датчика(ов). Недостоверные данные (XAlm)"_s);
     bound(abBelowCritical, u"Выход за нижнюю аварийную границу (XALL) "_s);

@@ -26,9 +26,12 @@ void TBasComplexProps::Build() {
 
     TRows& s = Page(pgStatus);
     TRows& state = s.Group(u"Состояние комплекса бассейнов"_s);
-    AddRedStateRow(state, u"Состояние насоса бассейна агитатора"_s, BasinOffOn,
-                   [this] { return bool(complex->StatPumpGBA); });
-    AddStateRow(state, u"Дозирование"_s, StoppedStarted, [this] { return bool(complex->DosingInProgress); });
+    AddRedStateRow(state, u"Состояние насоса бассейна агитатора"_s, BasinOffOn, [this] {
+        return bool(complex->StatPumpGBA);
+    }).Of({&complex->StatPumpGBA});
+    AddStateRow(state, u"Дозирование"_s, StoppedStarted, [this] {
+        return bool(complex->DosingInProgress);
+    }).Of({&complex->DosingInProgress});
     TRows& basins = s.SideBySide();
     AddBasins(basins, u"Вертикальные бассейны участники дозирования"_s, 3, basVertical, complex->SinkVBs);
     AddBasins(basins, u"Сливаемые бассейны"_s, 3, basVertical, complex->SinkCandidats);
@@ -63,6 +66,6 @@ void TBasComplexProps::AddBasins(TRows& rows, const QString& title, size_t colum
                                  const quint16& mask) {
     std::vector<TListedFlag> flags;
     for (const TRawSilo* basin : complex->Basins(kind))
-        flags.push_back({basin->Name(), [&mask, bit = basin->Bit] { return (mask & bit) != 0; }});
+        flags.push_back({basin->Name(), [&mask, bit = basin->Bit] { return (mask & bit) != 0; }, &mask});
     AddFlagList(rows, title, columns, flags);
 }

@@ -68,9 +68,13 @@ void TRawSiloProps::AddTrustTunings(TRows& t) {
 void TRawSiloProps::BuildStatus() {
     const TRawSilo& basin = Basin();
     TRows& phase = Page(pgStatus).Group();
-    AddStateRow(phase, u"Текущая фаза"_s, BasinStepNames, [&basin] { return basin.Step; });
-    AddStateRow(phase, u"Состояние бассейна"_s, BasStateNames, [&basin] { return basin.BasState; });
-    AddStateRow(phase, u"Статус гомогенезации"_s, HmStateNames, [&basin] { return basin.HmState; });
+    AddStateRow(phase, u"Текущая фаза"_s, BasinStepNames, [&basin] { return basin.Step; }).Of({&basin.Step});
+    AddStateRow(phase, u"Состояние бассейна"_s, BasStateNames, [&basin] {
+        return basin.BasState;
+    }).Of({&basin.BasState});
+    AddStateRow(phase, u"Статус гомогенезации"_s, HmStateNames, [&basin] {
+        return basin.HmState;
+    }).Of({&basin.HmState});
 
     TRows& columns = Page(pgStatus).SideBySide();
     TRows& left = columns.Group();
@@ -79,8 +83,10 @@ void TRawSiloProps::BuildStatus() {
     TRows& right = columns.Group();
     AddChemistry(right.Group(u"Состав шлама"_s));
     if (basin.HoldsSlurry()) AddValves(right);
-    if (basin.BasType == basHorizontal)
-        left.Group(u"Бассейны слитые авансом"_s).Lines([&basin] { return basin.AwaitedBasins().join(u'\n'); });
+    if (basin.BasType != basHorizontal) return;
+    TRows& awaited = left.Group(u"Бассейны слитые авансом"_s);
+    awaited.VisibleIf([&basin] { return basin.KnowsMember(&basin.Mix); });
+    awaited.Lines([&basin] { return basin.AwaitedBasins().join(u'\n'); });
 }
 
 void TRawSiloProps::AddVolumes(TRows& s) {
@@ -110,7 +116,8 @@ void TRawSiloProps::AddChemistry(TRows& s) {
 void TRawSiloProps::AddReadiness(TRows& s) {
     TRows& ready = s.Group(u"Признаки готовности бассейна"_s);
     for (int bit = 0; const QString& caption : ReadyFlagNames.Texts)
-        ready.Flag(caption, [&basin = Basin(), mask = 1 << bit++] { return (basin.Ready & mask) != 0; });
+        ready.Flag(caption, [&basin = Basin(), mask = 1 << bit++] { return (basin.Ready & mask) != 0; })
+            .Of({&Basin().Ready});
 }
 
 void TRawSiloProps::AddValves(TRows& s) {
@@ -118,9 +125,11 @@ void TRawSiloProps::AddValves(TRows& s) {
     TRows& valves = s.Group(u"Задвижки бассейна"_s);
     valves.VisibleIf([&basin] { return basin.VLVIn || basin.VLVOut; });
     const auto add = [&valves](const QString& caption, const TBasinValve& valve) {
-        AddStateRow(valves, caption, BasinClosedOpen, [&valve] { return valve.Open(); }).VisibleIf([&valve] {
-            return bool(valve);
-        });
+        AddStateRow(valves, caption, BasinClosedOpen, [&valve] {
+            return valve.Open();
+        }).KnownIf([&valve] {
+              return valve && valve.Unit->KnowsMember(&valve.Unit->SSF);
+          }).VisibleIf([&valve] { return bool(valve); });
     };
     add(u"Впускная"_s, basin.VLVIn);
     add(u"Выпускная "_s, basin.VLVOut);
@@ -128,7 +137,7 @@ void TRawSiloProps::AddValves(TRows& s) {
 
 void TRawSiloProps::BuildAlarms() {
     const auto add = [this](const QString& caption, const TBool& alarm) {
-        AddRedStateRow(Page(pgAlarms), caption, BasinResetSet, [&alarm] { return bool(alarm); });
+        AddRedStateRow(Page(pgAlarms), caption, BasinResetSet, [&alarm] { return bool(alarm); }).Of({&alarm});
     };
     add(u"Утечка из бассейна"_s, Basin().ALeak);
     add(u"Аварийное переполнение бассейна"_s, Basin().AVHH);
@@ -155,7 +164,7 @@ void TRawSiloProps::BuildDebugPage() {
     show(emptiness->value());
     connect(emptiness, &QSlider::valueChanged, this, [this, show](int mm) {
         const auto locked = Lock();
-        Basin().SimEmptiness = float(mm) / mmInMetre;
+        if (Access().RunsPlant()) Basin().SimEmptiness = float(mm) / mmInMetre;
         show(mm);
     });
     page.Add(u"Пустота, м"_s, metres);
@@ -173,5 +182,8 @@ void TRawSiloProps::BuildDebugPage() {
 }
 
 void TRawSiloProps::Refresh() {
-    if (creep != 0) emptiness->setValue(emptiness->value() + creep);
+    if (!Access().RunsPlant())
+        emptiness->setValue(SliderMillimetres(Basin().LCur));
+    else if (creep != 0)
+        emptiness->setValue(emptiness->value() + creep);
 }

@@ -17,7 +17,7 @@ void TFeederProps::Build() {
     s.Show<&TFeeder::LoadPercent>(u"Процент нагрузки на ленту (LoadPercent)"_s, hundredths);
 
     const auto alarm = [this, &feeder = FB<TFeeder>()](TFeederStatusBit bit, const QString& caption) {
-        Page(pgAlarms).Flag(caption, [&feeder, bit] { return (feeder.St & bit) != 0; });
+        Page(pgAlarms).Flag(caption, [&feeder, bit] { return (feeder.St & bit) != 0; }).Of({&feeder.St});
     };
     alarm(fsEmergencyStop, u"Аварийный останов"_s);
     alarm(fsBeltAstray, u"Сход ленты"_s);
@@ -50,9 +50,11 @@ void TDriverProps::BuildStatus() {
     s.Show<&TDriver::SP>(u"Уставка (SP)"_s, fine);
     s.Show<&TDriver::FBIntegr>(u"Интегральная производительность (FBIntegr)"_s, fine);
     s.Show<&TDriver::Nfdrs>(u"Количество дозаторов (Nfdrs)"_s);
-    AddStateRow(s, u"Состояние дозатора"_s, {{u"Останов"_s, u"Работа"_s}, {}}, [&driver] { return bool(driver.S1); });
-    AddStateRow(s, u"Состояние ленты"_s, {{u"Не запущена"_s, u"Запущена"_s}, {}},
-                [&driver] { return bool(driver.S2); });
+    const auto state = [&](const QString& caption, const TValueNames& names, const TBool& member) {
+        AddStateRow(s, caption, names, [&member] { return bool(member); }).Of({&member});
+    };
+    state(u"Состояние дозатора"_s, {{u"Останов"_s, u"Работа"_s}, {}}, driver.S1);
+    state(u"Состояние ленты"_s, {{u"Не запущена"_s, u"Запущена"_s}, {}}, driver.S2);
     s.Flag<&TDriver::L0>(u"Блокировка"_s);
 }
 

@@ -8,6 +8,8 @@
 // A watched mill or pump: whether it runs.
 class TMechStProp final : public TFbProps {
     void Build() override {
-        AddStateRow(Page(pgStatus), u"  Текущее состояние"_s, BasinResetSet, [this] { return bool(FB<TMechSt>().XT); });
+        AddStateRow(Page(pgStatus), u"  Текущее состояние"_s, BasinResetSet, [this] {
+            return bool(FB<TMechSt>().XT);
+        }).Of({&FB<TMechSt>().XT});
     }
 };

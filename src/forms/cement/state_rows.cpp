@@ -6,17 +6,19 @@ TPropsRow& AddStateRow(TRows& rows, const QString& caption, const TValueNames& n
         label->setText(text);
         label->setMinimumWidth(std::max(label->minimumWidth(), label->sizeHint().width()));
     }
-    return rows.Add(caption, label).OnRefresh([label, names, value = std::move(value)] {
+    TPropsRow& row = rows.Add(caption, label);
+    return row.OnRefresh([&row, label, names, value = std::move(value)] {
         const int now = value();
         const QString text = names.Text(now);
-        label->setText(text.trimmed().isEmpty() ? QString::number(now) : text);
+        label->setText(!row.IsKnown() ? UnknownValue : text.trimmed().isEmpty() ? QString::number(now) : text);
     });
 }
 
 TPropsRow& AddRedStateRow(TRows& rows, const QString& caption, const TValueNames& names, TPropsRow::TCondition on) {
     TPropsRow& row = AddStateRow(rows, caption, names, on);
-    return row.OnRefresh([label = row.Control, on, red = false]() mutable {
-        if (std::exchange(red, on()) == on()) return;
+    return row.OnRefresh([&row, label = row.Control, on, red = false]() mutable {
+        const bool now = row.IsKnown() && on();
+        if (std::exchange(red, now) == now) return;
         QPalette colors;
         if (red) colors.setColor(QPalette::Text, Qt::red);
         label->setPalette(colors);
@@ -29,6 +31,6 @@ void AddFlagList(TRows& rows, const QString& title, size_t columns, const std::v
     TRows* column = nullptr;
     for (size_t i = 0; i < flags.size(); ++i) {
         if (i % height == 0) column = &list.Group();
-        column->Flag(flags[i].Caption, flags[i].On);
+        column->Flag(flags[i].Caption, flags[i].On).Of({flags[i].Member});
     }
 }

@@ -11,6 +11,7 @@ TPropsRow& AddRedStateRow(TRows& rows, const QString& caption, const TValueNames
 struct TListedFlag {
     QString Caption;
     TPropsRow::TCondition On;
+    const void* Member = nullptr;  // that it is made of (TPropsRow::Of)
 };
 // In a frame, column after column.
 void AddFlagList(TRows& rows, const QString& title, size_t columns, const std::vector<TListedFlag>& flags);

@@ -72,10 +72,10 @@ void TTechCardProps::AddValueColumn() {
     value.EditStyle = cesString;
     value.OnGetCellData = [this](int item) {
         const auto locked = Lock();
-        return TCellData(Draft().Value(CardField(item)).Number());
+        return FB().KnowsField(CardField(item)) ? TCellData(Draft().Value(CardField(item)).Number()) : TCellData();
     };
     value.OnDataToString = [](const TCellData& cell, const TLocale& locale) {
-        return FormatFloat(u"0.000", cell.Float(), locale);
+        return cell.IsNull() ? UnknownValue : FormatFloat(u"0.000", cell.Float(), locale);
     };
     value.OnEditShow = [this](int item) {
         const auto locked = Lock();

@@ -47,7 +47,11 @@ void TPlantAccess::Write(TFB& fb, int field, const TFieldValue& value) {
         const int tag = cache->TagOfField(fb, field);
         if (tag < 0) refuse(u"оно не передаётся серверу"_s);
         cache->WriteData(tag, value);
-        cache->Send(TellFailure());
+        cache->Send({qApp, [access = QPointer(this), written = &fb, field](const TWriteResult& result) {
+                         if (result.Confirmed) return;
+                         if (access) emit access->NotWritten(written, field);
+                         Ask(akError, result.Problem);
+                     }});
     } else if (!fb.SetFieldValue(field, value)) {
         refuse(u"ФБ не принял значение"_s);
     }

@@ -34,6 +34,7 @@ public:
 
 signals:
     void Lost();
+    void NotWritten(const TFB* fb, int field);  // the server has not confirmed it, which has been told
 
 private:
     std::shared_ptr<TProject> project;

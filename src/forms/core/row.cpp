@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int longestWayBack = 300;  // ticks
+
 bool AllHold(const std::vector<TPropsRow::TCondition>& conditions) {
     return std::ranges::all_of(conditions, [](const auto& holds) { return holds(); });
 }
@@ -49,6 +51,21 @@ TPropsRow& TPropsRow::FromLevel(TSecureMode level) {
 TPropsRow& TPropsRow::Hint(const QString& text) {
     Control->setToolTip(text);
     return *this;
+}
+
+TPropsRow& TPropsRow::Of(std::initializer_list<const void*> members) {
+    return KnownIf([&fb = Draft.FB, members = std::vector(members)] {
+        return std::ranges::all_of(members, [&fb](const void* member) { return fb.KnowsMember(member); });
+    });
+}
+
+TPropsRow& TPropsRow::KnownIf(TCondition condition) {
+    knownIf.push_back(std::move(condition));
+    return *this;
+}
+
+bool TPropsRow::IsKnown() const {
+    return knownIf.empty() ? Access.Role() != nrClient : AllHold(knownIf);
 }
 
 TPropsRow& TPropsRow::OnLoad(THandler handler) {
@@ -126,7 +143,7 @@ TEditRow& TEditRow::OnEdited(THandler handler) {
 }
 
 bool TEditRow::Permitted() const {
-    return LevelAllows() && Draft.FB.CanOperatorSetField(Field) && (!direct || Access.RunsPlant());
+    return LevelAllows() && known && Draft.FB.CanOperatorSetField(Field);
 }
 
 void TEditRow::Blame(const QString& message) const {
@@ -135,6 +152,7 @@ void TEditRow::Blame(const QString& message) const {
 }
 
 TFieldValue TEditRow::Typed() const {
+    if (!known) return loaded;
     try {
         return ReadValue();
     } catch (const EError& e) {
@@ -143,7 +161,9 @@ TFieldValue TEditRow::Typed() const {
 }
 
 void TEditRow::Take(const TFieldValue& value) {
-    ShowValue(loaded = value);
+    loaded = value;
+    known = IsKnown();
+    known ? ShowValue(value) : ShowUnknown();
     touched = unstored = false;
 }
 
@@ -154,8 +174,11 @@ void TEditRow::Load() {
 }
 
 void TEditRow::Refresh() {
+    if (known != IsKnown()) Load();
     if ((direct || follows) && !touched && !IsBeingEdited())
-        if (const TFieldValue live = LiveValue(Draft.FB, Field); live != seenLive) {
+        if (const TFieldValue live = LiveValue(Draft.FB, Field);
+            live != seenLive || (underway.Running() && underway.Elapsed() > longestWayBack)) {
+            underway.Reset();
             Draft.TakeLive(Field);
             Take(seenLive = live);
         }
@@ -192,11 +215,17 @@ void TEditRow::Edited(bool complete) {
     });
 }
 
+// A workstation shows what it has sent until the plant has answered by the value itself.
 bool TEditRow::WriteNow() {
     return direct && Guarded([this] {
                const auto locked = Access.Lock();
-               if (touched && IsEnabled()) Access.Write(Draft.FB, Field, Typed());
+               const bool writes = touched && IsEnabled();
+               const TFieldValue typed = writes ? Typed() : TFieldValue();
+               if (writes) Access.Write(Draft.FB, Field, typed);
                Draft.TakeLive(Field);
-               Take(seenLive = LiveValue(Draft.FB, Field));
+               seenLive = LiveValue(Draft.FB, Field);
+               const bool sent = writes && Access.Server();
+               if (sent) underway.Start();
+               Take(sent ? typed : seenLive);
            });
 }

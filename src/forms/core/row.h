@@ -27,6 +27,12 @@ public:
     TPropsRow& FromLevel(TSecureMode level);
     TPropsRow& Hint(const QString& text);
 
+    // What the row shows of the live block: members, whether they are fields or not. While this node does not know one
+    // of them (TFB::KnowsMember), the row says so. A row that names none is taken to show what only the plant knows.
+    TPropsRow& Of(std::initializer_list<const void*> members);
+    TPropsRow& KnownIf(TCondition condition);  // the same for what is no member of the block
+    bool IsKnown() const;
+
     // For a row with a widget of its own.
     TPropsRow& OnLoad(THandler handler);     // from the copy: when the form opens, and after an apply
     TPropsRow& OnStore(THandler handler);    // into the copy: when the page is left, and before an apply or a check
@@ -52,7 +58,7 @@ protected:
 private:
     TPropsRow* const parent;
     std::optional<TSecureMode> fromLevel;
-    std::vector<TCondition> enabledIf, visibleIf;
+    std::vector<TCondition> enabledIf, visibleIf, knownIf;
     std::vector<THandler> onLoad, onStore, onRefresh;
 };
 
@@ -71,11 +77,13 @@ public:
 class TEditRow : public TPropsRow {
 public:
     TEditRow(TPlantAccess& access, TFBDraft& draft, TPropsRow* parent, int field)
-        : TPropsRow(access, draft, parent), Field(field) {}
+        : TPropsRow(access, draft, parent), Field(field) {
+        KnownIf([this] { return Draft.FB.KnowsField(Field); });
+    }
 
     const int Field;
 
-    // Shows the live block and writes into it at once, without the apply. Disabled in a workstation.
+    // Shows the live block and writes into it at once, without the apply.
     TEditRow& Direct();
     // Takes over changes of the live value, until somebody edits the row.
     TEditRow& Follows();
@@ -93,6 +101,7 @@ public:
 
 protected:
     virtual void ShowValue(const TFieldValue& value) = 0;
+    virtual void ShowUnknown() = 0;
     virtual TFieldValue ReadValue() const = 0;
     virtual bool IsBeingEdited() const { return false; }
     bool Permitted() const override;
@@ -106,7 +115,9 @@ private:
     [[noreturn]] void Blame(const QString& message) const;
 
     TFieldValue loaded, seenLive;
+    TTickTimer underway;  // runs from a direct write until the server's value has come back
     bool direct = false, follows = false;
+    bool known = true;      // when it was last shown
     bool touched = false;   // since the last apply
     bool unstored = false;  // since the last Store
     TCondition storeAlsoIf;

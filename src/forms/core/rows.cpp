@@ -44,6 +44,7 @@ private:
         line->setText(shown = codec.ToText(Draft.FB, Field, value));
         line->setCursorPosition(0);
     }
+    void ShowUnknown() override { line->setText(shown = UnknownValue); }
     TFieldValue ReadValue() const override {
         if (line->text() == shown && (shown.isEmpty() || !ConvertAnew())) return Loaded();
         return codec.FromText(line->text(), Draft.FB.FieldStorageKind(Field));
@@ -64,7 +65,11 @@ public:
 
 private:
     bool IsOn(const TFieldValue& value) const { return mask ? value.Raw & mask : value.Raw; }
-    void ShowValue(const TFieldValue& value) override { box->setChecked(IsOn(value)); }
+    void ShowValue(const TFieldValue& value) override {
+        box->setTristate(false);
+        box->setChecked(IsOn(value));
+    }
+    void ShowUnknown() override { box->setCheckState(Qt::PartiallyChecked); }
     // Other rows may edit the other bits of the field.
     TFieldValue ReadValue() const override {
         TFieldValue value = mask ? Present() : Loaded();
@@ -88,7 +93,12 @@ public:
     }
 
 private:
+    void ShowUnknown() override {
+        if (box->findText(UnknownValue) < 0) box->addItem(UnknownValue);
+        box->setCurrentIndex(box->findText(UnknownValue));
+    }
     void ShowValue(const TFieldValue& value) override {
+        if (const int unknown = box->findText(UnknownValue); unknown >= 0) box->removeItem(unknown);
         if (box->findData(value.Raw) < 0) box->addItem(QString::number(qint64(value.Number())), value.Raw);
         box->setCurrentIndex(box->findData(value.Raw));
     }
@@ -249,14 +259,15 @@ TEditRow& TRows::Choice(int field, const QString& caption, std::vector<TNamedVal
 
 TPropsRow& TRows::Show(int field, const QString& caption, TCodec codec) {
     TPropsRow& row = Text(CaptionOf(field, caption), [&fb = Draft.FB, field, codec = std::move(codec)] {
-        return codec.ToText(fb, field, LiveValue(fb, field));
-    });
+                         return codec.ToText(fb, field, LiveValue(fb, field));
+                     }).KnownIf([&fb = Draft.FB, field] { return fb.KnowsField(field); });
     row.Control->setObjectName(Draft.FB.FieldName(field));
     return row;
 }
 
 TPropsRow& TRows::Flag(int field, const QString& caption) {
-    return Flag(CaptionOf(field, caption), [&fb = Draft.FB, field] { return LiveValue(fb, field).Raw != 0; });
+    return Flag(CaptionOf(field, caption), [&fb = Draft.FB, field] { return LiveValue(fb, field).Raw != 0; })
+        .KnownIf([&fb = Draft.FB, field] { return fb.KnowsField(field); });
 }
 
 // Not a disabled box: a standing alarm must not be greyed out.
@@ -264,13 +275,19 @@ TPropsRow& TRows::Flag(const QString& caption, TCondition on) {
     auto* mark = new QCheckBox(caption);
     mark->setAttribute(Qt::WA_TransparentForMouseEvents);
     mark->setFocusPolicy(Qt::NoFocus);
-    return Add(mark).OnRefresh([mark, on = std::move(on)] { mark->setChecked(on()); });
+    TPropsRow& row = Add(mark);
+    return row.OnRefresh([&row, mark, caption, on = std::move(on)] {
+        const bool known = row.IsKnown();
+        mark->setText(known ? caption : caption + u": "_s + UnknownValue);
+        mark->setCheckState(!known ? Qt::PartiallyChecked : on() ? Qt::Checked : Qt::Unchecked);
+    });
 }
 
 TPropsRow& TRows::Text(const QString& caption, std::function<QString()> text) {
     QLabel* label = NewValueLabel();
-    return Add(caption, label).OnRefresh([label, text = std::move(text)] {
-        label->setText(text());
+    TPropsRow& row = Add(caption, label);
+    return row.OnRefresh([&row, label, text = std::move(text)] {
+        label->setText(row.IsKnown() ? text() : UnknownValue);
         // It only ever widens, so that a changing value does not shake the page.
         label->setMinimumWidth(std::max(label->minimumWidth(), label->sizeHint().width()));
     });
@@ -280,12 +297,19 @@ TPropsRow& TRows::Lines(std::function<QString()> text) {
     auto* view = new TLinesView;
     view->setReadOnly(true);
     view->setTabChangesFocus(true);
-    return Add(view, true).OnRefresh([view, text = std::move(text), shown = QString()]() mutable {
-        if (const QString now = text(); now != shown) view->setPlainText(shown = now);
+    TPropsRow& row = Add(view, true);
+    return row.OnRefresh([&row, view, text = std::move(text), shown = QString()]() mutable {
+        if (const QString now = row.IsKnown() ? text() : UnknownValue; now != shown) view->setPlainText(shown = now);
     });
 }
 
-TPropsRow& TRows::Signal(int ref, TSignalValue value, bool always) {
+TPropsRow& TRows::Signal(int ref, const TBool& member) {
+    return Signal(ref, [&fb = Draft.FB, &member] {
+        return fb.KnowsMember(&member) ? std::optional(bool(member)) : std::nullopt;
+    });
+}
+
+TPropsRow& TRows::Signal(int ref, TSignalValue value) {
     auto* both = new QWidget;
     auto* line = new QHBoxLayout(both);
     auto* trust = new TTrustRefFrame(Access, Draft.FB, ref);
@@ -300,7 +324,7 @@ TPropsRow& TRows::Signal(int ref, TSignalValue value, bool always) {
             const TRefInfo* info = fb.RefInfo(ref);
             if (info) label->setText(info->Caption);
             const std::optional<bool> on = value && info ? value() : std::nullopt;
-            state->setVisible(value && info && (always || (on && KnowsSignal(fb, ref))));
+            state->setVisible(on && KnowsSignal(fb, ref));
             ShowSignal(*state, on.value_or(false));
             trust->Refresh();
         });
@@ -308,8 +332,8 @@ TPropsRow& TRows::Signal(int ref, TSignalValue value, bool always) {
 
 TPropsRow& TRows::OnOff(int ref, TCondition on) {
     QLabel* state = NewSignalLabel();
-    return Add(state)
-        .VisibleIf([&fb = Draft.FB, ref] { return KnowsSignal(fb, ref); })
+    TPropsRow& row = Add(state);
+    return row.VisibleIf([&row, &fb = Draft.FB, ref] { return row.IsKnown() && KnowsSignal(fb, ref); })
         .OnRefresh([state, on = std::move(on)] { ShowSignal(*state, on()); });
 }
 

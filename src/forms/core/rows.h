@@ -16,7 +16,7 @@ class QTabWidget;
 
 class TRows : public TPropsRow {
 public:
-    using TSignalValue = std::function<std::optional<bool>()>;  // nothing: the input is not connected
+    using TSignalValue = std::function<std::optional<bool>()>;  // nothing: not connected, or not known
 
     TRows(TPlantAccess& access, TFBDraft& draft, TPropsRow* parent, QWidget* body, bool sideBySide = false);
 
@@ -53,16 +53,19 @@ public:
     TPropsRow& Text(const QString& caption, std::function<QString()> text);
     TPropsRow& Lines(std::function<QString()> text);  // of any length; takes the room that is left
 
-    // On or Off, and the trust mode of that reference. The value is hidden where this node does not know it, unless
-    // "always"; a row with nothing to show is hidden, and so is one whose reference is 0.
+    // On or Off, and the trust mode of that reference. Each is hidden where this node does not know it; a row with
+    // nothing to show is hidden, and so is one whose reference is 0.
     template <auto M>
-    TPropsRow& Signal(bool always = false) {
+    TPropsRow& Signal() {
         auto& input = static_cast<typename TMemberOf<decltype(M)>::Class&>(Draft.FB).*M;
-        return Signal(
-            RefOf<M>(), [&input] { return input ? std::optional(bool(*input)) : std::nullopt; }, always);
+        return Signal(RefOf<M>(), [&input, &fb = Draft.FB, ref = RefOf<M>()] {
+            return input && fb.KnowsInput(ref) ? std::optional(bool(*input)) : std::nullopt;
+        });
     }
-    TPropsRow& Signal(int ref, TSignalValue value, bool always = false);  // without a value: the trust mode alone
-    TPropsRow& OnOff(int ref, TCondition on);                             // the value alone, for a Line
+    // Of a member that the block makes of that reference.
+    TPropsRow& Signal(int ref, const TBool& member);
+    TPropsRow& Signal(int ref, TSignalValue value);  // without a value: the trust mode alone
+    TPropsRow& OnOff(int ref, TCondition on);        // the value alone, for a Line
 
     // ── Anything else
     // Its handler runs without the lock, so that it may ask; what it throws is told.

@@ -14,7 +14,7 @@ void TVLV2Props::Build() {
     Signals().Signal<&TVLV2::AMS0In>();
     Signals().Signal<&TVLV2::AMS1In>();
     Times().Show<&TVLV2::TKB>(u"Текущий TOff"_s);
-    Times().Text(u"Средний TOff"_s, [this] { return offTimes.Text(); });
+    Times().Text(u"Средний TOff"_s, [this] { return offTimes.Text(); }).Of({&FB<TVLV2>().TKB});
 }
 
 std::pair<qint64, qint64> TVLV2Props::SliderRange() const {

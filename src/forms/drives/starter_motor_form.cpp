@@ -6,7 +6,7 @@ void TMtr2Props::Build() {
     TULUProps::Build();
     Configuration().Edit<&TStarterMotor::TAct>(u"Контрольное время срабатывания пускателя"_s);
     Times().Show<&TStarterMotor::TKB>(u"Текущий TAct"_s);
-    Times().Text(u"Средний TAct"_s, [this] { return starterTimes.Text(); });
+    Times().Text(u"Средний TAct"_s, [this] { return starterTimes.Text(); }).Of({&FB<TStarterMotor>().TKB});
 }
 
 std::pair<qint64, qint64> TMtr2Props::SliderRange() const {
@@ -41,7 +41,7 @@ void TMtr3Props::Build() {
 
 void TMtr3Props::AddSensorSignals() {
     TMtr2Props::AddSensorSignals();
-    Signals().Signal(Signals().RefOf<&TMtr3::S2In>(), [&motor = FB<TMtr3>()] { return bool(motor.S2); });
+    Signals().Signal(Signals().RefOf<&TMtr3::S2In>(), FB<TMtr3>().S2);
 }
 
 std::vector<TSliderMark> TMtr3Props::SliderMarks() const {

@@ -38,7 +38,8 @@ void TABPProps::BuildStatus() {
     page.Add(state, true).OnRefresh([state, &pair = FB<TABP>()] {
         static const QStringList phases{u"Работа"_s, u"Пауза"_s, u"Переключение"_s};
         constexpr int running = 2;  // of State
-        state->UpdateState(pair.State == running ? phases.value(pair.Phase) : QString());
+        const bool knowsPhase = pair.KnowsMember(&pair.Phase);
+        state->UpdateState(pair.State == running && knowsPhase ? phases.value(pair.Phase) : QString());
     });
     TRows& members = page.SideBySide();
     AddMember(members, &TABP::LU1);

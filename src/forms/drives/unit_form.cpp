@@ -62,7 +62,8 @@ void TULUProps::BuildSimulation() {
 
     TRows& top = page.SideBySide();
     TEditRow& simulated = top.Check<&TUlu::Sim>(u"Имитация включена"_s, 0).Direct();
-    simulated.FromLevel(smSimulate);
+    // A tick would do nothing where simulation is not permitted, and wake up when it is.
+    simulated.FromLevel(smSimulate).EnabledIf([&unit] { return unit.SimPrj() || (unit.Sim & 1); });
     auto* brake = new QPushButton(u"Тормоз"_s);
     brake->setCheckable(true);
     brake->setAutoDefault(false);
@@ -70,8 +71,8 @@ void TULUProps::BuildSimulation() {
         return Access().RunsPlant();
     });
     page.Add(slider = new TMarkedSlider)
-        .VisibleIf([this] { return ShowsSlider(); })
-        .EnabledIf([&] { return simulated.IsEnabled() && (unit.Sim & 1); })
+        .VisibleIf([this] { return ShowsSlider() && Position(); })
+        .EnabledIf([&, this] { return Access().RunsPlant() && simulated.IsEnabled() && (unit.Sim & 1); })
         .OnRefresh([this, brake] { MoveSlider(brake->isChecked()); });
     slider->OnMoved = [this, &unit](int position) {
         const auto locked = Lock();
@@ -89,7 +90,7 @@ void TULUProps::BuildSimulation() {
     Signals().Signal<&TUlu::ALIn>();
     timeRows = &columns->Group(u"Время, дес.мс"_s);
     AddTimeRows();
-    page.Group(u"Алармы"_s).Lines([&unit] { return unit.AlarmText(); });
+    page.Group(u"Алармы"_s).Lines([&unit] { return unit.AlarmText(); }).Of({&unit.Alm, &unit.AlarmNo});
 }
 
 // S0 and S1 are what the unit takes its ends to be, by a sensor or else by its estimate.
@@ -97,13 +98,12 @@ void TULUProps::AddSensorSignals() {
     TUlu& unit = Unit();
     for (const auto& [ref, state] :
          {std::pair(Signals().RefOf<&TUlu::S0In>(), &unit.S0), std::pair(Signals().RefOf<&TUlu::S1In>(), &unit.S1)})
-        if (const TRefInfo* info = unit.RefInfo(ref); info && info->Access != acUnused)
-            Signals().Signal(ref, [on = state] { return bool(*on); });
+        if (const TRefInfo* info = unit.RefInfo(ref); info && info->Access != acUnused) Signals().Signal(ref, *state);
 }
 
 void TULUProps::AddTimeRows() {
-    Times().Text(u"Тек. CTm"_s, [this] { return QString::number(CurrentSwitchTime()); });
-    Times().Text(u"Avg CTm"_s, [this] { return switchTimes.Text(); });
+    Times().Text(u"Тек. CTm"_s, [this] { return QString::number(CurrentSwitchTime()); }).Of({&Unit().Tmr});
+    Times().Text(u"Avg CTm"_s, [this] { return switchTimes.Text(); }).Of({&Unit().Tmr, &Unit().SSF, &Unit().GS});
 }
 
 std::pair<qint64, qint64> TULUProps::SliderRange() const {
@@ -115,17 +115,22 @@ std::vector<TSliderMark> TULUProps::SliderMarks() const {
     return {{0, u"0"_s}, {Unit().CTm, u"1"_s, false, true}};
 }
 
+std::optional<qint64> TULUProps::Position() const {
+    return Unit().KnowsMember(&Unit().PosTicks) ? std::optional<qint64>(Unit().PosTicks) : std::nullopt;
+}
+
 // The brake takes back every fourth step of the travel, so that a drive that is too slow can be tried out.
 void TULUProps::MoveSlider(bool braked) {
-    if (!ShowsSlider()) return;
+    const std::optional<qint64> position = Position();
+    if (!ShowsSlider() || !position) return;
     const auto [min, max] = SliderRange();
     slider->SetRange(min, max);
     slider->SetMarks(SliderMarks());
     brakePhase = braked ? (brakePhase + 1) % 4 : 1;
-    if (slider->IsDragged() || brakePhase == 0)
+    if (Access().RunsPlant() && (slider->IsDragged() || brakePhase == 0))
         Unit().PosTicks = slider->Value();
     else
-        slider->SetValue(Unit().PosTicks);
+        slider->SetValue(int(*position));
 }
 
 void TULUProps::AddSwitchTime() {

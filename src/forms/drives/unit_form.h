@@ -30,19 +30,21 @@ protected:
 
     // ── What an heir replaces; all under the lock
     virtual void BuildStatus();
-    virtual void AddSensorSignals();  // those of the ends, which stand first
-    virtual void AddTimeRows();       // the current and the mean time of a move
+    virtual void AddSensorSignals();                 // those of the ends, which stand first
+    virtual void AddTimeRows();                      // the current and the mean time of a move
+    virtual std::optional<qint64> Position() const;  // on the travel, in ticks; nothing where it is not known
     virtual std::pair<qint64, qint64> SliderRange() const;
     virtual std::vector<TSliderMark> SliderMarks() const;
     virtual bool ShowsSlider() const { return !Unit().RunsElsewhere(); }
     virtual void ResetStatistics() { switchTimes = {}; }  // the page of the simulation is opened
     virtual void AddSwitchTime();                         // a move has ended
 
+    qint64 CurrentSwitchTime();  // of the running move, or else of the last one
+
 private:
     void BuildTunings();
     void BuildSimulation();
     void MoveSlider(bool braked);
-    qint64 CurrentSwitchTime();
 
     TRows *configuration = nullptr, *signalRows = nullptr, *timeRows = nullptr, *columns = nullptr;
     TEditRow* controlTime = nullptr;

@@ -34,7 +34,8 @@ void TUluPanels::SetFB(const TUlu* fb) {
     unit = fb;
     if (!unit || parentWidget()) setVisible(unit);  // without a parent it would become a window
     if (!unit) return;
-    for (QLabel* part : {captions[pnSetDo], panels[pnSetDo]}) part->setHidden(!hasOutputs || unit->RunsElsewhere());
+    const bool knowsOutputs = !unit->RunsElsewhere() && unit->NodeRole() != nrClient;
+    for (QLabel* part : {captions[pnSetDo], panels[pnSetDo]}) part->setHidden(!hasOutputs || !knowsOutputs);
 }
 
 void TUluPanels::HideOutputs() {
@@ -44,6 +45,10 @@ void TUluPanels::HideOutputs() {
 
 int TUluPanels::AutoDirective() const {
     return int(LiveValue(*unit, AutoDirectiveField(*unit)).Raw);
+}
+
+void TUluPanels::Show(TPanel panel, const void* member, const QString& text) {
+    panels[panel]->setText(unit->KnowsMember(member) ? text : UnknownValue);
 }
 
 TUluStateFrame::TUluStateFrame() : TUluPanels({u"Mode"_s, u"SSF/GS"_s, u"SetDo"_s, u"Dir"_s, u"ADir"_s}) {
@@ -61,11 +66,11 @@ TUluStateFrame::TUluStateFrame() : TUluPanels({u"Mode"_s, u"SSF/GS"_s, u"SetDo"_
 
 void TUluStateFrame::UpdateState() {
     if (!unit) return;
-    panels[pnMode]->setText(UluModes.Text(unit->Mode));
-    panels[pnGo]->setText(SignOf(u"0→1←↔ℜ", unit->State));
+    Show(pnMode, &unit->Mode, UluModes.Text(unit->Mode));
+    Show(pnGo, &unit->State, SignOf(u"0→1←↔ℜ", unit->State));
     panels[pnSetDo]->setText(SignOf(u" ←→⇐⇒", unit->LastDirective()));
-    panels[pnDir]->setText(SignOf(u"←→", unit->Dir));
-    panels[pnADir]->setText(SignOf(u"←→ℜ", AutoDirective()));
+    Show(pnDir, &unit->Dir, SignOf(u"←→", unit->Dir));
+    Show(pnADir, &unit->ADir, SignOf(u"←→ℜ", AutoDirective()));
 }
 
 TUluHumanStateFrame::TUluHumanStateFrame()
@@ -100,11 +105,13 @@ void TUluHumanStateFrame::UpdateState(const QString& stateText) {
     static const QStringList outputs{{}, u"Остановить"_s, u"Запустить"_s, u"Держать закрытым"_s, u"Держать открытым"_s};
     static const QStringList states(UluStates.Texts.begin(), UluStates.Texts.end());
     const TTypeInfo& type = unit->TypeInfo();
-    panels[pnMode]->setText(UluModes.Text(unit->Mode));
-    panels[pnGo]->setText(stateText.isEmpty() ? NameOf(type.FindField<&TUlu::State>(), unit->State, states)
-                                              : stateText);
+    Show(pnMode, &unit->Mode, UluModes.Text(unit->Mode));
+    Show(pnGo, &unit->State,
+         stateText.isEmpty() ? NameOf(type.FindField<&TUlu::State>(), unit->State, states) : stateText);
     panels[pnSetDo]->setText(outputs.value(unit->LastDirective()));
-    panels[pnDir]->setText(NameOf(type.FindField<&TUlu::Dir>(), unit->Dir, orders));
-    panels[pnADir]->setText(NameOf(AutoDirectiveField(*unit), quint32(AutoDirective()), orders));
-    if (const QString now = unit->AlarmText(); now != shownAlarms) alarms->setPlainText(shownAlarms = now);
+    Show(pnDir, &unit->Dir, NameOf(type.FindField<&TUlu::Dir>(), unit->Dir, orders));
+    Show(pnADir, &unit->ADir, NameOf(AutoDirectiveField(*unit), quint32(AutoDirective()), orders));
+    const bool knowsAlarms = unit->KnowsMember(&unit->AlarmNo) && unit->KnowsMember(&unit->Alm);
+    if (const QString now = knowsAlarms ? unit->AlarmText() : UnknownValue; now != shownAlarms)
+        alarms->setPlainText(shownAlarms = now);
 }

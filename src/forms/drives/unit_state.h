@@ -17,7 +17,8 @@ public:
 protected:
     enum TPanel { pnMode, pnGo, pnSetDo, pnDir, pnADir, PanelCount };
     explicit TUluPanels(const QStringList& captions);
-    int AutoDirective() const;  // a byte in some types
+    int AutoDirective() const;                                         // a byte in some types
+    void Show(TPanel panel, const void* member, const QString& text);  // or that the member is not known
 
     const TUlu* unit = nullptr;
     std::array<QLabel*, PanelCount> captions{}, panels{};

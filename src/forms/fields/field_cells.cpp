@@ -40,7 +40,7 @@ TCellData WholeNumberCell(const TFieldValue& value) {
 
 TCellData ReadValueCell(const TFieldPlace& f) {
     if (!f.FB->FieldAddr(f.No)) return {u"<Nil>"_s, cdtString};
-    if (!f.FB->FieldValueValid(f.FB->FldInfoByIndex(f.No))) return {u"<????\?>"_s, cdtString};
+    if (f.FB->FieldStorageKind(f.No) != fdtUnknown && !f.FB->KnowsField(f.No)) return {UnknownValue, cdtString};
     const TFieldValue value = PlaceValue(f);
     if (value.Kind == fdtUnknown) return {f.FB->FieldValueText(f.No), cdtString};
     if (const QString name = ShownValueName(f, value); !name.isEmpty()) return {name, cdtString};

@@ -117,7 +117,9 @@ void TFbRefsProp::SetLink(int n, TFBAddr target) {
 
 void TFbRefsProp::AddTrustColumns() {
     TColumnData& trust = AddColumn(cdtEnum, u"Trust"_s, u"Доверие"_s, 100, [this](int n, const TRefInfo& info) {
-        return HasTrustMode(&info) ? TCellData(draft.EditFB().RefTrustMode(n)) : TCellData();
+        if (!HasTrustMode(&info)) return TCellData();
+        return access.Role() == nrClient ? TCellData(UnknownValue, cdtString)
+                                         : TCellData(draft.EditFB().RefTrustMode(n));
     });
     MakeEditable(trust, CanEditRefTrust);
     trust.Alignment = caCenter;

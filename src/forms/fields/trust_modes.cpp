@@ -20,7 +20,7 @@ TTrustRefFrame::TTrustRefFrame(TPlantAccess& access, TFB& fb, int ref) : access(
 // What a reference is may depend on the block's tunings, so all is asked anew.
 void TTrustRefFrame::Refresh() {
     const auto locked = access.Lock();
-    const bool exists = HasTrustMode(fb.RefInfo(ref));
+    const bool exists = HasTrustMode(fb.RefInfo(ref)) && access.Role() != nrClient;  // nobody tells a workstation
     setVisible(exists);
     if (!exists || view()->isVisible()) return;
     if (const auto modes = FillTrustModeNames(*fb.RefInfo(ref)); int(modes.size()) != count()) {

@@ -8,7 +8,7 @@
 class TTrustRefFrame final : public QComboBox {
 public:
     TTrustRefFrame(TPlantAccess& access, TFB& fb, int ref);
-    void Refresh();  // hides it when the reference has no trust mode
+    void Refresh();  // hides it when the reference has no trust mode, or this node does not know it
 
 private:
     TPlantAccess& access;

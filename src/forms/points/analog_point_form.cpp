@@ -36,10 +36,12 @@ void TAPointProps::BuildTunings() {
 void TAPointProps::BuildStatus() {
     TPropsPage& page = Page(pgStatus);
     const auto showInUnits = [&](int field, const QString& caption) {
-        page.Text(caption, [&point = FB<TIAPoint>(), field] {
-            return (TCodec::Named().ToText(point, field, LiveValue(point, field)) + u' ' + point.EU.trimmed())
-                .trimmed();
-        });
+        page.Text(caption,
+                  [&point = FB<TIAPoint>(), field] {
+                      return (TCodec::Named().ToText(point, field, LiveValue(point, field)) + u' ' + point.EU.trimmed())
+                          .trimmed();
+                  })
+            .KnownIf([&point = FB<TIAPoint>(), field] { return point.KnowsField(field); });
     };
     showInUnits(page.FieldOf<&TIAPoint::XT>(), u"Текущее значение показаний аналогового датчика (XT)"_s);
     showInUnits(page.FieldOf<&TIAPoint::XI>(), u"Фильтрованное значение показаний аналогового датчика (XI)"_s);

@@ -102,9 +102,11 @@ void TPidProps::AddValues(TRows& rows) {
     const TPid& pid = FB<TPid>();
     const TCodec number = Decimals();
     rows.Show<&TPid::Mode>();
-    rows.Text(u"Предыдущий режим работы (OldMode)"_s, [&pid, mode = rows.FieldOf<&TPid::Mode>()] {
-        return TCodec::Named().ToText(pid, mode, {fdtByte, pid.OldMode});
-    });
+    rows.Text(u"Предыдущий режим работы (OldMode)"_s,
+              [&pid, mode = rows.FieldOf<&TPid::Mode>()] {
+                  return TCodec::Named().ToText(pid, mode, {fdtByte, pid.OldMode});
+              })
+        .Of({&pid.OldMode});
     ShowEach<&TPid::PV, &TPid::SP, &TPid::SL, &TPid::RemSP, &TPid::TrimSP>(rows, number);
     rows.Show<&TPid::ER>(u"Рассогласование (ER)"_s, number);
     ShowEach<&TPid::OP, &TPid::FB_PID>(rows, number);
@@ -112,8 +114,8 @@ void TPidProps::AddValues(TRows& rows) {
     rows.Show<&TPid::FF>({}, number);
     rows.Show<&TPid::TrimIn>(u"Компенсатор на входе (TrimIn)"_s, number);
     rows.Show<&TPid::TrimOut>(u"Компенсатор на выходе (TrimOut)"_s, number);
-    rows.Text(u"Цикл выполнения программы,дес мс (TS)"_s,
-              [&pid, number] { return number.Write(double(pid.TS) * 100); });
+    rows.Text(u"Цикл выполнения программы,дес мс (TS)"_s, [&pid, number] { return number.Write(double(pid.TS) * 100); })
+        .Of({&pid.TS});
     rows.Text(u"Среднее время переключения (TMdl)"_s,
               [&pid, number] { return number.Write(double(pid.AveragePeriod())); });
 }
@@ -131,8 +133,9 @@ void TPidProps::AddCharts(TRows& rows) {
     rows.OnRefresh([this, &pid = FB<TPid>()] {
         if (!IsActive(Page(pgStatus))) return;
         const TDateTime now = CachedNow();
-        valueChart->Append(now, {pid.PV});
-        outputChart->Append(now, {pid.OP, pid.FB_PID});
+        const auto known = [&pid](const float& value) { return pid.KnowsMember(&value) ? value : float(SeriesGap); };
+        valueChart->Append(now, {known(pid.PV)});
+        outputChart->Append(now, {known(pid.OP), known(pid.FB_PID)});
     });
 }
 

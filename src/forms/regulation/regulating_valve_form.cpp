@@ -9,7 +9,12 @@
 #include "widgets/screen_locale.h"
 
 void TIVCProps::Build() {
-    test.emplace(Valve());
+    const int setPoint = FieldNo<&TIVC::SP>();
+    test.emplace(Valve(),
+                 [=, this](float percent) { Access().Write(Valve(), setPoint, TFieldValue::Of(fdtFloat, percent)); });
+    connect(&Access(), &TPlantAccess::NotWritten, this, [=, this](const TFB* fb, int field) {
+        if (fb == &Valve() && field == setPoint) test->Stop();
+    });
     TULUProps::Build();
     ControlTimeRow().VisibleIf([] { return false; });  // it is TM here, among the measured tunings
 
@@ -74,7 +79,7 @@ void TIVCProps::AddCoefficients(TRows& t) {
     const auto add = [&](const QString& caption, int field, QStringView zoneText, const quint16& zone) {
         TRows& line = t.Line(caption);
         line.Edit(field, {}, TCodec::Fixed(1));
-        QWidget* text = line.Text({}, [zoneText, &zone] { return Format(zoneText, zone); }).Control;
+        QWidget* text = line.Text({}, [zoneText, &zone] { return Format(zoneText, zone); }).Of({&zone}).Control;
         text->setMinimumWidth(text->fontMetrics().horizontalAdvance(u"wTOff = 00000 тиков таймера"_s) + 12);
     };
     add(u"Коэффициент времени контроля схода с конечника"_s, t.FieldOf<&TIVC::kToff>(), u"wTOff = %d тиков таймера",
@@ -101,12 +106,12 @@ void TIVCProps::AddTestPause(TRows& rows) {
     test->Pause = seconds->value();
     connect(seconds, &QDoubleSpinBox::valueChanged, this, [this](double value) { test->Pause = value; });
     rows.VisibleIf([this] { return OffersTests(); });
-    rows.Add(seconds).EnabledIf([this] { return Access().RunsPlant() && test->CanStart({}); });
+    rows.Add(seconds).EnabledIf([this] { return test->CanStart({}); });
 }
 
 void TIVCProps::AddTestButtons(TRows& rows) {
     TRows& line = rows.SideBySide();
-    line.VisibleIf([this] { return OffersTests(); }).EnabledIf([this] { return Access().RunsPlant(); });
+    line.VisibleIf([this] { return OffersTests(); });
     for (const TValveStroke stroke : {TValveStroke{0, 100}, {20, 80}, {40, 50}})
         line.Button(Format(u"Тест %d-%d", stroke.Low, stroke.High), [this, stroke] { StartTest(stroke); })
             .EnabledIf([this, stroke] { return test->CanStart(stroke); });
@@ -137,10 +142,10 @@ void TIVCProps::BuildStatus() {
 
     TRows& position = halves.Group(u"Положение"_s);
     position.Show<&TIVC::SP>(u"Уставка"_s, TCodec::Fixed(1));
-    position.Text(u"Позиция"_s, [this] { return PositionText(Valve().FB); });
-    position.Text(u"Цель перемещения"_s, [this] { return PositionText(Valve().TargetFB); });
+    position.Text(u"Позиция"_s, [this] { return PositionText(Valve().FB); }).Of({&Valve().FB});
+    position.Text(u"Цель перемещения"_s, [this] { return PositionText(Valve().TargetFB); }).Of({&Valve().TargetFB});
     position.Show<&TIVC::TLS>(u"Таймер отработки"_s);
-    position.Text(u"Время отработки"_s, [this] { return QString::number(Valve().LastTravelTime()); });
+    position.Text(u"Время отработки"_s, [this] { return QString::number(CurrentSwitchTime()); }).Of({&Valve().Tmr});
 }
 
 void TIVCProps::AddSensorSignals() {
@@ -150,14 +155,16 @@ void TIVCProps::AddSensorSignals() {
 
 void TIVCProps::AddTimeRows() {
     Times().Show<&TIVC::TLS>(u"Таймер"_s);
-    Times().Text(u"Время"_s, [this] { return QString::number(Valve().LastTravelTime()); }).EnabledIf([this] {
-        return !Valve().RunsElsewhere();
-    });
+    Times()
+        .Text(u"Время"_s, [this] { return QString::number(CurrentSwitchTime()); })
+        .Of({&Valve().Tmr})
+        .EnabledIf([this] { return !Valve().RunsElsewhere(); });
 }
 
 void TIVCProps::AddPosition(TRows& rows) {
-    rows.Text(u"Позиция"_s, [this] { return Format(u"%s/%d", PositionText(Valve().FB), Valve().FB); });
-    rows.Text(u"Цель"_s, [this] { return PositionText(Valve().TargetFB); });
+    rows.Text(u"Позиция"_s, [this] { return Format(u"%s/%d", PositionText(Valve().FB), Valve().FB); })
+        .Of({&Valve().FB});
+    rows.Text(u"Цель"_s, [this] { return PositionText(Valve().TargetFB); }).Of({&Valve().TargetFB});
     TRows& line = rows.Line(u"Уставка"_s);
     TEditRow& setPoint = line.Edit<&TIVC::SP>({}, TCodec::Pattern(u"0.#"_s).Range(-INFINITY, 100)).Direct();
     setPoint.EnabledIf([this] { return Valve().Mode == umManual; });
@@ -169,11 +176,19 @@ void TIVCProps::AddPosition(TRows& rows) {
 void TIVCProps::AddCorrections(TRows& rows) {
     const auto add = [&](const QString& title, TIVC::TMean& mean) {
         AddUluParamShowFrame(rows, Access(), title, mean.Value, mean.Count)
-            .VisibleIf([this] { return OffersTests(); })
+            .VisibleIf([this, &mean] { return OffersTests() && Valve().KnowsMember(&mean.Count); })
             .EnabledIf([this] { return !Valve().RunsElsewhere(); });
     };
     add(u"Коррекция в тиках таймера"_s, Valve().Learnt.MoveError);
     add(u"Доводка в кодах АЦП"_s, Valve().Learnt.Overshoot);
+}
+
+// A workstation follows the sensor.
+std::optional<qint64> TIVCProps::Position() const {
+    const TIVC& valve = Valve();
+    if (const auto estimate = TULUProps::Position()) return estimate;
+    if (!valve.KnowsMember(&valve.FB) || valve.FB100 == valve.FB0) return {};
+    return std::llround(double(int(valve.FB) - valve.FB0) * valve.CTm / (int(valve.FB100) - valve.FB0));
 }
 
 std::pair<qint64, qint64> TIVCProps::SliderRange() const {
@@ -183,7 +198,7 @@ std::pair<qint64, qint64> TIVCProps::SliderRange() const {
 
 std::vector<TSliderMark> TIVCProps::SliderMarks() const {
     std::vector<TSliderMark> marks = TULUProps::SliderMarks();
-    marks.push_back({0, u"КВ0"_s, bool(Valve().S0), true});
-    marks.push_back({Valve().CTm, u"КВ1"_s, bool(Valve().S1), false});
+    if (Valve().KnowsMember(&Valve().S0)) marks.push_back({0, u"КВ0"_s, bool(Valve().S0), true});
+    if (Valve().KnowsMember(&Valve().S1)) marks.push_back({Valve().CTm, u"КВ1"_s, bool(Valve().S1), false});
     return marks;
 }

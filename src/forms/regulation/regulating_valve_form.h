@@ -11,6 +11,7 @@ class TIVCProps final : public TULUProps {
     void BuildStatus() override;
     void AddSensorSignals() override;
     void AddTimeRows() override;
+    std::optional<qint64> Position() const override;
     std::pair<qint64, qint64> SliderRange() const override;
     std::vector<TSliderMark> SliderMarks() const override;
     bool ShowsSlider() const override { return true; }

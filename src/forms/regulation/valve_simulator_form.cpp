@@ -83,7 +83,8 @@ void TIvcImitProps::AddPercent(TRows& rows, int field, TPercentOf of) {
 void TIvcImitProps::BuildSimulation() {
     TPropsPage& page = Page(pgSimulate);
     page.Interval = 100;
-    page.Add(slider = new TMarkedSlider).EnabledIf([this] { return Access().RunsPlant(); }).OnRefresh([this] {
+    const auto takesStones = [this] { return Simulator().CanOperatorSetField(FieldNo<&TIvcI::Stone>()); };
+    page.Add(slider = new TMarkedSlider).EnabledIf(takesStones).OnRefresh([this] {
         Guarded(u"TIvcImitProps.RxSliderDrawPoints", &FB(), [this] { MoveSlider(); });
     });
     slider->OnMoved = [this](int ticks) {
@@ -107,7 +108,7 @@ void TIvcImitProps::AddInputs(TRows& rows) {
     const TIvcI& drive = Simulator();
     for (const auto& [name, input] :
          {std::pair(u"Close"_s, &drive.Close), {u"Open"_s, &drive.Open}, {u"Quick"_s, &drive.Quick}})
-        rows.Signal(drive.TypeInfo().RefNamed(name), [on = input] { return bool(*on); });
+        rows.Signal(drive.TypeInfo().RefNamed(name), *input);
 }
 
 void TIvcImitProps::AddPosition(TRows& rows) {
@@ -123,7 +124,8 @@ void TIvcImitProps::AddOutputs(TRows& rows, int from, int to) {
     for (int i = from; i < to; ++i) {
         const int value = type.FieldNamed(u"S0") + i, mode = type.FieldNamed(u"S0Mode") + i;
         TRows& line = rows.Line(FB().FieldHint(value) + u" ("_s + FB().FieldName(value) + u')');
-        line.OnOff(type.RefNamed(u"S0") + i, [&output = Simulator().Outputs[size_t(i)]] { return bool(output.Value); });
+        const TBool& output = Simulator().Outputs[size_t(i)].Value;
+        line.OnOff(type.RefNamed(u"S0") + i, [&output] { return bool(output); }).Of({&output});
         line.Choice(mode).Direct().Hint(FB().FieldHint(mode));
     }
 }

@@ -10,11 +10,14 @@ constexpr double ticksASecond = 100;
 
 }  // namespace
 
-TValveTest::TValveTest(TIVC& valve)
-    : Pause(valve.CTm * deadBandsInTest * double(valve.DB) / 100 / ticksASecond), valve(valve) {}
+TValveTest::TValveTest(TIVC& valve, TSetPointWriter write)
+    : Pause(valve.CTm * deadBandsInTest * double(valve.DB) / 100 / ticksASecond),
+      valve(valve),
+      write(std::move(write)) {}
 
 bool TValveTest::ValveTakes(TValveStroke stroke) const {
-    return valve.Mode == umManual && valve.FB100 != valve.FB0 && (stroke.IsFull() || !valve.RegLocked);
+    return valve.Mode == umManual && valve.CanOperatorSetField(FieldNo<&TIVC::SP>()) && valve.FB100 != valve.FB0 &&
+           (stroke.IsFull() || !valve.RegLocked);
 }
 
 bool TValveTest::CanStart(TValveStroke stroke) const {
@@ -35,8 +38,10 @@ void TValveTest::Update() {
     if (!running || timer.Elapsed() < wait || valve.TLS != TIVC::tlStands) return;
     timer.Start();
     const double position = double(valve.CodeToValue(valve.FB));
-    const int target = position < (running->Low + running->High) / 2.0 ? running->High : running->Low;
-    valve.SP = float(target);
+    const TValveStroke stroke = *std::exchange(running, {});
+    const int target = position < (stroke.Low + stroke.High) / 2.0 ? stroke.High : stroke.Low;
+    write(float(target));
+    running = stroke;
     const double travel = std::abs(target - position) * valve.CTm / 100;
     const double settling = 2.0 * (double(valve.ImpulsTime) + valve.wTSW + valve.Gap);
     const int scatter = QRandomGenerator::global()->bounded(11);  // so that moves do not keep step with the sensor

@@ -11,7 +11,8 @@ struct TValveStroke {
 
 class TValveTest {
 public:
-    explicit TValveTest(TIVC& valve);
+    using TSetPointWriter = std::function<void(float percent)>;
+    TValveTest(TIVC& valve, TSetPointWriter write);
 
     double Pause;  // seconds of rest after each move
 
@@ -19,12 +20,13 @@ public:
     bool CanStart(TValveStroke stroke) const;
     void Start(TValveStroke stroke);
     void Stop() { running.reset(); }
-    void Update();  // ten times a second; the test ends when the valve no longer takes it
+    void Update();  // ten times a second; the test ends when the valve no longer takes it, or a write throws
 
 private:
     bool ValveTakes(TValveStroke stroke) const;
 
     TIVC& valve;
+    const TSetPointWriter write;
     std::optional<TValveStroke> running;
     TTickTimer timer;
     double wait = 0;  // ticks from the last set point to the next
