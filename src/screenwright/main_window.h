@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+#include "base/scoped.h"
 #include "screenwright/plugins.h"
 #include "screenwright/workspace.h"
 

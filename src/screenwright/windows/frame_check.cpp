@@ -5,6 +5,7 @@
 #include <QListWidget>
 #include <QPushButton>
 
+#include "frames/kernel/data_source.h"
 #include "frames/kernel/name_check.h"
 
 TFrmCheckMessages::TFrmCheckMessages() : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint), list(new QListWidget) {
