@@ -39,12 +39,11 @@ protected:
     virtual void ResetStatistics() { switchTimes = {}; }  // the page of the simulation is opened
     virtual void AddSwitchTime();                         // a move has ended
 
-    qint64 CurrentSwitchTime();  // of the running move, or else of the last one
-
 private:
     void BuildTunings();
     void BuildSimulation();
     void MoveSlider(bool braked);
+    qint64 CurrentSwitchTime();
 
     TRows *configuration = nullptr, *signalRows = nullptr, *timeRows = nullptr, *columns = nullptr;
     TEditRow* controlTime = nullptr;

@@ -145,7 +145,8 @@ void TIVCProps::BuildStatus() {
     position.Text(u"Позиция"_s, [this] { return PositionText(Valve().FB); }).Of({&Valve().FB});
     position.Text(u"Цель перемещения"_s, [this] { return PositionText(Valve().TargetFB); }).Of({&Valve().TargetFB});
     position.Show<&TIVC::TLS>(u"Таймер отработки"_s);
-    position.Text(u"Время отработки"_s, [this] { return QString::number(CurrentSwitchTime()); }).Of({&Valve().Tmr});
+    position.Text(u"Время отработки"_s, [this] { return QString::number(Valve().LastTravelTime()); })
+        .Of({&Valve().Tmr});
 }
 
 void TIVCProps::AddSensorSignals() {
@@ -156,7 +157,7 @@ void TIVCProps::AddSensorSignals() {
 void TIVCProps::AddTimeRows() {
     Times().Show<&TIVC::TLS>(u"Таймер"_s);
     Times()
-        .Text(u"Время"_s, [this] { return QString::number(CurrentSwitchTime()); })
+        .Text(u"Время"_s, [this] { return QString::number(Valve().LastTravelTime()); })
         .Of({&Valve().Tmr})
         .EnabledIf([this] { return !Valve().RunsElsewhere(); });
 }
