@@ -39,7 +39,9 @@ protected:
 
     static double Number(QStringView path) { return ReadTag(path.toString()).Number(); }
     static bool MillIsReady() {
-        return IsConnected() && Number(u"K1.Mill.NotReady.XT") == 0 && Number(u"K1.Mill.Lube.SSF") == 1;
+        // A value that has not come yet is 0 too.
+        const TFieldValue notReady = ReadTag(u"K1.Mill.NotReady.XT"_s);
+        return notReady == TFieldValue::Of(fdtBool, false) && Number(u"K1.Mill.Lube.SSF") == 1;
     }
 
     void PlaceAs(const QString& name, const QString& className, QPoint at) {
