@@ -38,7 +38,7 @@ TEST(Example, ItsFrameFindsAllOfItsPlant) {
     SetSettingsFolder(settings.path());
     SetDataFolder(SourcePath(u"examples/crusher"_s));
     TProto_RunTime strip;
-    strip.StartWork();
+    strip.show();
     ASSERT_TRUE(Until([] { return IsConnected() && CurrentFrame(); }));
     for (const auto& element : CurrentFrame()->Frame().Children())
         EXPECT_TRUE(Until([&] { return !element->IsUnbound() && !element->IsBlank(); })) << element->Name.toStdString();
