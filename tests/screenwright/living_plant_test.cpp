@@ -41,7 +41,7 @@ protected:
     static bool MillIsReady() {
         // A value that has not come yet is 0 too.
         const TFieldValue notReady = ReadTag(u"K1.Mill.NotReady.XT"_s);
-        return notReady == TFieldValue::Of(fdtBool, false) && Number(u"K1.Mill.Lube.SSF") == 1;
+        return notReady.Kind != fdtUnknown && notReady.Number() == 0 && Number(u"K1.Mill.Lube.SSF") == 1;
     }
 
     void PlaceAs(const QString& name, const QString& className, QPoint at) {
