@@ -104,7 +104,7 @@ quint32 TUlu::SimulatedTrust() {
 // are off, since nobody could switch them off afterwards, and ends as if the server had just started: what ran was not
 // real.
 void TUlu::SwitchSimulationTo(quint32 trustModes) {
-    const bool wanted = SimPrj() && (Sim & 1), runs = Sim & 2;
+    const bool wanted = (Sim & 1) && SimPrj(), runs = Sim & 2;
     if (wanted == runs || (wanted && !RunsElsewhere() && !HasLetGo())) return;
     if (runs) {
         RefModes = quint32(Sim) & ~3u;

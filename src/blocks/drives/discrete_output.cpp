@@ -59,7 +59,7 @@ void TDoFB::SetDirective(quint8 d) {
 
 void TDoFB::CheckImpulse() {
     // In simulation nothing drives the outputs, so one that was on when it began would stay on.
-    if (!std::exchange(wasSimulated, Simulated()) && wasSimulated) {
+    if ((Sim != 0 || wasSimulated) && !std::exchange(wasSimulated, Simulated()) && wasSimulated) {
         if (DO0) *DO0 = false;
         if (DO1) *DO1 = false;
     }
