@@ -46,7 +46,7 @@ void TFrmCheckMessages::Check(TComponent& frame) {
         lines.emplace_back(nullptr);
     }
     const auto line = std::ranges::find(lines, marked, &TComponentPtr::Get);
-    if (line != lines.end()) list->setCurrentRow(int(line - lines.begin()));
+    if (marked && line != lines.end()) list->setCurrentRow(int(line - lines.begin()));
 }
 
 void TFrmCheckMessages::Collect(TComponent& c) {
