@@ -14,7 +14,7 @@ namespace {
 
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
 constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
-constexpr TMsec firstCycles = 500ms;  // a value takes some cycles from its sensor; a workstation would show zeros
+constexpr TMsec firstCycles = 500ms;        // a value takes some cycles from its sensor; a workstation would show zeros
 constexpr TMsec lineWorkPeriod = 10ms;
 constexpr TMsec settling = 3s;         // until sensors are read and filtered; the archive wants no zeros from before
 constexpr TMsec settingsPeriod = 60s;  // a restart takes them while they are less than three minutes old
