@@ -14,6 +14,7 @@ namespace {
 
 constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
 constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
+constexpr TMsec firstCycles = 500ms;        // a value takes some cycles from its sensor; a workstation would show zeros
 constexpr TMsec lineWorkPeriod = 10ms;
 constexpr TMsec settling = 3s;         // until sensors are read and filtered; the archive wants no zeros from before
 constexpr TMsec settingsPeriod = 60s;  // a restart takes them while they are less than three minutes old
@@ -37,10 +38,12 @@ void TMasterServer::Run(TWaker& stop, int keys) {
     nextCycle = nextLineWork = Moment();
     nextSettings = nextCycle + settingsPeriod;
     nextArchive = nextCycle + settling;
+    const TMoment opening = nextCycle + firstCycles;
     while (!served.Stopped()) {
+        const bool isOpen = Moment() >= opening;  // who calls earlier waits in the socket
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
-                                    {noDescriptors ? -1 : listener.Fd(), POLLIN, 0},
-                                    {search.Fd(), POLLIN, 0},
+                                    {isOpen && !noDescriptors ? listener.Fd() : -1, POLLIN, 0},
+                                    {isOpen ? search.Fd() : -1, POLLIN, 0},
                                     {keys, POLLIN, 0}};
         for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
         const bool due = std::ranges::any_of(peers, [](const TPeer& peer) { return peer.Link.FrameDue(); });

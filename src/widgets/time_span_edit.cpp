@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 #include "base/pattern.h"
@@ -15,6 +16,39 @@ QString ClockText(TDateTime moment) {
     return FormatDateTime(u"hh:nn:ss", moment);
 }
 
+// Its mask alone would judge each digit together with the old one behind it: 20:30 typed over 08:00 became 08:30, and
+// 6:30 became 20:30 where 20:00 had been.
+class TClockLine final : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void keyPressEvent(QKeyEvent* e) override {
+        const QChar key = e->text().size() == 1 ? e->text().front() : QChar();
+        const int place = hasSelectedText() ? selectionStart() : cursorPosition();
+        const bool isAfterTens = std::exchange(afterTens, -1) == place && !hasSelectedText();
+        if (key.isPunct() && isAfterTens) {  // the digit before it was no ten
+            const QChar unit = displayText()[place - 1];
+            setCursorPosition(place - 1);
+            return insert(u'0' + QString(unit));
+        }
+        constexpr int pair = 3;  // with its colon
+        if (!key.isDigit() || place % pair != 0) return QLineEdit::keyPressEvent(e);
+        const bool isHour = place == 0;
+        if (key > (isHour ? u'2' : u'5')) return insert(u'0' + QString(key));
+        if (isHour && key == u'2' && displayText()[1] > u'3') {
+            insert(u"20"_s);
+            setCursorPosition(1);
+        } else {
+            QLineEdit::keyPressEvent(e);
+        }
+        afterTens = place + 1;
+    }
+
+private:
+    int afterTens = -1;  // where the cursor stands after the first digit of a pair
+};
+
 }  // namespace
 
 TTimeSpanEdit::TTimeSpanEdit(QWidget* fromCaption, QWidget* toCaption, QWidget* parent)
@@ -24,7 +58,7 @@ TTimeSpanEdit::TTimeSpanEdit(QWidget* fromCaption, QWidget* toCaption, QWidget* 
         TRow& row = rows[end];
         row.Date = new TOrvDateEdit(this);
         row.Date->setObjectName(end == seFrom ? u"DateFrom"_s : u"DateTo"_s);
-        row.Time = new QLineEdit(this);
+        row.Time = new TClockLine(this);
         row.Time->setObjectName(end == seFrom ? u"TimeFrom"_s : u"TimeTo"_s);
         row.Time->setInputMask(u"99:99:99;0"_s);  // what is left blank reads as zeros
         grid->addWidget(end == seFrom ? fromCaption : toCaption, end, 0);

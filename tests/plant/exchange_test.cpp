@@ -221,6 +221,21 @@ controller K1
     EXPECT_EQ(minutesOfDiary, (std::vector{10, 20}));
 }
 
+TEST(Exchange, WhoCallsAtTheStartSeesNoSensorAtZero) {
+    RegisterBlocks();
+    const TServedPlant plant(
+        "controller K1\n aggregate A\n  L : PIAPoint\n   >AIACP = A.D.Code\n"
+        "  D : PFBData\n   @field Code Word Рабочие данные (RW)\n  Sensor : PSCV\n   @program\n    D.Code := 30000\n");
+    TClientDataCache cache(plant.Client());
+    double first = 0;
+    cache.OnSession = [&first](const TClientDataCache::TSessionPtr& session) {
+        if (session) first = session->Value(session->Find(u"K1.A.L.XT"_s)).Number();
+    };
+    cache.Start();
+    ASSERT_TRUE(Until([&] { return cache.Session() != nullptr; }));
+    EXPECT_NEAR(first, 45.8, 0.1);
+}
+
 // A start is no fall of all sensors to zero, and an alarm that it finds is told.
 TEST(Exchange, TheArchiveBeginsWhenTheSensorsHaveBeenRead) {
     RegisterBlocks();

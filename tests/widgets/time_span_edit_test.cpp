@@ -6,20 +6,42 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include "base/pattern.h"
+
 TEST(TimeSpanEdit, BlanksAreZerosAndAWrongTimeIsUndone) {
     TTimeSpanEdit edit(new QLabel, new QLabel);
-    edit.SetMoment(seTo, JoinDateTime({2008, 3, 15, 19, 59, 59, 500}));
+    edit.SetMoment(seTo, JoinDateTime({2008, 3, 15, 20, 59, 59, 500}));
     auto* time = edit.findChild<QLineEdit*>("TimeTo");
     const auto type = [&](int place, const char* digit) {
         time->setCursorPosition(place);
         QKeyEvent key(QEvent::KeyPress, 0, {}, digit);
         QCoreApplication::sendEvent(time, &key);
     };
-    type(0, "2");
-    EXPECT_EQ(time->displayText(), "19:59:59");
-    EXPECT_EQ(edit.Moment(seTo), JoinDateTime({2008, 3, 15, 19, 59, 59, 500}));
+    type(1, "5");
+    EXPECT_EQ(time->displayText(), "20:59:59");
+    EXPECT_EQ(edit.Moment(seTo), JoinDateTime({2008, 3, 15, 20, 59, 59, 500}));
 
     time->clear();
     type(0, "1"), type(3, "2"), type(6, "3");
     EXPECT_EQ(edit.Moment(seTo), JoinDateTime({2008, 3, 15, 10, 20, 30}));
+}
+
+TEST(TimeSpanEdit, ATimeIsTypedOverAnyOther) {
+    struct {
+        const char *Keys, *Time;
+    } const cases[] = {{"20:30", "20:30:59"}, {"2030", "20:30:59"},  {"6:30", "06:30:59"},
+                       {"1:5:7", "01:05:07"}, {"23:07", "23:07:59"}, {"063000", "06:30:00"}};
+    for (const char* before : {"08:59:59", "19:59:59", "20:59:59"})
+        for (const auto& [keys, expected] : cases) {
+            TTimeSpanEdit edit(new QLabel, new QLabel);
+            auto* time = edit.findChild<QLineEdit*>("TimeTo");
+            const QTime old = QTime::fromString(before);
+            edit.SetMoment(seTo, JoinDateTime({2008, 3, 15, old.hour(), old.minute(), old.second()}));
+            for (const char* key = keys; *key; ++key) {
+                QKeyEvent press(QEvent::KeyPress, 0, {}, QString(QLatin1Char(*key)));
+                QCoreApplication::sendEvent(time, &press);
+            }
+            EXPECT_EQ(time->displayText(), expected) << keys << " over " << before;
+            EXPECT_EQ(FormatDateTime(u"hh:nn:ss", edit.Moment(seTo)), expected) << keys << " over " << before;
+        }
 }
