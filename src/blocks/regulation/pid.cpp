@@ -203,6 +203,7 @@ QString TPid::GetExtraText() const {
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TPid::ExecCommand(int n) {
+    if (!Ok) FirstServe();  // a program may order before the first cycle, and a change of mode reads SP and OP
     if (Command != 0) OldMode = Mode;
     const int command = Command;
     switch (command) {

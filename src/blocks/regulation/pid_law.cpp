@@ -66,7 +66,10 @@ void TPid::FirstServe() {
     averagePeriod = 0;
     moves = startServes = 0;
     UpdateInputs();
-    knownEdValOP = EdValOP;
+    // A restart has kept what was entered, and not what was computed from it.
+    OP = previousOP = knownEdValOP = EdValOP;
+    SP = EdVal;
+    if (DisSL) SL = Narrow<float>(EdVal - TrimSP - TrimIn);
     if (AbsNol) {
         SP_Stat = SP_Track = true;
         OP = baseOP = 0;
@@ -79,7 +82,7 @@ void TPid::FirstServe() {
 // The output begins where the actuator stands.
 void TPid::FollowFeedback() {
     UpdateInputs();
-    if (feedbackIn && !feedbackBad.Or(false)) EdValOP = FB_PID;
+    if (feedbackIn && !feedbackBad.Or(false)) OP = previousOP = EdValOP = FB_PID;
     starting = startServes++ < 2;
 }
 
