@@ -273,7 +273,8 @@ void TRawSilo::BookDose(const QString& end) {
 void TRawSilo::KeepDose(float volumeBefore) {
     if (!working) return;  // in repair nobody has followed the volume
     const float found = Vnet - volumeBefore;
-    if (DosingMode == umDosed && VStop != 0) VStop += found;  // 0 until it drains
+    const bool drains = Step >= phOpenOutlet && Step <= phAwaitDose;
+    if (DosingMode == umDosed && drains) VStop += found;
     CorrectBooks(Sinkable(Vnet) - Sinkable(volumeBefore));
 }
 

@@ -83,6 +83,7 @@ void TRawSilo::RunDoseSteps() {
     switch (Step) {
         case phBeginDraining:
             hmgBySequence = hmgRequest = false;
+            if (DosingMode == umFull) VDoseReal = Sinkable(Vnet);  // it may have been measured while it waited
             VStop = Vnet - VDoseReal;
             Signal();
             Step = phAwaitDrainSignal;
