@@ -154,15 +154,20 @@ class Workstation(Side):
         self.program = Program('watch', '--settings', self.folder.name)
 
     def found(self):
-        """Answers the search and takes the connection."""
+        """Answers the search and takes the connection. On a loaded machine an answer may come too late for its search."""
         self.udp.settimeout(30)
-        request, sender = self.udp.recvfrom(1024)
-        host = request[11:11 + request[10]].decode()
-        assert request == search(self.port, host, 'Demo', 1) and host == host.upper(), request.hex()
-        self.udp.sendto(search(self.port, 'OTHER', 'Another plant', 0), sender)
-        self.udp.sendto(search(self.port, host, 'DEMO', 0), sender)
-        self.listener.settimeout(20)
-        return Stream(self.listener.accept()[0])
+        self.listener.settimeout(4)
+        for _ in range(5):
+            request, sender = self.udp.recvfrom(1024)
+            host = request[11:11 + request[10]].decode()
+            assert request == search(self.port, host, 'Demo', 1) and host == host.upper(), request.hex()
+            self.udp.sendto(search(self.port, 'OTHER', 'Another plant', 0), sender)
+            self.udp.sendto(search(self.port, host, 'DEMO', 0), sender)
+            try:
+                return Stream(self.listener.accept()[0])
+            except TimeoutError:
+                pass
+        raise AssertionError('nobody connects')
 
     def connected(self, kind=b'\x02', values=EMPTY):
         link = self.found()
