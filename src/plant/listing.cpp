@@ -10,6 +10,20 @@
 #include "engine/registry.h"
 #include "st/procedures.h"
 
+namespace {
+
+// "0 NotReady «Не готов», 1 …"; without the first name where programs say what people read.
+QString ValueNames(const TFieldInfo& field) {
+    if (!field.Values || field.Storage == fdtBool) return {};
+    QStringList names;
+    for (qint64 v = 0; v < qint64(field.Values->Texts.size()); ++v)
+        if (const QString ident = field.Values->Ident(v), text = field.Values->Text(v); !text.isEmpty())
+            names << Format(ident.isEmpty() ? u"%d%s «%s»" : u"%d %s «%s»", v, ident, text);
+    return names.join(u", "_s);
+}
+
+}  // namespace
+
 void PrintTypes(QTextStream& out) {
     for (const TFBTypeReg* reg : AllFBTypes()) {
         const QString key = Format(u"%d.%d.%d", reg->Key.Kind, reg->Key.Type, reg->Key.Version);
@@ -21,7 +35,7 @@ void PrintTypes(QTextStream& out) {
         for (int n = 1; n <= fb->FieldCount(); ++n)
             if (const TFieldInfo* f = fb->FldInfoByIndex(n))
                 out << "F\t" << key << '\t' << n << '\t' << f->Name << '\t' << f->Caption << '\t' << int(f->DataType)
-                    << '\t' << int(f->Storage) << '\n';
+                    << '\t' << int(f->Storage) << '\t' << ValueNames(*f) << '\n';
         for (int n = 1; n <= fb->RefCount(); ++n)
             if (const TRefInfo* r = fb->RefInfo(n))
                 out << "R\t" << key << '\t' << n << '\t' << int(r->Kind) << '\t' << r->Name << '\t' << r->Caption

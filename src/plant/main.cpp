@@ -53,11 +53,17 @@ int Show(const QStringList& args) {
 
 int Check(const QStringList& args) {
     TScenarioResult all;
+    QString plant;
     for (const QString& file : args) {
-        const TScenarioResult one = RunScenario(file, [](const QString& line) { Out() << line << Qt::endl; });
+        if (file.endsWith(u".plant", Qt::CaseInsensitive)) {
+            plant = file;
+            continue;
+        }
+        const TScenarioResult one = RunScenario(file, plant, [](const QString& line) { Out() << line << Qt::endl; });
         all.Passed += one.Passed;
         all.Failed += one.Failed;
     }
+    if (all.Passed + all.Failed == 0) throw EError(u"nothing was checked: no scenario with a check is named"_s);
     Out() << all.Passed << " passed, " << all.Failed << " failed" << Qt::endl;
     return all.Failed ? 1 : 0;
 }
@@ -75,7 +81,9 @@ const TToolCommand commands[] = {
      Types},
     {"build", 2, "plant build SRC.plant OUT.QXP        builds plant text to a project image", Build},
     {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},
-    {"check", 1, "plant check FILE.scn...              runs scenarios", Check},
+    {"check", 1,
+     "plant check [SRC.plant] FILE.scn...  runs scenarios; one that begins with --- plays on the plant before it",
+     Check},
     {"serve", 1,
      "plant serve FILE [--port N] [--archive DIR] [--simulate] [--lower-level] [--external-simulation[=memory]]\n"
      "            [--profile]               runs a plant for workstations",

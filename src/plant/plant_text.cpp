@@ -336,7 +336,15 @@ private:
         return n;
     }
 
-    static void SetField(const TPlaced& f) { SetFieldFromText(*f.FB, FieldNamed(f.FB, f.What), f.Text); }
+    // A state would be lost on the way to the image; only of modules some give the block another shape, which is kept.
+    static void SetField(const TPlaced& f) {
+        const int n = FieldNamed(f.FB, f.What);
+        const TDataType access = f.FB->FieldDataType(n);
+        Expect(HasProperty(access, dpStoredSU) || f.FB->Kind == fkModule,
+               Format(u"a project does not keep %s (access \"%s\"); set it while the plant runs", f.What,
+                      QString::fromUtf16(DataTypeNames[access])));
+        SetFieldFromText(*f.FB, n, f.Text);
+    }
 
     static void Define(const TPlaced& d) {
         const bool isUnarchived = d.What == u"unarchived";
@@ -408,25 +416,25 @@ qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QS
     return value;
 }
 
-void SetFieldFromText(TFB& fb, int n, const QString& text) {
+TFieldValue FieldValueOf(const TFB& fb, int n, const QString& text) {
     const TFieldInfo* info = fb.FldInfoByIndex(n);
     const TStorage storage = info ? info->Storage : fb.FieldStorageKind(n);
-    if (storage == fdtStr) return void(fb.SetFieldValue(n, TFieldValue::Of(Unquoted(text))));
+    if (storage == fdtStr) return TFieldValue::Of(Unquoted(text));
     if (storage == fdtFB) {
         const TFB* value = fb.Project()->FindFBByPath(text);
         Expect(value || text == u"<Nil>", u"no such block: "_s + text);
-        return void(fb.SetFieldValue(n, TFieldValue::Read(fdtFB, &value)));
+        return TFieldValue::Read(fdtFB, &value);
     }
     if (storage == fdtFloat) {
         bool ok = false;
         const float value = text.toFloat(&ok);
         Expect(ok && std::isfinite(value), u"not a number: "_s + text);
-        return void(fb.SetFieldValue(n, TFieldValue::Of(fdtFloat, double(value))));
+        return TFieldValue::Of(fdtFloat, double(value));
     }
     const bool shown = text.startsWith(u'"');
     const qint64 value = WholeNumber(
         text, storage, [&](qint32 v) { return shown ? Quoted(fb.ValueName(n, &v)) : fb.ValueIdent(n, &v); });
-    fb.SetFieldValue(n, {storage, quint32(value) & RawMask(storage)});
+    return {storage, quint32(value) & RawMask(storage)};
 }
 
 QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {

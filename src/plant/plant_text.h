@@ -36,7 +36,11 @@ QString WithoutComment(const QString& line);
 QString Quoted(QString text);  // say "yes" becomes "say ""yes"""
 QString Unquoted(QString text);
 
-// Sets a field from its written form: a number, True, False, a quoted text, the name of a value, the path of a block.
-void SetFieldFromText(TFB& fb, int n, const QString& text);
+// Reads the written form of a field's value: a number, True, False, a quoted text, the name of a value, the path of a
+// block.
+TFieldValue FieldValueOf(const TFB& fb, int n, const QString& text);
+inline void SetFieldFromText(TFB& fb, int n, const QString& text) {
+    fb.SetFieldValue(n, FieldValueOf(fb, n, text));
+}
 // A number, True or False, or the name of a value, if nameOf knows it; throws when the storage kind cannot hold it.
 qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QString(qint32)>& nameOf = {});

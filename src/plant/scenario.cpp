@@ -1,5 +1,6 @@
 #include "plant/scenario.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 
 #include "base/format.h"
@@ -17,7 +18,8 @@ struct TReadStep : TScenarioStep {
 
 class TScenario {
 public:
-    TScenario(const QString& fileName, const std::function<void(const QString&)>& tell) : fileName(fileName) {
+    TScenario(const QString& fileName, const QString& plantFile, const std::function<void(const QString&)>& tell)
+        : fileName(fileName), plantFile(plantFile) {
         run.Tell = [&](int line, const QString& text) { tell(Format(u"%s:%d: %s", fileName, line, text)); };
     }
 
@@ -29,7 +31,14 @@ public:
 
         const TSteppedClock clock;
         const TMessageScope heard([this](const QString& text) { run.Messages << text; });
-        const QStringList text = lines.first(line);
+        QStringList text = lines.first(line);
+        if (text.join(QString()).trimmed().isEmpty()) {
+            if (plantFile.isEmpty())
+                throw EPlantText(Format(u"%s: no plant; name its text first: plant check Works.plant %s", fileName,
+                                        QFileInfo(fileName).fileName()));
+            text = ReadLines(plantFile);
+            textFile = plantFile;
+        }
         Load(text);
         run.Project.OnFieldChange = [this](int id, int number) {  // what blocks announce is heard as "<level> text"
             if (const auto info = run.Project.FBByGlobalId(id)->MessageInfo(number))
@@ -58,7 +67,7 @@ private:
     void Load(const QStringList& text) {
         run.Project.SimulateOnSU = !lowerLevel;
         run.Project.NodeRole = nrClient;
-        LoadPlantText(run.Project, text, fileName);
+        LoadPlantText(run.Project, text, textFile);
         run.Project.NodeRole = nrRunner;
     }
 
@@ -131,7 +140,8 @@ private:
         }
     }
 
-    const QString& fileName;
+    const QString &fileName, &plantFile;
+    QString textFile = fileName;  // where the plant is written
     TScenarioRun run;
     std::vector<TReadStep> steps;
     quint32 period = 10;
@@ -140,9 +150,10 @@ private:
 
 }  // namespace
 
-TScenarioResult RunScenario(const QString& fileName, const std::function<void(const QString&)>& tell) {
+TScenarioResult RunScenario(const QString& fileName, const QString& plantFile,
+                            const std::function<void(const QString&)>& tell) {
     try {
-        return TScenario(fileName, tell).Run();
+        return TScenario(fileName, plantFile, tell).Run();
     } catch (const EAbort&) {
         tell(fileName + u": the project could not be loaded"_s);
     } catch (const EError& e) {

@@ -10,5 +10,7 @@ struct TScenarioResult {
     int Passed = 0, Failed = 0;
 };
 
-// Calls tell with a line for each failed check. A scenario that cannot be read is one failure.
-TScenarioResult RunScenario(const QString& fileName, const std::function<void(const QString&)>& tell);
+// Calls tell with a line for each failed check. A scenario that cannot be read is one failure. One that begins with the
+// "---" plays on the plant of plantFile.
+TScenarioResult RunScenario(const QString& fileName, const QString& plantFile,
+                            const std::function<void(const QString&)>& tell);

@@ -11,6 +11,7 @@
 #include "base/pattern.h"
 #include "exchange/data_cache.h"
 #include "exchange/plant_settings.h"
+#include "plant/plant_text.h"
 
 namespace {
 
@@ -75,11 +76,15 @@ private:
         if (text.isEmpty()) return Print(Line(*session, tag));
         const TTagInfo& info = session->Info(tag);
         if (!info.Writable()) throw EError(u"not for workstations to write: "_s + name);
-        bool ok = true;
-        const double number = text == u"True" ? 1 : text == u"False" ? 0 : text.toDouble(&ok);
-        if (info.Kind != fdtStr && !ok) throw EError(u"not a number: "_s + text);
-        cache.WriteData(tag, info.Kind == fdtStr ? TFieldValue::Of(text) : TFieldValue::Of(info.Kind, number));
+        cache.WriteData(tag, ValueOf(session->Project(), info, text));
         cache.Send();
+    }
+
+    static TFieldValue ValueOf(TProject& project, const TTagInfo& info, const QString& text) {
+        const TProjectDataLock locked(project);
+        if (info.Kind == fdtStr && !text.startsWith(u'"')) return TFieldValue::Of(text);
+        if (info.Field) return FieldValueOf(*project.FBByGlobalId(info.FB), info.Field, text);
+        return {info.Kind, quint32(WholeNumber(text, info.Kind))};
     }
 
     TClientDataCache cache;

@@ -2,8 +2,10 @@
 #include "plant/listing.h"
 
 #include "base/disk_file.h"
+#include "blocks/check/project_check.h"
 #include "blocks/register.h"
 #include "plant/plant_text.h"
+#include "plant/scenario.h"
 #include "support/served_plant.h"
 
 TEST(Listing, ShowsAlsoWhatIsNoField) {
@@ -26,6 +28,7 @@ TEST(Listing, NamesWhatProgramsCallAndWhatAVectorGives) {
     QTextStream out(&text);
     PrintTypes(out);
     PrintProcedures(out);
+    EXPECT_TRUE(text.contains(u"\tMode\tРежим работы\t14\t2\t0 «Слежение», 1 «Ручной»"));
     EXPECT_TRUE(text.contains(u"\nV\t18.5.0\t1\tOnTime_\tНаработка \t"));
     EXPECT_TRUE(text.contains(u"\nP\tStartTimer\tTmr: Таймерная переменная\t\tЗапустить таймер\n"));
 }
@@ -50,6 +53,43 @@ TEST(Listing, AWronglyWiredPlantIsWarnedOf) {
         EXPECT_EQ(plant.exitCode(), 0);
         EXPECT_EQ(QString::fromUtf8(plant.readAllStandardError()), expected);
     }
+}
+
+TEST(Listing, ARegulatorWithoutAlarmLimitsIsWarnedOf) {
+    RegisterBlocks();
+    TProject project;
+    const TProjectScope bound(&project);
+    const QStringList plant{
+        u"controller K1 upper"_s, u" aggregate A"_s,     u"  X : PFBData"_s, u"   @field V Float Уставка"_s,
+        u"  Pid : PPID"_s,        u"   >AIXI = A.X.V"_s, u"   .HDV = 1"_s,   u"   .HL_OP = 100"_s,
+        u"   .HL_SP = 100"_s,     u"   .XBMax = 100"_s};
+    BuildPlant(project, plant, u"pid"_s);
+    const std::vector<TFinding> found = FindMistakes(project);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_TRUE(found[0].Text.contains(u"нижняя граница LAA (0) должна быть МЕНЬШЕ верхней границы HAA (0)"));
+    BuildPlant(project, plant + QStringList{u"   .HAA = 90"_s}, u"pid"_s);
+    EXPECT_TRUE(FindMistakes(project).empty());
+}
+
+// A scenario without a plant of its own plays on the one that is named before it, whose mistakes bear that file's
+// lines.
+TEST(Listing, AScenarioPlaysOnThePlantThatIsNamedBeforeIt) {
+    RegisterBlocks();
+    const QTemporaryDir folder;
+    const QString plant = folder.filePath(u"Works.plant"_s), steps = folder.filePath(u"Start.scn"_s);
+    WriteWholeFile(plant, "controller K1 upper\n aggregate A\n  Io : PFBData\n   @field Level Float Уставка\n");
+    WriteWholeFile(steps, "---\n10 A.Io.Level = 5\n10 A.Io.Level == 5\n");
+    QStringList told;
+    const auto run = [&](const QString& on) {
+        return RunScenario(steps, on, [&](const QString& line) { told << line; });
+    };
+    EXPECT_EQ(run(plant).Passed, 1);
+    WriteWholeFile(plant, "controller K1 upper\n aggregate A\n  Io : PFBDta\n");
+    EXPECT_EQ(run(plant).Failed, 1);
+    EXPECT_EQ(run({}).Failed, 1);
+    ASSERT_EQ(told.size(), 2);
+    EXPECT_TRUE(told[0].startsWith(plant + u":3: "_s)) << told[0].toStdString();
+    EXPECT_TRUE(told[1].contains(u"plant check Works.plant Start.scn")) << told[1].toStdString();
 }
 
 TEST(Listing, AProfiledServerEndsWithItsSlowestBlocks) {

@@ -392,11 +392,14 @@ void TFBSfc::Define(const QString& what, const QString& text) {
     if (!m.hasMatch()) return TFBObj::Define(what, text);
     const int step = Aggregate()->MemberIndexByName(m.captured(1));
     if (!step) throw EError(Format(u"В агрегате %s нет шага %s", Aggregate()->Name(), m.captured(1)));
-    const auto value = [&](const TValueNames& names, const QString& name, int otherwise) {
-        return name.isEmpty() ? otherwise : int(std::ranges::find(names.Texts, name) - names.Texts.begin());
+    const auto value = [](const TValueNames& names, const QString& name, int otherwise) {
+        if (name.isEmpty()) return otherwise;
+        const auto it = std::ranges::find(names.Texts, name);
+        if (it != names.Texts.end()) return int(it - names.Texts.begin());
+        throw EError(Format(u"В условии нет значения \"%s\", есть: %s", name,
+                            QStringList(names.Texts.begin(), names.Texts.end()).join(u", "_s)));
     };
     const int kind = value(condKinds, m.captured(2), skToStep), goOn = value(goOnModes, m.captured(4), goNever);
-    if (kind == int(condKinds.Texts.size()) || goOn == int(goOnModes.Texts.size())) return TFBObj::Define(what, text);
     if (std::exchange(placeholders, false)) SetConditionCount(0);
     SetConditionCount(ChildCount() + 1);
     const std::vector<TFBAddr> refs = Refs;

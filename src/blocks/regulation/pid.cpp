@@ -4,6 +4,7 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "engine/device.h"
+#include "engine/naming.h"
 
 namespace {
 
@@ -128,6 +129,22 @@ TTypeDesc TPid::Describe() {
          {u"Установить автоматический режим"_s},
          {u"Установить удаленный режим"_s},
          {}}};
+}
+
+// A new regulator has bands without width, which any value leaves: an alarm with each wave of the value.
+QString TPid::CheckConfig() {
+    QString text;
+    const auto band = [&](QStringView low, float lower, QStringView high, float upper) {
+        if (lower >= upper)
+            AddLine(text, Format(u"В %s нижняя граница %s (%g) должна быть МЕНЬШЕ верхней границы %s (%g)",
+                                 DescribeFB(this), low, double(lower), high, double(upper)));
+    };
+    band(u"LAA", LAA, u"HAA", HAA);
+    if (!AbsNol) band(u"LDV", LDV, u"HDV", HDV);
+    band(u"LL_OP", LL_OP, u"HL_OP", HL_OP);
+    band(u"LL_SP", LL_SP, u"HL_SP", HL_SP);
+    band(u"XBMin", XBMin, u"XBMax", XBMax);  // of the output, in manual mode
+    return text;
 }
 
 // ── Selection pairs: two references each behind the fixed ones ──────────────────────────────────────────────────────

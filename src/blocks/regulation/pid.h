@@ -51,7 +51,7 @@ public:
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;  // "@selection MODE TAG"
     QString GetExtraText() const override;
-    QString CheckConfig() override { return {}; }
+    QString CheckConfig() override;
 
     float AveragePeriod() const { return averagePeriod; }  // ticks between moves of the actuator, times TimeBase
 
