@@ -135,7 +135,10 @@ void TDevice::SaveSettings(TByteWriter& file, quint32 stamp) {
 
 void TDevice::CopySettings(TProject& from) {
     ForEachFB([&](TFB& fb) {
-        TFB* const source = from.FBByGlobalId(fb.GlobalId());
+        // A block that was inserted may have moved the numbers.
+        const QString name = fb.Project()->GetFullFBName(&fb);
+        TFB* source = from.FBByGlobalId(fb.GlobalId());
+        if (!source || from.GetFullFBName(source) != name) source = from.FindFBByPath(name);
         if (!source || source->Key() != fb.Key()) return;
         ForEachSetting(fb, [&](const TFieldInfo& info, void* p) {
             const TFieldInfo* same = source->FldInfoByIndex(info.Number);

@@ -159,6 +159,9 @@ QString TProject::GetSettingsFileName() const {
 QString TProject::GetUnsavedSettingsFileName() const {
     return GetSettingsFileName().chopped(4) + u"_Unsaved.qxs"_s;
 }
+QString TProject::GetServedImageName() const {
+    return QFileInfo(FileName).path() + u'/' + GetName() + u"_Served.QXP"_s;
+}
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────
 

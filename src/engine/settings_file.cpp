@@ -8,8 +8,10 @@
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
+#include "base/scoped.h"
 #include "engine/image.h"
 #include "engine/project.h"
+#include "engine/project_loader.h"
 
 namespace {
 
@@ -81,6 +83,26 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     }
 }
 
+// The project has changed since: the image whose fields those settings have hands them on, by the names of the blocks
+// and fields.
+bool TakeOverSettings(TProject& project, QByteArrayView settings) {
+    const QString image = project.GetServedImageName();
+    if (!QFile::exists(image)) return false;
+    try {
+        const TQuietLog quiet(llFatal);  // what fails in the copy's blocks was told when it ran
+        const auto before = LoadProjectFromMemory(ReadWholeFile(image));
+        if (!before) return false;
+        const TScoped role(before->NodeRole, project.NodeRole);
+        before->FileName = project.FileName;
+        before->SettingsMode = project.SettingsMode;
+        ReadSettings(*before, settings);
+        for (int n = 1; project.Dev(n); ++n) project.Dev(n)->CopySettings(*before);
+        return true;
+    } catch (const EError&) {
+        return false;
+    }
+}
+
 // Under a name with the file's own time, which it keeps for whoever misses the values.
 QString PutAside(const QString& name) {
     const QString aside = name + QFileInfo(name).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
@@ -149,6 +171,8 @@ void TProject::LoadSettings() {
                 QFile::rename(backup, name);
                 return;
             } catch (const EError& e) {
+                if (file == name && TakeOverSettings(*this, ReadDiskFile(file)))
+                    return LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
                 const auto* refusal = dynamic_cast<const ERefused*>(&e);
                 if (why.isEmpty()) why = refusal ? e.Message : u"Ошибка при загрузке настроек"_s;
                 refused << file;

@@ -17,7 +17,7 @@ constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes th
 constexpr TMsec firstCycles = 500ms;        // a value takes some cycles from its sensor; a workstation would show zeros
 constexpr TMsec lineWorkPeriod = 10ms;
 constexpr TMsec settling = 3s;         // until sensors are read and filtered; the archive wants no zeros from before
-constexpr TMsec settingsPeriod = 60s;  // a restart takes them while they are less than three minutes old
+constexpr TMsec settingsPeriod = 60s;  // so much is lost at most when the power fails
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
 constexpr QStringView peerKindNames[] = {u"клиент", u"SLAVE-сервер", u"АРМ", u"АРМ"};

@@ -467,6 +467,7 @@ QString LoadPlantToServe(TProject& project, const QString& fileName, bool simula
                          TBlockLines* places) {
     project.SimulateOnSU = !lowerLevel;
     project.SimPrj = simulate;
+    project.SettingsMode = 2;  // what people have set stands again, however long the server was off
     project.NodeRole = nrClient;
     const QString name = LoadPlant(project, fileName, places);
     project.NodeRole = nrServer;

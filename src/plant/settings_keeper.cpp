@@ -12,11 +12,13 @@ void TSettingsKeeper::ProjectSaved(const QByteArray& now) {
     image = now;
     sample = WriteSettingsImage(project);
     saved.reset();
+    imageKept = false;
 }
 
 void TSettingsKeeper::Keep(TFileWriter& files) {
     const QByteArray settings = WriteSettingsImage(project);
     if (settings.isEmpty()) return;
+    if (!std::exchange(imageKept, true)) files.Write(project.GetServedImageName(), image);
     if (SameSettingsLayout(settings, sample)) {
         saved.reset();
         files.Write(project.GetSettingsFileName(), settings);

@@ -396,6 +396,18 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     served->Server.start();
     ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
+
+    // An engineer builds the plant anew, with a block and a kept field more: the numbers of all blocks move.
+    served->Server.terminate();
+    ASSERT_TRUE(served->Server.waitForFinished());
+    ASSERT_TRUE(text.contains(u"Panel : "));
+    text.replace(u"  Panel : "_s, u"  Added : PFBData\n    @field Key Bool Уставка\n  Panel : "_s);
+    LoadPlantText(project, text.split(u'\n'), QString());
+    WriteDiskFile(served->Folder.filePath(u"Motor.QXP"_s), project.Save());
+    served->Server.start();
+    ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
+    EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
+    EXPECT_EQ(Text(u"Added.Key"), u"False"_s);
 }
 
 TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {
