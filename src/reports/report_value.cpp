@@ -34,6 +34,12 @@ bool IsNumberPattern(QStringView pattern) {
     return pattern.contains(u'0') || pattern.contains(u'#');
 }
 
+// Firebird and PostgreSQL fill a CHAR column with blanks, the former up to four times its length.
+QString WithoutPadding(QString text) {
+    while (text.endsWith(u' ')) text.chop(1);
+    return text;
+}
+
 }  // namespace
 
 TReportValue ValueForPattern(const TReportValue& value, QStringView pattern) {
@@ -77,13 +83,14 @@ TReportValue ValueFromSql(const QVariant& value) {
         case QMetaType::Short:
         case QMetaType::Int:
         case QMetaType::UInt:
-        case QMetaType::LongLong: return qint64(value.toLongLong());
+        case QMetaType::LongLong:
+        case QMetaType::ULongLong: return qint64(value.toLongLong());
         case QMetaType::Float:
         case QMetaType::Double: return value.toDouble();
         case QMetaType::QDateTime: return MomentOf(value.toDateTime().date(), value.toDateTime().time());
         case QMetaType::QDate: return MomentOf(value.toDate(), QTime(0, 0));
         case QMetaType::QTime: return MomentOf(DayZero(), value.toTime());
-        default: return value.toString();
+        default: return WithoutPadding(value.toString());
     }
 }
 

@@ -97,6 +97,11 @@ TEST_F(Template, AQueryGoesToItsDatabaseWithMomentsAsTexts) {
     EXPECT_EQ(asked.Values, QVariantList{u"2005-01-10 08:00:00"_s});
 }
 
+TEST(ReportValue, IsWhatTheDriversMean) {
+    EXPECT_EQ(ValueFromSql(12'345'678'901ULL), TReportValue(12'345'678'901LL)) << "PostgreSQL's BIGINT and COUNT";
+    EXPECT_EQ(ValueFromSql(u" да  "_s), TReportValue(u" да"_s)) << "a CHAR column";
+}
+
 TEST_F(Template, AnEmptyReportIsMadeOnlyWhenThatIsWanted) {
     const QString text = u"<query name='q'>SELECT 1 WHERE 0</query><body>Итог<rows data='q'><p/></rows></body>"_s;
     EXPECT_EQ(BodyText(text), u"nothing");

@@ -8,6 +8,7 @@
 #include <QSqlError>
 #include <QSqlQuery>
 #include <QSqlRecord>
+#include <QTimeZone>
 #include <QUuid>
 
 #include "base/folders.h"
@@ -101,8 +102,12 @@ void TSqlConnection::Begin(bool readOnly) {
     inTransaction = db.transaction();
     if (!inTransaction) throw ESqlRefused(SqlErrorText(db.lastError()));
     if (readOnly && db.driverName() == PostgresDriver) {
-        QSqlQuery query(db);  // not by Run: PostgreSQL cannot prepare this statement
-        if (!query.exec(u"SET TRANSACTION READ ONLY"_s)) throw ESqlRefused(SqlErrorText(query.lastError()));
+        // A server that keeps another time than the plant would take a report's period for one some hours off.
+        const QString zone = QString::fromLatin1(QTimeZone::systemTimeZoneId());
+        for (const QString& setting : {u"SET TRANSACTION READ ONLY"_s, u"SET LOCAL TIME ZONE "_s + QuotedStr(zone)}) {
+            QSqlQuery query(db);  // not by Run: PostgreSQL cannot prepare these statements
+            if (!query.exec(setting)) throw ESqlRefused(SqlErrorText(query.lastError()));
+        }
     }
 }
 
