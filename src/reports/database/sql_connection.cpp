@@ -42,6 +42,7 @@ bool TakeTargetItem(TSqlTarget& target, const QString& name, const QString& valu
 }  // namespace
 
 TSqlTarget TSqlTarget::Parse(const QString& text) {
+    if (text.trimmed().isEmpty()) throw EError(u"строка соединения не задана"_s);
     TSqlTarget target;
     bool understood = true;
     for (const QString& item : text.trimmed().split(u';', Qt::SkipEmptyParts))
