@@ -10,7 +10,8 @@
 namespace {
 
 // It refuses to run as root. Its zone is one in which no test runs.
-constexpr QStringView startServer = uR"sh(
+constexpr QStringView startServer =
+    uR"sh(
     cd "$1"
     if [ "$(id -u)" = 0 ]; then chown nobody . && user="setpriv --reuid=nobody --clear-groups"; fi
     $user "$2/initdb" --no-sync -A trust -U reader -D data >&2 &&
@@ -21,8 +22,8 @@ TEST_F(TSystemDbTest, PostgresReadsInThePlantsTimeAndIsStopped) {
     const QString version = versions.entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0);
     if (version.isEmpty()) GTEST_SKIP() << "the server of PostgreSQL is not installed";
     QProcess server;
-    server.start(u"sh"_s, {u"-c"_s, startServer.toString(), u"sh"_s, folder.path(),
-                           versions.filePath(version + u"/bin"_s)});
+    server.start(u"sh"_s,
+                 {u"-c"_s, startServer.toString(), u"sh"_s, folder.path(), versions.filePath(version + u"/bin"_s)});
     PlantSettings.SQLInitStr = u"driver=QPSQL;db=postgres;user=reader;host="_s + folder.path();
     ASSERT_TRUE(Until([] { return TechDataClient.TryConnect(PlantSettings.SQLInitStr); }))
         << server.readAllStandardError().constData();
