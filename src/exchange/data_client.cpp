@@ -279,7 +279,8 @@ void TClientDataCache::AwaitSaved() {
     if (SaysUnsaved()) savedBy = Moment() + saveLimit;
 }
 void TClientDataCache::TellUnsaved() {
-    if (SaysUnsaved()) Deliver({{{}, {false, u"Изменения приняты, но сервер не смог сохранить проект на диск."_s}}});
+    if (SaysUnsaved())
+        Deliver({{{}, {false, u"Изменения приняты, но сервер не подтвердил, что проект сохранён на диске."_s}}});
 }
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────

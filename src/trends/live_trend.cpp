@@ -85,8 +85,10 @@ void TRTTrend::StartWindow(TDateTime from) {
 }
 
 // A value that has changed since the last sample stands at the time of its change, any other at the plant's clock.
+// Time that went by without samples is a gap: the plant's clock was put forward, or this program stood still.
 void TRTTrend::Sample(TTrendChart& chart) {
     const TDataSource& source = *DataSource();
+    const TDateTime unseen = std::max(60.0, TimerResolution / 1000.0 * 3) / 86400;
     for (size_t i = 0; i < chart.Channels.size(); ++i) {
         TGraphDataList& channel = chart.Channels[i];
         if (channel.TagIndex < 0) continue;
@@ -94,6 +96,7 @@ void TRTTrend::Sample(TTrendChart& chart) {
         const bool isTold = now.Kind != fdtUnknown;
         const TDateTime stamp = source.Time(channel.TagIndex), clock = source.PlantTime();
         const TDateTime reached = channel.Points->Count() > 0 ? channel.Points->LastTime() : 0;
+        if (reached > 0 && clock - reached > unseen) channel.Append(reached, SeriesGap);
         channel.Append(stamp > reached && stamp < clock ? stamp : clock,
                        isTold ? channel.NumberOf(now.Raw) : SeriesGap);
         chart.SetValueText(i, isTold ? LiveValueText(channel) : NoValueText);

@@ -2,9 +2,12 @@
 #include <set>
 
 #include <QGroupBox>
+#include <QLabel>
 #include <QMenu>
+#include <QPlainTextEdit>
 
 #include "blocks/analog/analog_input.h"
+#include "blocks/drives/motor.h"
 #include "blocks/drives/transfer_switch.h"
 #include "blocks/regulation/pid.h"
 #include "blocks/regulation/regulating_valve.h"
@@ -154,6 +157,18 @@ TEST_F(Families, AMemberOfATransferHasItsOwnCommands) {
     QApplication::sendEvent(member, &click);
     RunFor(20);
     EXPECT_EQ(stand.Text(u"K1.Gas.Pump"_s, u"Mode"_s), u"Ручной"_s);
+}
+
+TEST_F(Families, AModeAndAnAlarmWithoutANameAreNumbers) {
+    auto& fan = Open<TMotor>(u"Fan"_s);
+    fan.Mode = 77;
+    fan.AlarmNo = 200;
+    stand.Form->Tick();
+    const QWidget& page = stand.GoTo(u"Состояние"_s);
+    QStringList texts;
+    for (const QLabel* label : page.findChildren<QLabel*>()) texts << label->text();
+    EXPECT_TRUE(texts.contains(u"77"));
+    EXPECT_EQ(page.findChild<QPlainTextEdit*>()->toPlainText(), u"Предупреждение: 200"_s);
 }
 
 TEST_F(Families, TheChartsOfARegulatorGrowAndThenSlide) {

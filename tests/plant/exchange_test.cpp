@@ -444,7 +444,7 @@ TEST_F(Connected, ASaveThatTheServersDiskRefusesIsTold) {
     };
     ASSERT_TRUE(QDir().mkpath(file));
     EXPECT_TRUE(save(true)) << "the edit itself is taken";
-    EXPECT_TRUE(Until([&] { return told.size() == 1 && told[0].contains(u"не смог сохранить"); }));
+    EXPECT_TRUE(Until([&] { return told.size() == 1 && told[0].contains(u"не подтвердил, что проект сохранён"); }));
     ASSERT_TRUE(QDir().rmdir(file));
     EXPECT_TRUE(save(false));
     EXPECT_TRUE(QFile::exists(file));

@@ -245,7 +245,7 @@ def a_save_has_failed_when_its_flag_still_stands_after_some_seconds():
             link.send(SLICE, package(item(0, 0, 0, flag)))
             link.send(CHANGES, package(item(1, 11, 14, bytes(4))))
             w.program.says('NotLink = False')
-            assert any('не смог сохранить' in line for line in w.program.lines) == flag[0], w.program.lines
+            assert any('не подтвердил, что проект сохранён' in line for line in w.program.lines) == flag[0], w.program.lines
 
     return [lambda f=f: one(f) for f in (b'\0\0\0\0', b'\x01\0\0\0')]
 

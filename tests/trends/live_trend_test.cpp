@@ -128,6 +128,9 @@ TEST_F(LiveTrend, SamplesMakeAStaircaseInAWindowThatFollowsThem) {
     EXPECT_NEAR(trend.Charts()[0]->View.Content.Time.From, ArcTime(10, 9), second / 100);
     EXPECT_LE(channel.Points->Count(), 63u);
     EXPECT_LT(channel.Points->Time(0), trend.Window.From);
+
+    tick(1800);  // the clock is put forward
+    EXPECT_EQ(PointsText(channel), "10:10 8, 10:10 -, 10:30 -, 10:30 8");
 }
 
 TEST_F(LiveTrend, TheTimerSamplesUntilTheLinkIsLost) {

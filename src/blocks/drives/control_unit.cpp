@@ -270,7 +270,7 @@ QString TUlu::AlarmText() const {
     QString text = Alm ? FieldHint(FieldNo<&TUlu::Alm>()) : QString();
     if (AlarmNo != 0)
         AddLine(text, AlarmLevels.Text(FieldAlarmState(FieldNo<&TUlu::AlarmNo>())) + u": "_s +
-                          ValueNameHooked(FieldNo<&TUlu::AlarmNo>(), &AlarmNo));
+                          FieldValueText(FieldNo<&TUlu::AlarmNo>()));
     return text;
 }
 

@@ -51,6 +51,10 @@ void TUluPanels::Show(TPanel panel, const void* member, const QString& text) {
     panels[panel]->setText(unit->KnowsMember(member) ? text : UnknownValue);
 }
 
+void TUluPanels::ShowMode() {
+    Show(pnMode, &unit->Mode, unit->FieldValueText(unit->TypeInfo().FindField<&TUlu::Mode>()));
+}
+
 TUluStateFrame::TUluStateFrame() : TUluPanels({u"Mode"_s, u"SSF/GS"_s, u"SetDo"_s, u"Dir"_s, u"ADir"_s}) {
     const QString hints[] = {u"Mode - текущий режим"_s, u"SSF и GS - фаза алгоритма"_s, u"SetDo - команда на выходы "_s,
                              u"Dir - выполняемая директива"_s, u"Dir - выполняемая директива"_s};
@@ -66,7 +70,7 @@ TUluStateFrame::TUluStateFrame() : TUluPanels({u"Mode"_s, u"SSF/GS"_s, u"SetDo"_
 
 void TUluStateFrame::UpdateState() {
     if (!unit) return;
-    Show(pnMode, &unit->Mode, UluModes.Text(unit->Mode));
+    ShowMode();
     Show(pnGo, &unit->State, SignOf(u"0→1←↔ℜ", unit->State));
     panels[pnSetDo]->setText(SignOf(u" ←→⇐⇒", unit->LastDirective()));
     Show(pnDir, &unit->Dir, SignOf(u"←→", unit->Dir));
@@ -105,7 +109,7 @@ void TUluHumanStateFrame::UpdateState(const QString& stateText) {
     static const QStringList outputs{{}, u"Остановить"_s, u"Запустить"_s, u"Держать закрытым"_s, u"Держать открытым"_s};
     static const QStringList states(UluStates.Texts.begin(), UluStates.Texts.end());
     const TTypeInfo& type = unit->TypeInfo();
-    Show(pnMode, &unit->Mode, UluModes.Text(unit->Mode));
+    ShowMode();
     Show(pnGo, &unit->State,
          stateText.isEmpty() ? NameOf(type.FindField<&TUlu::State>(), unit->State, states) : stateText);
     panels[pnSetDo]->setText(outputs.value(unit->LastDirective()));

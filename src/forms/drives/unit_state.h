@@ -19,6 +19,7 @@ protected:
     explicit TUluPanels(const QStringList& captions);
     int AutoDirective() const;                                         // a byte in some types
     void Show(TPanel panel, const void* member, const QString& text);  // or that the member is not known
+    void ShowMode();
 
     const TUlu* unit = nullptr;
     std::array<QLabel*, PanelCount> captions{}, panels{};

@@ -94,6 +94,7 @@ public:
     bool Refresh(bool stopsAtMissing);
     void TakeLocks() const;  // which the next refresh takes again, with the others
     bool IsBound() const { return isBound && !isWaiting; }
+    bool IsWaiting() const { return isWaiting; }
     bool HasValues() const { return !subs.empty() && !isWaiting; }
     bool Has(size_t link) const { return link < subs.size() && subs[link].Tag >= 0; }
 
@@ -136,6 +137,7 @@ public:
     }
     void TakeLocks() override { binding.TakeLocks(); }
     bool IsUnbound() const override { return !binding.IsBound(); }
+    bool IsWaiting() const override { return binding.IsWaiting(); }
     bool IsBlank() const override { return !binding.HasValues() && !this->IsDesigning(); }
 
 protected:

@@ -70,6 +70,7 @@ public:
     void LeavePlant();                                // unbinds
     bool IsFollowing() const { return following; }    // between these two
     virtual bool IsUnbound() const { return false; }  // the plant lacks what it needs: it gives no orders
+    virtual bool IsWaiting() const { return false; }  // unbound only until the server has told its values
     virtual bool IsBlank() const { return false; }    // it has no value of the plant to show; never in the designer
 
     virtual TMenuRows MenuRows() { return {}; }  // the operator's right click

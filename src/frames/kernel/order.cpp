@@ -40,6 +40,7 @@ QString TPlantOrder::Obstacle() const {
     if (!from || (from->Frame() && from->Frame()->IsClosed)) return u"кадр уже закрыт"_s;
     if (!IsConnected()) return u"нет связи с сервером"_s;
     if (began != PresentConnection()) return u"связь с сервером прерывалась, проверьте состояние и повторите"_s;
+    if (from->IsWaiting()) return Format(u"сервер не передал значения для элемента %s", from->Name);
     if (from->IsUnbound()) return Format(u"элемент %s не привязан к проекту", from->Name);
     from->TakeLocks();
     if ((wasUsable && !IsUsable(*from)) || (isAllowed && !isAllowed())) return u"ввод заблокирован"_s;

@@ -89,7 +89,13 @@ TEST(DataLabel, FollowsOneFieldThroughARename) {
     auto& label = Elem<TDataLabel>(*frame, u"L");
     EXPECT_EQ(label.CurrentValue, 7);
     EXPECT_EQ(StoreFile(*frame).Kids[0].Find(u"FbName")->Text(), u"K1.A.New.Level 17");
-    EXPECT_EQ(Elem<TDataLabel>(*frame, u"C").CurrentValue, 50);  // only floats can be followed
+    auto& count = Elem<TDataLabel>(*frame, u"C");
+    EXPECT_EQ(count.CurrentValue, 50);  // only floats can be followed
+    QStringList problems;
+    label.CheckDesign(problems);
+    EXPECT_EQ(problems, QStringList());
+    count.CheckDesign(problems);
+    EXPECT_EQ(problems.size(), 1);
 }
 
 TEST(DataLabel, ShowsAFirstValueThatEqualsTheStoredOne) {

@@ -203,6 +203,11 @@ TEST_F(OperatorInput, AnEntryThatCannotGoIsToldAndDropped) {
     EXPECT_EQ(Enter(input, u"40"_s), u" | 50 Black");
     EXPECT_EQ(asked, QStringList{u"Команда не отправлена: нет связи с сервером."_s});
 
+    plant.HasTold = false;
+    plant.Connect(*frame, true);
+    Enter(input, u"40"_s);
+    EXPECT_TRUE(asked.last().contains(u"сервер не передал значения"));
+    plant.HasTold = true;
     plant.Connect(*frame, true);
     const TAskScope away([this](TAskKind, const QString&, int) {
         plant.Set(u"K1.A.I.EdVal"_s, 55);

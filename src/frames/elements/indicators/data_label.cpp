@@ -60,6 +60,12 @@ std::vector<TLink> TDataLabel::Links() {
             {FbName.Field(u"XAL"), &low}};
 }
 
+void TDataLabel::CheckDesign(QStringList& problems) {
+    const int tag = BindToField && IsConnected() ? DataSource()->Find(FbName.Name) : -1;
+    if (tag >= 0 && DataSource()->Kind(tag) != fdtFloat)
+        problems << Format(u"%s - не вещественное поле, его показывает элемент «Поле».", FbName.Name);
+}
+
 void TDataLabel::ValuesTaken() {
     ShowValue();
     if (HideIfNoAlarm && !BindToField) SetVisible(highHigh || lowLow || high || low);

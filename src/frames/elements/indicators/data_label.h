@@ -49,6 +49,7 @@ public:
     bool ClipsItself() const override { return Width > 1 && Height > 1; }  // a thinner frame would stick out
     TMenuRows MenuRows() override;
     QString DetailFrame() const override { return DetailFramePath; }
+    void CheckDesign(QStringList& problems) override;
 
 protected:
     std::vector<TLink> Links() override;
