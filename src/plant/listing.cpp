@@ -12,6 +12,12 @@
 
 namespace {
 
+// As plant text names them.
+QString AccessAndKind(TDataType access, TStorage storage) {
+    constexpr qsizetype prefix = 3;  // "fdt"
+    return QString::fromUtf16(DataTypeNames[access]) + u'\t' + QString::fromUtf16(StorageIdents[storage]).mid(prefix);
+}
+
 // "0 NotReady «Не готов», 1 …"; without the first name where programs say what people read.
 QString ValueNames(const TFieldInfo& field) {
     if (!field.Values || field.Storage == fdtBool) return {};
@@ -34,16 +40,18 @@ void PrintTypes(QTextStream& out) {
             << fb->Flags << '\t' << fb->FieldCount() << '\t' << fb->RefCount() << '\n';
         for (int n = 1; n <= fb->FieldCount(); ++n)
             if (const TFieldInfo* f = fb->FldInfoByIndex(n))
-                out << "F\t" << key << '\t' << n << '\t' << f->Name << '\t' << f->Caption << '\t' << int(f->DataType)
-                    << '\t' << int(f->Storage) << '\t' << ValueNames(*f) << '\n';
+                out << "F\t" << key << '\t' << n << '\t' << f->Name << '\t' << f->Caption << '\t'
+                    << AccessAndKind(f->DataType, f->Storage) << '\t' << ValueNames(*f) << '\n';
         for (int n = 1; n <= fb->RefCount(); ++n)
             if (const TRefInfo* r = fb->RefInfo(n))
-                out << "R\t" << key << '\t' << n << '\t' << int(r->Kind) << '\t' << r->Name << '\t' << r->Caption
-                    << '\t' << r->TargetKind << '\t' << r->TargetType << '\t' << int(r->Access) << '\n';
+                out << "R\t" << key << '\t' << n << '\t' << r->Name << '\t' << r->Caption << '\t'
+                    << QString::fromUtf16(RefKindNames[r->Kind]) << '\t'
+                    << (r->TargetKind ? Format(u"%d.%d", r->TargetKind, r->TargetType) : QString()) << '\t'
+                    << (IsRequiredRef(r->Access) ? "required" : "") << '\n';
         if (const auto* vector = dynamic_cast<const TFBVect*>(fb.get()))
             for (int n = 0; const TElementRow& row : vector->VectorInfo().Fields)
                 out << "V\t" << key << '\t' << ++n << '\t' << row.Name << '\t' << row.Caption << '\t'
-                    << int(row.DataType) << '\t' << int(row.Storage) << '\n';
+                    << AccessAndKind(row.DataType, row.Storage) << '\n';
         for (const TCommandListKind kind : {cmdCaptions, cmdTable, cmdIdents})
             if (const QString list = fb->CommandList(kind); !list.isEmpty())
                 out << "C\t" << key << '\t' << int(kind) << '\t' << list << '\n';

@@ -2,9 +2,11 @@
 #include <cstdio>
 
 #include <QCoreApplication>
+#include <QFileInfo>
 
 #include "base/disk_file.h"
 #include "base/folders.h"
+#include "base/format.h"
 #include "base/log.h"
 #include "blocks/register.h"
 #include "engine/packages.h"
@@ -32,9 +34,11 @@ int Build(const QStringList& args) {
     TProject project;
     const TProjectScope bound(&project);
     TBlockLines places;
-    BuildPlant(project, ReadLines(args[0]), args[0], &places);
+    const QString name = BuildPlant(project, ReadLines(args[0]), args[0], &places);
     WriteDiskFile(args[1], project.Save());
     WarnOfMistakes(project, args[0], places);
+    if (const QString served = QFileInfo(args[1]).completeBaseName(); !name.isEmpty() && !SameText(name, served))
+        ShowEngineMessage(Format(u"%s: workstations will find it as %s, not as %s", args[1], served, name));
     return 0;
 }
 

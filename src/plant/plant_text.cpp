@@ -347,14 +347,12 @@ private:
     }
 
     static void Define(const TPlaced& d) {
-        const bool isUnarchived = d.What == u"unarchived";
-        if (!isUnarchived && d.What != u"transferred") return d.FB->Define(d.What, d.Text);
+        const bool archives = d.What == u"archived";
+        if (!archives && d.What != u"unarchived" && d.What != u"transferred") return d.FB->Define(d.What, d.Text);
         TFieldState& state = d.FB->States.at(size_t(FieldNamed(d.FB, d.Text.trimmed()) - 1));
-        if (isUnarchived)
-            state.Archive = false;
-        else
-            state.Transfer = true;
-        state.StateFlags |= isUnarchived ? 1 : 2;  // the flag is the block's own now, not its type's
+        const bool sends = d.What == u"transferred";
+        (sends ? state.Transfer : state.Archive) = sends || archives;
+        state.StateFlags |= sends ? 2 : 1;  // the flag is the block's own now, not its type's
     }
 
     // A setting may have given fields another role, and with it other flags. What the text says of a flag stays.

@@ -28,7 +28,7 @@ TEST(Listing, NamesWhatProgramsCallAndWhatAVectorGives) {
     QTextStream out(&text);
     PrintTypes(out);
     PrintProcedures(out);
-    EXPECT_TRUE(text.contains(u"\tMode\tРежим работы\t14\t2\t0 «Слежение», 1 «Ручной»"));
+    EXPECT_TRUE(text.contains(u"\tMode\tРежим работы\tСтатус\tByte\t0 «Слежение», 1 «Ручной»"));
     EXPECT_TRUE(text.contains(u"\nV\t18.5.0\t1\tOnTime_\tНаработка \t"));
     EXPECT_TRUE(text.contains(u"\nP\tStartTimer\tTmr: Таймерная переменная\t\tЗапустить таймер\n"));
 }

@@ -13,6 +13,7 @@
 
 #include "base/folders.h"
 #include "base/format.h"
+#include "base/log.h"
 #include "base/text.h"
 #include "reports/database/firebird.h"
 #include "reports/database/sql_interrupt.h"
@@ -87,6 +88,13 @@ void TSqlConnection::Open(const TSqlTarget& target) {
         if (!isHeld || patience.hasExpired()) throw EError(isHeld ? u"файл занят другой программой"_s : text);
         std::this_thread::sleep_for(50ms);
     }
+    // A server that keeps another time than the plant would take a report's period for one some hours off.
+    if (target.Driver == PostgresDriver) {
+        const QString zone = QString::fromLatin1(QTimeZone::systemTimeZoneId());
+        if (QSqlQuery query(db); !query.exec(u"SET TIME ZONE "_s + QuotedStr(zone)))
+            LogMessage(Format(u"PostgreSQL не знает часового пояса %s: %s", zone, SqlErrorText(query.lastError())),
+                       llWarning);
+    }
     // SQLite looks into its file only at the first statement.
     if (target.Driver == SqliteDriver) Run({u"PRAGMA schema_version"_s}, false);
 }
@@ -103,12 +111,8 @@ void TSqlConnection::Begin(bool readOnly) {
     inTransaction = db.transaction();
     if (!inTransaction) throw ESqlRefused(SqlErrorText(db.lastError()));
     if (readOnly && db.driverName() == PostgresDriver) {
-        // A server that keeps another time than the plant would take a report's period for one some hours off.
-        const QString zone = QString::fromLatin1(QTimeZone::systemTimeZoneId());
-        for (const QString& setting : {u"SET TRANSACTION READ ONLY"_s, u"SET LOCAL TIME ZONE "_s + QuotedStr(zone)}) {
-            QSqlQuery query(db);  // not by Run: PostgreSQL cannot prepare these statements
-            if (!query.exec(setting)) throw ESqlRefused(SqlErrorText(query.lastError()));
-        }
+        QSqlQuery query(db);  // not by Run: PostgreSQL cannot prepare this statement
+        if (!query.exec(u"SET TRANSACTION READ ONLY"_s)) throw ESqlRefused(SqlErrorText(query.lastError()));
     }
 }
 
