@@ -85,6 +85,10 @@ QString FindFile(const QString& path) {
     return found;
 }
 
+bool NamesDriveOrShare(QStringView stored) {
+    return stored.startsWith(u"\\\\") || (stored.size() > 1 && stored[0].isLetter() && stored[1] == u':');
+}
+
 std::optional<QString> MappedPath(QStringView stored) {
     const TSettings folders = MachineSettings(u"SOFTWARE\\Velkor\\Folders");
     QString best;
@@ -99,10 +103,10 @@ std::optional<QString> MappedPath(QStringView stored) {
 
 QString ResolvePath(QStringView stored, const QString& folder) {
     QString path = stored.trimmed().toString();
-    const bool drive = path.size() > 1 && path[0].isLetter() && path[1] == u':';
-    if (drive || path.startsWith(u"\\\\"))
+    if (NamesDriveOrShare(path)) {
         if (const auto mapped = MappedPath(path)) return *mapped;
-    if (drive) path.remove(0, 2);
+        if (path[1] == u':') path.remove(0, 2);
+    }
     path.replace(u'\\', u'/');
     if (path.startsWith(u'/')) return FindFile(QDir::cleanPath(path));
     if (!folder.isEmpty()) return FindFile(QDir::cleanPath(folder + u'/' + path));

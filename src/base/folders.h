@@ -25,4 +25,5 @@ QString StoredPath(const QString& path, const QString& folder);
 
 // Drives and shares stand for folders by the machine's settings: below "SOFTWARE\Velkor\Folders" a value "\\SRV\QMV" or
 // "D:" names one. Nothing when no value fits the beginning of the path.
+bool NamesDriveOrShare(QStringView stored);
 std::optional<QString> MappedPath(QStringView stored);

@@ -1,4 +1,4 @@
-// The two questions that keep the engineer from losing work.
+// The questions that keep the engineer from losing work.
 #pragma once
 
 #include "base/ask.h"
@@ -7,3 +7,4 @@
 bool OfferToSave(TAskKind kind, const QString& question, const std::function<bool()>& save);
 bool MayReplaceFile(const QString& file);
 bool MayReplaceFileOfOthers(const QString& file);
+bool MayReplaceIfProtected(const QString& file);  // asks only about a file that nobody may write

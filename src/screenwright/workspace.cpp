@@ -153,6 +153,7 @@ bool TWorkspace::SaveFrameAs(TForm_ProtoTechKadr& window, const QString& file) {
     return Guarded([&] {
         if (const auto* other = WindowOfSameFile(file); other && other != &window)
             throw EError(Format(u"Кадр %s открыт в другом окне. Сначала закройте его.", file));
+        if (!MayReplaceIfProtected(file)) throw EAbort();
         Designer::CommitTyping();
         const QString before = window.Document().FileName();
         window.Document().SaveAs(file);

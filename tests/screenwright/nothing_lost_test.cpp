@@ -139,6 +139,17 @@ TEST_F(NothingLost, AFileThatWentOrWasChangedMeanwhileIsAskedAbout) {
     EXPECT_TRUE(FileHolds(u"A.dk"_s, "Mine")) << "The window held the only copy";
 }
 
+TEST_F(NothingLost, AProtectedFrameIsReplacedOnlyAfterAQuestion) {
+    Open(u"object Mine: TShape end"_s);
+    const QByteArray approved = Read(u"A.dk"_s);
+    QFile::setPermissions(Path(u"A.dk"_s), QFile::ReadOwner);
+    Place(u"TShape"_s, {10, 10});
+    Answers = {anNo, anYes};
+    EXPECT_FALSE(Work().SaveFrame(Window()));
+    EXPECT_EQ(Read(u"A.dk"_s), approved);
+    EXPECT_TRUE(Work().SaveFrame(Window()) && Work().SaveFrame(Window()));
+}
+
 TEST_F(NothingLost, NoFrameIsSavedOverOneThatIsOpen) {
     Open(u"object Mine: TShape end"_s);
     EXPECT_FALSE(Work().SaveFrameAs(*Work().NewFrame(), Path(u"A.dk"_s)));
@@ -228,9 +239,9 @@ TEST_F(NothingLost, ATrendNamesWhatItCannotShow) {
 
 TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {
     for (const QString& name : {u"Plant/Kadrs/A.dk"_s, u"B.dk"_s}) Write(name, "object F: TForm_TechKadr end");
-    Write(
-        u"Plant/P.kpr"_s,
-        "[MAIN]\r\nAUTOCREATEDFORM=kadrs\\a.dk\r\n[KADRS]\r\nKADR7=Kadrs\\A.dk\r\nKADR3=..\\B.dk\r\nKADR9=Gone.dk\r\n");
+    Write(u"Plant/P.kpr"_s,
+          "[MAIN]\r\nAUTOCREATEDFORM=kadrs\\a.dk\r\n[KADRS]\r\nKADR7=Kadrs\\A.dk\r\nKADR3=..\\B.dk\r\nKADR9=Gone.dk\r\n"
+          "KADR10=Q:\\Works\\Far.dk\r\n");
     Work().OpenProject(Path(u"Plant/P.kpr"_s));
     FrameList().setCurrentRow(0);
     PressKey(FrameList(), Qt::Key_Return);
@@ -240,9 +251,10 @@ TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {
     EXPECT_TRUE(Work().Project()->Modified());
     EXPECT_EQ(Main->windowTitle(), u"Генератор технологических кадров-Новый проект [C.dk]");
     Run(u"Action_SavePrj");
-    for (const char* line : {"AUTOCREATEDFORM=Kadrs\\C.dk\r\n", "KADR1=Kadrs\\C.dk\r\n", "KADR2=..\\B.dk\r\n"})
+    for (const char* line : {"AUTOCREATEDFORM=Kadrs\\C.dk\r\n", "KADR1=Kadrs\\C.dk\r\n", "KADR2=..\\B.dk\r\n",
+                             "KADR3=Q:\\Works\\Far.dk\r\n"})
         EXPECT_TRUE(FileHolds(u"Plant/P.kpr"_s, line)) << line;
-    EXPECT_EQ(Read(u"Plant/P.kpr"_s).count("\nKADR"), 2);
+    EXPECT_EQ(Read(u"Plant/P.kpr"_s).count("\nKADR"), 3);
 }
 
 TEST_F(NothingLost, AProjectNamedAtTheStartShowsItsMainFrameIfThatExists) {

@@ -43,10 +43,16 @@ void TKadrsProject::LoadFromFile() {
     for (const QString& key : text.Names(framesSection)) {
         const QString stored = text.Value(framesSection, key).value_or(QString());
         text.Remove(framesSection, key);
-        if (!stored.isEmpty()) frames += ResolvePath(stored, Folder());
+        if (!stored.isEmpty()) frames += Resolved(stored);
     }
     if (const QString stored = text.Value(mainSection, autoFormKey).value_or(QString()); !stored.isEmpty())
-        autoForm = ResolvePath(stored, Folder());
+        autoForm = Resolved(stored);
+}
+
+QString TKadrsProject::Resolved(const QString& stored) {
+    const QString path = ResolvePath(stored, Folder());
+    if (NamesDriveOrShare(stored)) remote.insert(path, stored);
+    return path;
 }
 
 void TKadrsProject::SaveAs(const QString& file) {
@@ -55,13 +61,17 @@ void TKadrsProject::SaveAs(const QString& file) {
     TSettings main = ini.Sub(mainSection), list = ini.Sub(framesSection);
     main.SetStr(projectNameKey, name);
     list.Erase();
+    const auto nameOf = [&](const QString& frame) {
+        return remote.contains(frame) && !FrameFileExists(frame) ? remote[frame]
+                                                                 : StoredPath(frame, target.absolutePath());
+    };
     QStringList missing;
     for (int n = 1; const QString& frame : std::as_const(frames))
-        if (FrameFileExists(frame))
-            list.SetStr(Format(u"KADR%d", n++), StoredPath(frame, target.absolutePath()));
+        if (FrameFileExists(frame) || remote.contains(frame))
+            list.SetStr(Format(u"KADR%d", n++), nameOf(frame));
         else
             missing += frame;
-    main.SetStr(autoFormKey, autoForm.isEmpty() ? QString() : StoredPath(autoForm, target.absolutePath()));
+    main.SetStr(autoFormKey, autoForm.isEmpty() ? QString() : nameOf(autoForm));
     ini.Save();
 
     fileName = target.absoluteFilePath();

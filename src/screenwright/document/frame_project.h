@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include <QHash>
 #include <QStringList>
 
 class TKadrsProject {
@@ -31,17 +32,21 @@ public:
     void FrameSaved(const QString& oldPath, const QString& path);
     QString NewFrameName() const;
 
-    void SaveAs(const QString& file);  // leaves out frames that have no file yet; throws, and is then as it was
+    // Leaves out frames that have no file, but none on a drive or a share that may only be out of reach. Throws, and is
+    // then as it was.
+    void SaveAs(const QString& file);
 
 private:
     void LoadFromFile();
+    QString Resolved(const QString& stored);
     qsizetype IndexOfFrame(const QString& path) const;
     void Changed();
 
     QString fileName, name, autoForm;
     QStringList frames;
-    QStringList skipped;  // by the last save
-    QByteArray onDisk;    // the file as it was last read or saved here
+    QHash<QString, QString> remote;  // frames that the file names by a drive or a share, with these names
+    QStringList skipped;             // by the last save
+    QByteArray onDisk;               // the file as it was last read or saved here
     bool isModified = false, isNew;
 };
 
