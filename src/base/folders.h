@@ -23,7 +23,8 @@ QString FindFile(const QString& path);
 QString ResolvePath(QStringView stored, const QString& folder = {});
 QString StoredPath(const QString& path, const QString& folder);
 
+bool NamesDriveOrShare(QStringView stored);
+
 // Drives and shares stand for folders by the machine's settings: below "SOFTWARE\Velkor\Folders" a value "\\SRV\QMV" or
 // "D:" names one. Nothing when no value fits the beginning of the path.
-bool NamesDriveOrShare(QStringView stored);
 std::optional<QString> MappedPath(QStringView stored);
