@@ -3,9 +3,11 @@
 find_program(CCACHE ccache)
 if(CCACHE)
   # With these settings a second checkout finds the objects of the first, also those made with a precompiled header.
-  # The last two spare every file a run of the preprocessor and the hashing of that header's 150 MB.
+  # The last two spare every file a run of the preprocessor and the hashing of that header's 150 MB. The check that a
+  # header is older than the compilation stays on: a rebase during a build would else store objects of the old headers
+  # under the new ones, for every checkout.
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+      CCACHE_SLOPPINESS=pch_defines,time_macros
       CCACHE_DEPEND=1 CCACHE_INODECACHE=1 ${CCACHE})
   add_compile_options(-fpch-preprocess)
 endif()

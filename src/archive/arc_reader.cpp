@@ -152,6 +152,7 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
     std::vector<TArcStretch>& stretches = part.Data.Stretches;
     stretches.push_back({.From = part.Header.FirstTime});
     TArcRecords records(file->Records());
+    TDateTime first = 0;   // record of the file
     TDateTime latest = 0;  // of the present stretch
     const auto beginStretch = [&](TDateTime endOfLast, TDateTime time) {
         stretches.back().To = endOfLast;
@@ -163,6 +164,10 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
             beginStretch(TByteReader(r.Value).Get<double>(), r.Time);
         else if (r.Time < latest - TArcStretch::Slack)
             beginStretch(latest, r.Time);
+        if (first == 0) first = r.Time;
+        // The clock stood wrong when the hour was begun, and was put back to before that: the header tells the later
+        // run.
+        if (r.Time < first) stretches.front().From = first;
         latest = std::max(latest, r.Time);
         // What follows a time behind the end may still belong to the span, when the clock was put back.
         if (r.Time > end || r.EventType == HiddenEventType ||
@@ -201,7 +206,7 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
         }
         std::vector<TArcStretch>& stretches = part->Data.Stretches;
         const bool goesOn = lastHour != 0 && HourEnd(lastHour) == part->Hour &&
-                            part->Header.FirstTime - data.Stretches.back().To <= TArcStretch::Slack &&
+                            stretches.front().From - data.Stretches.back().To <= TArcStretch::Slack &&
                             data.Stretches.back().Unarchived == stretches.front().Unarchived;
         for (TArcStretch& stretch : stretches) stretch.FirstEvent += data.Events.size();
         if (goesOn)

@@ -60,6 +60,11 @@ bool TMessageLog::Cleanup() {
     return true;
 }
 
+int TMessageLog::IndexOf(const TMessPtr& message) const {
+    const auto it = std::ranges::find(messages, message);
+    return it == messages.end() ? -1 : int(it - messages.begin());
+}
+
 int TMessageLog::ActiveCount() const {
     return int(std::count_if(messages.begin(), messages.end(), [](const TMessPtr& m) { return m->Active(); }));
 }

@@ -29,6 +29,7 @@ public:
 
     int Count() const { return int(messages.size()); }
     const TMessPtr& operator[](int i) const { return messages.at(size_t(i)); }
+    int IndexOf(const TMessPtr& message) const;  // -1: it has gone
     int ActiveCount() const;
     bool HasUnacknowledged() const;          // among the active ones
     int FindUnacknowledged(int from) const;  // the first one at or after `from`, else before it, else -1

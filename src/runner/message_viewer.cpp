@@ -102,28 +102,29 @@ void TMessViewer::LoadPlace() {
 
 void TMessViewer::Refresh() {
     const TMessageLog& log = Grid->MessList;
-    const int before = log.Count();
-    const bool news = ProcessNewMessages();
-    if (Cleanup() || log.Count() != before) {
+    TMessageLog::TMessPtr newest;
+    const bool news = ProcessNewMessages(newest);
+    if (Cleanup() || newest) {
         Grid->ShowMessages();
-        if (PlantSettings.SetNewPos) Grid->GotoMessage(log.Count() - 1);
+        // One that goes must not take the cursor from the message that is just being answered.
+        if (newest && PlantSettings.SetNewPos) Grid->GotoMessage(log.IndexOf(newest));
     } else if (news) {
         Grid->viewport()->update();
     }
 }
 
-bool TMessViewer::ProcessNewMessages() {
-    bool any = false, taken = false;
+bool TMessViewer::ProcessNewMessages(TMessageLog::TMessPtr& newest) {
+    bool any = false;
     for (std::optional<TMessInfo> next; (next = takeMessage()); any = true) {
         const auto message = std::make_shared<TMessInfo>(std::move(*next));
         const TMessageLog::TVerdict verdict = Grid->MessList.Add(message);
         // A new connection reports the standing alarms again, which must not stop their sound.
         if (verdict != TMessageLog::mvKnown && SoundPlayer()) SoundPlayer()->StopIfSame(*message);
         if (verdict != TMessageLog::mvTaken) continue;
-        taken = true;
+        newest = message;
         if (message->Active()) PlaySound(message);
     }
-    if (taken && PlantSettings.AutoPopup) ComeForward();
+    if (newest && PlantSettings.AutoPopup) ComeForward();
     return any;
 }
 

@@ -33,8 +33,8 @@ protected:
     void moveEvent(QMoveEvent* e) override;
 
 private:
-    bool ProcessNewMessages();  // True when there were any
-    bool Cleanup();             // True when some are gone
+    bool ProcessNewMessages(TMessageLog::TMessPtr& newest);  // True when there were any; the last that joined the list
+    bool Cleanup();                                          // True when some are gone
     void PlaySound(const TMessageLog::TMessPtr& message);
     void Acknowledge(int i);
     void ComeForward();

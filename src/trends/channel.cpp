@@ -158,7 +158,8 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
         if (begun && value) Append(to, *value);
         if (earlier.Count() == 0 || earlier.LastTime() <= to) continue;
         size_t i = earlier.FirstFrom(to);
-        if (i > 0) Append(to, earlier.Value(i - 1));
+        Append(to, i > 0 ? earlier.Value(i - 1) : SeriesGap);
+        if (i == 0) Append(earlier.Time(0), SeriesGap);
         for (; i < earlier.Count(); ++i) Points->Append(earlier.Time(i), earlier.Value(i));
     }
     Lack = wasUnarchived && Points->Count() == 0 ? UnarchivedText.toString() : QString();

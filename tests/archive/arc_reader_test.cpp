@@ -131,6 +131,25 @@ TEST_F(ArcReader, AClockThatWasPutBackHidesNothing) {
     EXPECT_EQ(Read(ArcTime(10), ArcTime(10, 30)), u"10:05 a, 10:10 c");
 }
 
+// Else a trend would draw a line from ten to ten to eleven, where nobody has been yet.
+TEST_F(ArcReader, AnHourThatAWrongClockBeganKnowsNothingOfTheTimeBefore) {
+    archive.Put(Hour(9, "a"));
+    archive.Put(TMadeHour{ArcTime(10), ArcTime(10, 52)}
+                    .Mark(ArcTime(10, 50))
+                    .Record(1, 5, "b")
+                    .Mark(ArcTime(10, 52))
+                    .Record(1, 5, "c")
+                    .Mark(ArcTime(10))
+                    .Record(1, 5, "d")
+                    .Mark(ArcTime(10, 2))
+                    .Record(1, 5, "e"));
+    Read(ArcTime(9), ArcTime(11));
+    QStringList spans;
+    for (const TArcStretch& stretch : data.Stretches)
+        spans << FormatDateTime(u"hh:nn"_s, stretch.From) + u'-' + FormatDateTime(u"hh:nn"_s, stretch.To);
+    EXPECT_EQ(spans.join(u' '), u"09:00-09:59 10:50-10:52 10:00-10:02");
+}
+
 TEST_F(ArcReader, OnlyTheFirstFileGivesTheInitSection) {
     TMadeHour bare = Hour(10, "a");
     bare.Project.clear();

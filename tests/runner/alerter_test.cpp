@@ -91,6 +91,22 @@ TEST_F(Alerter, AnAlarmStaysUntilItIsOverAndAcknowledged) {
     EXPECT_EQ(Shown(), u"[2!!]") << "acknowledged before it ended";
 }
 
+TEST_F(Alerter, OnlyANewMessageMovesTheCursor) {
+    PlantSettings.SetNewPos = true;
+    Say(1, 6, 1);
+    Say(2, 6, 1);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"1!! [2!!]");
+    time = -3600;  // the clock was put back
+    Say(3, 6, 1);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"[3!!] 1!! 2!!");
+    Press("btnAckCurMess");
+    Say(3, 1, 0);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"[1!!] 2!!") << "the next click would answer what nobody has read";
+}
+
 TEST_F(Alerter, AChangedProjectLeavesNoAlarmStandingForEver) {
     for (int source : {1, 2, 3}) Say(source, 6, 1);
     viewer.Refresh();

@@ -59,6 +59,10 @@ TEST_F(ArchiveTrend, AfterTheClockWasPutBackTheLaterValuesCountWhereTheyReach) {
     archive.Put(Hour(10, u"K.A.D.Sum", 1, {{10, 2}, {50, 3}, {20, 4}, {30, 5}}));
     EXPECT_EQ(Curve({ArcTime(10), ArcTime(10, 55)}),
               "10:00 1, 10:10 1, 10:10 2, 10:20 2, 10:20 -, 10:20 4, 10:30 4, 10:30 5, 10:30 2, 10:50 2, 10:50 3");
+    // The hour was begun by one that was 45 minutes ahead.
+    archive.Put(Hour(10, u"K.A.D.Sum", 1, {{50, 8}, {55, 9}, {5, 3}, {20, 4}}));
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
+              "10:05 3, 10:20 3, 10:20 4, 10:20 -, 10:50 -, 10:50 8, 10:55 8, 10:55 9");
 }
 
 TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
