@@ -185,11 +185,11 @@ T TFBData::Forward(int n, Fn&& ask) const {
     return owner ? ask(*owner, int(RefAt(MapDataField(n)).Field)) : ask(*this, 0);
 }
 
-QString TFBData::ValueName(int n, const void* value) const {
+QString TFBData::ValueName(int n, const TFieldValue& value) const {
     return Forward<QString>(
         n, [&](const TFB& fb, int k) { return k ? fb.ValueName(k, value) : TFB::ValueName(n, value); });
 }
-QString TFBData::ValueIdent(int n, const void* value) const {
+QString TFBData::ValueIdent(int n, const TFieldValue& value) const {
     return Forward<QString>(
         n, [&](const TFB& fb, int k) { return k ? fb.ValueIdent(k, value) : TFB::ValueIdent(n, value); });
 }

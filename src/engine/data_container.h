@@ -53,8 +53,8 @@ public:
 
     QString GetExtraText() const override;
     QString CheckConfig() override;
-    QString ValueName(int n, const void* value) const override;
-    QString ValueIdent(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
+    QString ValueIdent(int n, const TFieldValue& value) const override;
     quint8 FieldAlarmState(int n) const override;
 
 protected:

@@ -386,59 +386,55 @@ bool TFB::CanSetField(int n) const {
     return info->Storage != fdtUnknown && info->Storage != fdtFB && FieldValueValid(info);
 }
 
+TFieldValue TFB::FieldValue(int n) const {
+    const void* value = FieldAddr(n);
+    const TStorage kind = FieldStorageKind(n);
+    return value && kind != fdtUnknown && kind != fdtFB ? TFieldValue::Read(kind, value) : TFieldValue();
+}
+
 QString TFB::FieldValueText(int n) const {
     const void* p = FieldAddr(n);
     if (!p) return u"<Nil>"_s;
-    if (const QString named = ValueNameHooked(n, p); !named.isEmpty()) return named;
-    switch (const TStorage storage = FieldStorageKind(n)) {
-        case fdtUnknown: return {};
-        case fdtBool: return *static_cast<const quint8*>(p) ? u"True"_s : u"False"_s;
-        case fdtFloat: return FormatGeneral(*static_cast<const float*>(p));
-        case fdtStr: return *static_cast<const QString*>(p);
-        case fdtFB: {
-            const TFB* fb = *static_cast<TFB* const*>(p);
-            return fb && dev ? dev->RefToText({TFBAddr::Global, fb->GlobalId(), 0}) : u"<Nil>"_s;
-        }
-        default: return QString::number(IntegerValue(p, storage));
+    const TFieldValue value = FieldValue(n);
+    if (const QString named = ValueNameHooked(n, value); !named.isEmpty()) return named;
+    if (FieldStorageKind(n) == fdtFB) {
+        const TFB* fb = *static_cast<TFB* const*>(p);
+        return fb && dev ? dev->RefToText({TFBAddr::Global, fb->GlobalId(), 0}) : u"<Nil>"_s;
     }
+    return value.Kind == fdtUnknown ? QString() : value.ToText();
 }
 
-QString TFB::ValueName(int n, const void* value) const {
+QString TFB::ValueName(int n, const TFieldValue& value) const {
     int source = 0;
     if (const TFB* vector = ExtFieldVector(n, &source)) return vector->ValueNameHooked(source, value);
     const TFieldInfo* info = FldInfoByIndex(n);
     if (!info) return {};
-    if (info->Values) return info->Values->Text(IntegerValue(value, info->Storage));
-    if (info == CommandFieldInfo() && info->Storage == fdtLong)
-        return CommandName(qint32(IntegerValue(value, fdtLong)), cmdCaptions);
+    if (info->Values) return info->Values->Text(value.Whole());
+    if (info == CommandFieldInfo() && info->Storage == fdtLong) return CommandName(qint32(value.Whole()), cmdCaptions);
     if (HasProperty(info->DataType, dpAlarm) && info->Storage == fdtBool) {
-        const int v = *static_cast<const quint8*>(value);
-        if (v == 1) return info->Caption;
-        if (v == 0) return u"ОТСУТСТВУЕТ "_s + info->Caption.toLower();
+        if (value.Raw == 1) return info->Caption;
+        if (value.Raw == 0) return u"ОТСУТСТВУЕТ "_s + info->Caption.toLower();
     }
     return {};
 }
 
-QString TFB::ValueIdent(int n, const void* value) const {
+QString TFB::ValueIdent(int n, const TFieldValue& value) const {
     int source = 0;
     if (const TFB* vector = ExtFieldVector(n, &source)) return vector->ValueIdentHooked(source, value);
     const TFieldInfo* info = FldInfoByIndex(n);
     if (!info) return {};
-    if (info->Values) {
-        const qint64 v = IntegerValue(value, info->Storage);
-        return info->Values->Idents.empty() ? info->Values->Text(v) : info->Values->Ident(v);
-    }
-    if (info == CommandFieldInfo() && info->Storage == fdtLong)
-        return CommandName(qint32(IntegerValue(value, fdtLong)), cmdIdents);
+    if (info->Values)
+        return info->Values->Idents.empty() ? info->Values->Text(value.Whole()) : info->Values->Ident(value.Whole());
+    if (info == CommandFieldInfo() && info->Storage == fdtLong) return CommandName(qint32(value.Whole()), cmdIdents);
     return {};
 }
 
-QString TFB::ValueNameHooked(int n, const void* value) const {
+QString TFB::ValueNameHooked(int n, const TFieldValue& value) const {
     QString text = ValueName(n, value);
     if (DisplayHooks.ValueName) DisplayHooks.ValueName(*this, n, value, text);
     return text;
 }
-QString TFB::ValueIdentHooked(int n, const void* value) const {
+QString TFB::ValueIdentHooked(int n, const TFieldValue& value) const {
     QString text = ValueIdent(n, value);
     if (DisplayHooks.ValueIdent) DisplayHooks.ValueIdent(*this, n, value, text);
     return text;
@@ -454,7 +450,7 @@ quint8 TFB::FieldAlarmState(int n) const {
 
 quint8 TFB::AlarmLevel(int n) const {
     quint8 level = IsFieldZero(n) ? quint8(1) : FieldAlarmState(n);
-    if (DisplayHooks.AlarmLevel) DisplayHooks.AlarmLevel(*this, n, FieldAddr(n), level);
+    if (DisplayHooks.AlarmLevel) DisplayHooks.AlarmLevel(*this, n, FieldValue(n), level);
     return level;
 }
 

@@ -172,6 +172,7 @@ public:
     virtual void FieldExtraInfo(int, int) {}               // the flags of a field were changed by hand
 
     // ── Values
+    TFieldValue FieldValue(int n) const;  // of kind fdtUnknown where there is none, and for a field that holds a block
     // Writes a field with all that follows from it: the command that it is, and what the block makes of it. True: the
     // value is stored. A value of another kind than the field's throws.
     bool SetFieldValue(int n, const TFieldValue& value);
@@ -197,10 +198,10 @@ public:
     bool CanSetField(int n) const;
     QString FieldValueText(int n) const;
     QString Unit() const;  // of measure, which the block keeps in its field EU; empty: it has none
-    virtual QString ValueName(int n, const void* value) const;   // as people read it; empty: the plain number
-    virtual QString ValueIdent(int n, const void* value) const;  // as programs write it; empty: it has no name
-    QString ValueNameHooked(int n, const void* value) const;
-    QString ValueIdentHooked(int n, const void* value) const;
+    virtual QString ValueName(int n, const TFieldValue& value) const;   // as people read it; empty: the plain number
+    virtual QString ValueIdent(int n, const TFieldValue& value) const;  // as programs write it; empty: it has no name
+    QString ValueNameHooked(int n, const TFieldValue& value) const;
+    QString ValueIdentHooked(int n, const TFieldValue& value) const;
     virtual quint8 FieldAlarmState(int n) const;  // the level of an alarm field at its present value (AlarmLevels)
     quint8 AlarmLevel(int n) const;
 
@@ -365,9 +366,9 @@ public:
 
 // Through these hooks the alarm modifier blocks replace the value texts and alarm levels that the types give.
 struct TDisplayHooks {
-    void (*ValueName)(const TFB&, int n, const void* value, QString& text) = nullptr;
-    void (*ValueIdent)(const TFB&, int n, const void* value, QString& text) = nullptr;
-    void (*AlarmLevel)(const TFB&, int n, const void* value, quint8& level) = nullptr;
+    void (*ValueName)(const TFB&, int n, const TFieldValue& value, QString& text) = nullptr;
+    void (*ValueIdent)(const TFB&, int n, const TFieldValue& value, QString& text) = nullptr;
+    void (*AlarmLevel)(const TFB&, int n, const TFieldValue& value, quint8& level) = nullptr;
 };
 extern TDisplayHooks DisplayHooks;
 

@@ -25,12 +25,16 @@ double TFieldValue::Number() const {
     return NumberValue(&Raw, Kind);
 }
 
+qint64 TFieldValue::Whole() const {
+    return IntegerValue(&Raw, Kind);
+}
+
 QString TFieldValue::ToText() const {
     switch (Kind) {
         case fdtBool: return Raw ? u"True"_s : u"False"_s;
         case fdtFloat: return FormatGeneral(Number());
         case fdtStr: return Text;
-        default: return QString::number(qint64(Number()));
+        default: return QString::number(Whole());
     }
 }
 

@@ -18,6 +18,7 @@ struct TFieldValue {
     static TFieldValue Of(const QString& text) { return {fdtStr, 0, text}; }
     static TFieldValue Of(TStorage kind, double number);  // rounds for whole kinds; ERangeError when it does not fit
     double Number() const;                                // 0 for a string and a block
+    qint64 Whole() const;                                 // the same without the part behind the point
     QString ToText() const;                               // "True", "-7", "12.5", the string
 
     // What a number of that kind can be.

@@ -263,17 +263,17 @@ void* TFBVect::OwnFieldAddr(int n) {
     return rows[size_t(n - 1) % rows.size()].At(*Elements[size_t(ElementOfField(n) - 1)]);
 }
 
-QString TFBVect::ValueName(int n, const void* value) const {
+QString TFBVect::ValueName(int n, const TFieldValue& value) const {
     if (n < 1 || n > OwnFieldCount) return TFB::ValueName(n, value);
     const int e = ElementOfField(n);
     return ElementText(e, n - FirstFieldOfElement(e) + 1, value);
 }
 
-QString TFBVect::ElementText(int e, int row, const void* value) const {
+QString TFBVect::ElementText(int e, int row, const TFieldValue& value) const {
     return TFB::ValueName(FirstFieldOfElement(e) + row - 1, value);
 }
 
-QString TFBVect::ElementValueName(int e, const void* value) const {
+QString TFBVect::ElementValueName(int e, const TFieldValue& value) const {
     const TFB* host = Device() ? Device()->FBByAddr(RefAt(e)) : nullptr;
     if (!host || naming) return {};
     const TScoped busy(naming, true);

@@ -85,7 +85,7 @@ public:
     void SetNRefs(int n) override;
     const TRefInfo* RefInfo(int n) const override;  // 0: what the type takes
     void InitRefs() override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
 
@@ -93,9 +93,10 @@ protected:
     virtual std::unique_ptr<TVectorElement> MakeElement() const = 0;
     const TFieldInfo* OwnFieldInfo(int n) const override;
     void* OwnFieldAddr(int n) override;
-    virtual QString ElementText(int e, int row, const void* value) const;  // of field "row" (from 1) of element e
+    virtual QString ElementText(int e, int row,
+                                const TFieldValue& value) const;  // of field "row" (from 1) of element e
     // The name that the block of the element's input gives to the value.
-    QString ElementValueName(int e, const void* value) const;
+    QString ElementValueName(int e, const TFieldValue& value) const;
 
     std::vector<std::unique_ptr<TVectorElement>> Elements;
 

@@ -3,9 +3,11 @@
 #include "engine/device.h"
 
 std::vector<TNamedValue> FillFieldValueNames(const TFB& fb, int n, bool idents) {
-    const auto nameOf = [&](quint32 v) { return idents ? fb.ValueIdentHooked(n, &v) : fb.ValueNameHooked(n, &v); };
     const TFieldInfo* command = fb.CommandFieldInfo();
     const TStorage storage = command && command->Number == n ? fdtByte : fb.FieldStorageKind(n);
+    const auto nameOf = [&](quint32 v) {
+        return idents ? fb.ValueIdentHooked(n, {storage, v}) : fb.ValueNameHooked(n, {storage, v});
+    };
     std::vector<TNamedValue> list;
     switch (storage) {
         case fdtBool:

@@ -430,8 +430,10 @@ TFieldValue FieldValueOf(const TFB& fb, int n, const QString& text) {
         return TFieldValue::Of(fdtFloat, double(value));
     }
     const bool shown = text.startsWith(u'"');
-    const qint64 value = WholeNumber(
-        text, storage, [&](qint32 v) { return shown ? Quoted(fb.ValueName(n, &v)) : fb.ValueIdent(n, &v); });
+    const qint64 value = WholeNumber(text, storage, [&](qint32 v) {
+        const TFieldValue named{storage, quint32(v)};
+        return shown ? Quoted(fb.ValueName(n, named)) : fb.ValueIdent(n, named);
+    });
     return {storage, quint32(value) & RawMask(storage)};
 }
 

@@ -122,7 +122,8 @@ void EqualsStep(TScenarioRun& run, const TScenarioStep& step) {
     if (t.Storage == fdtStr)
         run.Expect(step, WrittenValue(t) == step.Text, WrittenValue(t));
     else if (t.FB && !WantedNumber(step.Text))
-        run.Expect(step, SameText(t.FB->ValueIdent(NumberOfField(t), t.Value), step.Text), WrittenValue(t));
+        run.Expect(step, SameText(t.FB->ValueIdent(NumberOfField(t), TFieldValue::Read(t.Storage, t.Value)), step.Text),
+                   WrittenValue(t));
     else
         CompareStep<std::equal_to<>>(run, step);
 }

@@ -48,8 +48,8 @@ TTypeDesc TNolBus::Describe() {
                                        acOptional)}};
 }
 
-QString TNolBus::ValueName(int n, const void* value) const {
-    if (IsField<&TNolBus::Message>(n) && IntegerValue(value, fdtByte) > bmReceived) return u" "_s;
+QString TNolBus::ValueName(int n, const TFieldValue& value) const {
+    if (IsField<&TNolBus::Message>(n) && value.Raw > bmReceived) return u" "_s;
     return TFBObj::ValueName(n, value);
 }
 

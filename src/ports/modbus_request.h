@@ -32,7 +32,7 @@ public:
     void ExecCommand(int) override;
     void Serve() override;
     QString CheckConfig() override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
 
 private:
     void Send();

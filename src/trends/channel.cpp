@@ -69,8 +69,9 @@ TGraphDataList::TGraphDataList(TProject* project, const QString& name)
 
     const quint32 named = IsTwoState(Kind) ? 2 : Storage == fdtByte && Kind != chScaled ? 256 : 0;
     for (quint32 value = 0; value < named; ++value) {
-        const QString valueName = fb.ValueNameHooked(FieldNumber, &value);
-        valueNames << (valueName.isEmpty() ? TFieldValue{Storage, value}.ToText() : valueName);
+        const TFieldValue state{Storage, value};
+        const QString name = fb.ValueNameHooked(FieldNumber, state);
+        valueNames << (name.isEmpty() ? state.ToText() : name);
     }
 }
 

@@ -25,7 +25,8 @@ struct Names : testing::Test {
         return fb;
     }
     static QString Text(const TFB& fb, const QString& field, quint32 value) {
-        return fb.ValueName(fb.FieldNumberByName(field), &value);
+        const int n = fb.FieldNumberByName(field);
+        return fb.ValueName(n, {fb.FieldStorageKind(n), value});
     }
 };
 

@@ -34,7 +34,7 @@ QByteArray ImageOfEverything() {
 
 std::vector<TFieldValue> ValuesOf(const TFB& fb) {
     std::vector<TFieldValue> values;
-    for (int n = 1; n <= fb.FieldCount(); ++n) values.push_back(LiveValue(fb, n));
+    for (int n = 1; n <= fb.FieldCount(); ++n) values.push_back(fb.FieldValue(n));
     return values;
 }
 

@@ -344,7 +344,7 @@ TEST(FamiliesInAWorkstation, TuningsAreSent) {
         stand.Apply();
         EXPECT_TRUE(Until([&, name = field] {
             const auto locked = stand.Access->Lock();
-            return LiveValue(fb, fb.FieldNumberByName(name)).Number() == 2.5;
+            return fb.FieldValue(fb.FieldNumberByName(name)).Number() == 2.5;
         }));
     }
     EXPECT_EQ(stand.TakeTold(), QString());
@@ -382,7 +382,7 @@ TEST(FamiliesInAWorkstation, AValveIsTestedAndItsSimulatorWorkedFromThere) {
     stand.Choose(stand.Control<QComboBox>(u"S1Mode"_s), 1);
     EXPECT_TRUE(Until([&] {
         const TFB& spare = stand.Block(u"K1.Gas.Spare"_s);
-        return stand.Form->Tick(), LiveValue(spare, spare.FieldNumberByName(u"S1Mode")).Raw == 1;
+        return stand.Form->Tick(), spare.FieldValue(spare.FieldNumberByName(u"S1Mode")).Raw == 1;
     }));
     dynamic_cast<TMarkedSlider&>(*stand.Form->findChild<QSlider*>()->parentWidget()).OnDoubleClick(3150);
     EXPECT_TRUE(comes(u"Spare"_s, u"Stone"_s, u"2000"_s));

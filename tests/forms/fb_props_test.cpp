@@ -282,7 +282,7 @@ TEST(FbProps, AnApplyGivesNoCommandAndKeepsTheLocksThatOthersSet) {
     draft.SetRefLocked(1, true);
     motor.RefLockMask = 2;
     draft.WriteChanges();
-    EXPECT_EQ(LiveValue(motor, command).Number(), 0);
+    EXPECT_EQ(motor.FieldValue(command).Number(), 0);
     EXPECT_EQ(motor.CTm, 700);
     EXPECT_EQ(motor.RefLockMask, 3);
 }
@@ -345,13 +345,13 @@ TEST(FbProps, ACommandThatAsksIsNotGivenOnNo) {
     TFB& pid = stand.Block(u"K1.Mill.Pid"_s);
     pid.MenuMask = pid.SureMenuMask = 0xFFFF;
     const int field = pid.CommandFieldInfo()->Number;
-    const TFieldValue before = LiveValue(pid, field);
+    const TFieldValue before = pid.FieldValue(field);
     QMenu menu;
     BuildFBCommandMenu(menu, *stand.Access, pid);
     stand.Agrees = anNo;
     menu.actions().last()->trigger();
     EXPECT_EQ(stand.TakeTold(), u"Вы уверены?"_s);
-    EXPECT_TRUE(LiveValue(pid, field) == before);
+    EXPECT_TRUE(pid.FieldValue(field) == before);
 }
 
 TEST(FbProps, AMistypedReferenceStopsTheSave) {

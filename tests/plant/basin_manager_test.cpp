@@ -34,7 +34,7 @@ void MirrorInEveryField(TFB& fb, float value) {
     for (int n = 1; n <= fb.FieldCount(); ++n) {
         const TStorage kind = fb.FieldStorageKind(n);
         fb.SetFieldValue(n, kind == fdtStr ? TFieldValue::Of(u"?"_s) : TFieldValue{kind, ReadRaw(kind, &value)});
-        fb.ValueName(n, fb.FieldAddr(n));
+        fb.ValueName(n, fb.FieldValue(n));
         fb.MessageInfo(n);
     }
     for (const TCommandListKind kind : {cmdCaptions, cmdTable}) fb.CommandList(kind);

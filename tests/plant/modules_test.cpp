@@ -194,7 +194,7 @@ TEST(Modules, NameTheirModelOnAFormWithoutJoiningTheBus) {
     const TFBPtr copy = plant.Block<TFB>(u"M1"_s).MakeWorkingCopy();
     const auto shown = [&](QStringView field) {
         const int n = copy->FieldNumberByName(field);
-        return copy->ValueName(n, copy->FieldAddr(n));
+        return copy->ValueName(n, copy->FieldValue(n));
     };
     EXPECT_EQ(shown(u"UnitType"), u"7024"_s);
     EXPECT_EQ(shown(u"Prop1"), u"4-20 ma"_s);

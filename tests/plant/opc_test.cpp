@@ -40,8 +40,9 @@ struct OPC : testing::Test {
         QStringList values;
         for (const QString& path : paths.split(u' ')) {
             const TTarget field = Block(path).Field(FieldNo(path));
-            values << (path.endsWith(u".State") ? Block(path).ValueName(FieldNo(path), field.Value)
-                                                : FieldToVariant(field.Value, field.Storage).toString());
+            values << (path.endsWith(u".State")
+                           ? Block(path).ValueName(FieldNo(path), Block(path).FieldValue(FieldNo(path)))
+                           : FieldToVariant(field.Value, field.Storage).toString());
         }
         return values.join(u' ');
     }

@@ -50,8 +50,8 @@ QString TFBPAPT::ValueOf(float x) const {
     return FormatFloat(FltFmt, double(x));
 }
 
-QString TFBPAPT::ValueName(int n, const void* value) const {
-    return n <= OwnFieldCount && FieldStorageKind(n) == fdtFloat ? ValueOf(*static_cast<const float*>(value))
+QString TFBPAPT::ValueName(int n, const TFieldValue& value) const {
+    return n <= OwnFieldCount && FieldStorageKind(n) == fdtFloat ? ValueOf(float(value.Number()))
                                                                  : TFBObj::ValueName(n, value);
 }
 

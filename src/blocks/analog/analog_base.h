@@ -19,7 +19,7 @@ public:
     TFieldProperty ExtFieldProperty(int n) const override {
         return IsMeasured(n) ? fpMeasured : TFBObj::ExtFieldProperty(n);
     }
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
 
 protected:
     static bool IsMeasured(int n) { return IsField<&TFBPAPT::XI, &TFBPAPT::XT, &TFBPAPT::DXT>(n); }

@@ -85,9 +85,8 @@ TFieldProperty TIAPoint::ExtFieldProperty(int n) const {
     return IsField<&TIAPoint::XTep>(n) ? fpMeasured : TFBPAPT::ExtFieldProperty(n);
 }
 
-QString TIAPoint::ValueName(int n, const void* value) const {
-    return IsField<&TIAPoint::SimF>(n) ? FormatFloat(u"0.00000", double(*static_cast<const float*>(value)))
-                                       : TFBPAPT::ValueName(n, value);
+QString TIAPoint::ValueName(int n, const TFieldValue& value) const {
+    return IsField<&TIAPoint::SimF>(n) ? FormatFloat(u"0.00000", value.Number()) : TFBPAPT::ValueName(n, value);
 }
 
 // ── Units and codes ─────────────────────────────────────────────────────────────────────────────────────────────────

@@ -24,7 +24,7 @@ public:
     void ExecCommand(int n) override;
     void ResetTEPField(int n) override;
     TFieldProperty ExtFieldProperty(int n) const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     void Start() override;
     void Serve() override;

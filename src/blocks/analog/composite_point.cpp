@@ -33,7 +33,7 @@ void TSAPoint::ExecCommand(int n) {
     Command = 0;
 }
 
-QString TSAPoint::ValueName(int n, const void* value) const {
+QString TSAPoint::ValueName(int n, const TFieldValue& value) const {
     return IsField<&TSAPoint::CfXI>(n) ? QString() : TFBPAPT::ValueName(n, value);
 }
 

@@ -10,7 +10,7 @@ public:
 
     static TTypeDesc Describe();
     void ExecCommand(int n) override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     void Start() override;
     void Serve() override;

@@ -27,10 +27,9 @@ TTypeDesc TSimAP::Describe() {
             {R<&TSimAP::AIACP>(rkFloatOut, u"AIACP"_s, u"Аналоговый выход"_s, acOptionalRW)}};
 }
 
-QString TSimAP::ValueName(int n, const void* value) const {
-    return FieldStorageKind(n) == fdtFloat && !IsField<&TSimAP::Dev>(n)
-               ? FormatFloat(FltFmt, double(*static_cast<const float*>(value)))
-               : TFB::ValueName(n, value);
+QString TSimAP::ValueName(int n, const TFieldValue& value) const {
+    return FieldStorageKind(n) == fdtFloat && !IsField<&TSimAP::Dev>(n) ? FormatFloat(FltFmt, value.Number())
+                                                                        : TFB::ValueName(n, value);
 }
 
 void TSimAP::MakeValue() {

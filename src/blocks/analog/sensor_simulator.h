@@ -14,7 +14,7 @@ public:
     TFieldProperty ExtFieldProperty(int n) const override {
         return IsField<&TSimAP::XT, &TSimAP::Out, &TSimAP::E>(n) ? fpCalculated : TFB::ExtFieldProperty(n);
     }
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     void Serve() override;
 

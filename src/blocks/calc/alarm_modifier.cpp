@@ -31,18 +31,18 @@ QHash<std::pair<const TProject*, quint32>, TWatch> watches;  // by GlobalId and 
 std::atomic<bool> anyWatch = false;
 
 template <class Fn>
-void Modify(const TFB& fb, int n, const void* value, Fn&& answer) {
-    if (!anyWatch || !value) return;
+void Modify(const TFB& fb, int n, const TFieldValue& value, Fn&& answer) {
+    if (!anyWatch || value.Kind == fdtUnknown) return;
     const std::lock_guard lock(busy);
     const auto it = watches.constFind({fb.Project(), quint32(fb.GlobalId()) << 8 | quint32(n)});
-    if (it != watches.cend()) answer(*it, quint8(IntegerValue(value, fb.FieldStorageKind(n))));
+    if (it != watches.cend()) answer(*it, quint8(value.Whole()));
 }
 
 template <TFBAlm::TPurpose Purpose>
-void ModifyText(const TFB& fb, int n, const void* value, QString& text) {
+void ModifyText(const TFB& fb, int n, const TFieldValue& value, QString& text) {
     Modify(fb, n, value, [&](const TWatch& w, quint8 v) { text = w.Modifier->TextFor(w.Index, v, text, Purpose); });
 }
-void ModifyLevel(const TFB& fb, int n, const void* value, quint8& level) {
+void ModifyLevel(const TFB& fb, int n, const TFieldValue& value, quint8& level) {
     Modify(fb, n, value, [&](const TWatch& w, quint8 v) { level = w.Modifier->LevelFor(w.Index, v, level); });
 }
 
@@ -198,9 +198,9 @@ quint8 TEnumAlm::FieldAlarmState(int n) const {
     return source.FB->FieldAlarmState(sourceField);
 }
 
-QString TEnumAlm::ValueName(int n, const void* value) const {
+QString TEnumAlm::ValueName(int n, const TFieldValue& value) const {
     if (!IsField<&TEnumAlm::Alm>(n)) return TFB::ValueName(n, value);
-    if (const QString* name = ElementFor<QString>(Names, *static_cast<const quint8*>(value))) return *name;
+    if (const QString* name = ElementFor<QString>(Names, quint8(value.Raw))) return *name;
     if (!source.Value || asking) return TFB::ValueName(n, value);
     const TScoped guard(asking, true);
     return source.FB->ValueNameHooked(sourceField, value);

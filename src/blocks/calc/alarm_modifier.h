@@ -55,7 +55,7 @@ public:
     void InitRefs() override;
     void Serve() override;
     quint8 FieldAlarmState(int n) const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
 private:

@@ -364,18 +364,18 @@ void TDataExample::Define(const QString& what, const QString& text) {
 
 // ── Texts, as somebody may have changed them for the template ───────────────────────────────────────────────────────
 
-QString TDataExample::ValueName(int n, const void* value) const {
+QString TDataExample::ValueName(int n, const TFieldValue& value) const {
     QString text = TDataClass::ValueName(n, value);
     if (tmpl && DisplayHooks.ValueName) DisplayHooks.ValueName(*tmpl, n, value, text);
     return text;
 }
-QString TDataExample::ValueIdent(int n, const void* value) const {
+QString TDataExample::ValueIdent(int n, const TFieldValue& value) const {
     QString text = TDataClass::ValueIdent(n, value);
     if (tmpl && DisplayHooks.ValueIdent) DisplayHooks.ValueIdent(*tmpl, n, value, text);
     return text;
 }
 quint8 TDataExample::FieldAlarmState(int n) const {
     quint8 level = TDataClass::FieldAlarmState(n);
-    if (tmpl && DisplayHooks.AlarmLevel) DisplayHooks.AlarmLevel(*tmpl, n, FieldAddr(n), level);
+    if (tmpl && DisplayHooks.AlarmLevel) DisplayHooks.AlarmLevel(*tmpl, n, FieldValue(n), level);
     return level;
 }

@@ -91,8 +91,8 @@ public:
     bool FieldEnabled(int n) const override { return IsMine(n); }
     void FieldExtraInfo(int, int) override {}
 
-    QString ValueName(int n, const void* value) const override;
-    QString ValueIdent(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
+    QString ValueIdent(int n, const TFieldValue& value) const override;
     quint8 FieldAlarmState(int n) const override;
 
 protected:

@@ -134,7 +134,6 @@ void TFBSFCBlk::ExecCommand(int n) {
     if (IsField<&TFBObj::Command>(n)) Block.RequestStep(Command);
 }
 
-QString TFBSFCBlk::ValueName(int n, const void* value) const {
-    return n == TypeInfo().FieldNamed(u"Step") ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord)))
-                                               : TFBObj::ValueName(n, value);
+QString TFBSFCBlk::ValueName(int n, const TFieldValue& value) const {
+    return n == TypeInfo().FieldNamed(u"Step") ? Aggregate()->MemberName(int(value.Raw)) : TFBObj::ValueName(n, value);
 }

@@ -72,6 +72,6 @@ public:
     void Serve() override;
     void ExecCommand(int n) override;
     void CommandToNU(int n) override { ExecCommand(n); }
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override { return JoinLines(TFBObj::CheckConfig(), Block.CheckConfig(*this)); }
 };

@@ -416,11 +416,10 @@ void TFBSfc::Define(const QString& what, const QString& text) {
 
 // ── Texts ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-QString TFBSfc::ValueName(int n, const void* value) const {
+QString TFBSfc::ValueName(int n, const TFieldValue& value) const {
     const bool condition = n > FixedFields() && n <= OwnFieldCount;
     const int part = condition ? (n - FixedFields() - 1) % CondFields : 0;
-    if (n == TypeInfo().FieldNamed(u"CurStep") || part == cpStep)
-        return Aggregate()->MemberName(int(IntegerValue(value, fdtWord)));
+    if (n == TypeInfo().FieldNamed(u"CurStep") || part == cpStep) return Aggregate()->MemberName(int(value.Raw));
     return TFBObj::ValueName(n, value);
 }
 

@@ -109,18 +109,17 @@ void CheckTransferFlags(TFB& fb, TFindings& findings) {
     });
 }
 
-bool IsOutOfRange(const TFB& fb, int n, const quint8* value) {
-    if (fb.FieldStorageKind(n) == fdtBool) return *value > 1;
-    if (fb.FieldStorageKind(n) != fdtByte || !fb.ValueName(n, value).isEmpty()) return false;
-    const quint32 zero = 0;
-    const QString firstName = fb.ValueName(n, &zero);
+bool IsOutOfRange(const TFB& fb, int n, quint8 value) {
+    if (fb.FieldStorageKind(n) == fdtBool) return value > 1;
+    if (fb.FieldStorageKind(n) != fdtByte || !fb.ValueName(n, {fdtByte, value}).isEmpty()) return false;
+    const QString firstName = fb.ValueName(n, {fdtByte, 0});
     return !firstName.isEmpty() && firstName != u"0";
 }
 
 void CheckFieldValues(TFB& fb, TFindings& findings) {
     ForEachCheckedField(fb, [&](const TFB& holder, int n) {
         const auto* value = static_cast<const quint8*>(holder.FieldAddr(n));
-        if (value && !IsOutOfRange(holder, n, value)) return;
+        if (value && !IsOutOfRange(holder, n, *value)) return;
         findings.Add(u"В %s у поля %s %s", DescribeFB(&fb), holder.FieldName(n),
                      value ? Format(u"значение вне диапазона (%d)", *value) : u"адрес значения поля равен <Nil>"_s);
     });

@@ -92,10 +92,10 @@ QString TDriver::CommandList(TCommandListKind kind) const {
     return TFBObj::CommandList(kind);
 }
 
-QString TDriver::ValueName(int n, const void* value) const {
-    if (IsField<&TFBObj::Command>(n)) return doserOrderNames.Text(IntegerValue(value, fdtLong));
+QString TDriver::ValueName(int n, const TFieldValue& value) const {
+    if (IsField<&TFBObj::Command>(n)) return doserOrderNames.Text(value.Whole());
     const TFieldRow* row = TypeInfo().Field(n);
-    if (row && row->Values) return row->Values->Text(IntegerValue(value, fdtBool) != 0);
+    if (row && row->Values) return row->Values->Text(value.Raw != 0);
     return TFBObj::ValueName(n, value);
 }
 

@@ -46,7 +46,7 @@ public:
     void ResetTEPField(int n) override;
     QString CheckConfig() override;
     QString CommandList(TCommandListKind kind) const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
 
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
     std::array<TFeeder*, MaxFeeders> Feeders() const { return {Feeders1, Feeders2, Feeders3}; }  // nil: not connected

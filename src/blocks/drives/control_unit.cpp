@@ -277,11 +277,11 @@ QString TUlu::AlarmText() const {
 QString TUlu::CheckConfig() {
     if (!EnaForce || BaseMode != bmLocalInterlock) return {};
     return Format(u"В %s разрешено преодоление блокировок, что несовместимо с ограничением режима <%s>",
-                  DescribeFB(this), ValueName(FieldNo<&TUlu::BaseMode>(), &BaseMode));
+                  DescribeFB(this), ValueName(FieldNo<&TUlu::BaseMode>(), {fdtByte, BaseMode}));
 }
 
 QString TUlu::OutTypText(quint8 type) const {
-    return ValueName(FieldNo<&TUlu::OutTyp>(), &type);
+    return ValueName(FieldNo<&TUlu::OutTyp>(), {fdtByte, type});
 }
 
 QString TUlu::CheckSpringTime(quint16 tmb) const {

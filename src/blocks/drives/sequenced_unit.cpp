@@ -93,9 +93,8 @@ void TSfcUlu::Supervise() {
     if (phase != phNone) SetState(phase >= phWorking, (phase == phStarting || phase == phStopping) && !gaveUp());
 }
 
-QString TSfcUlu::ValueName(int n, const void* value) const {
-    return n == TypeInfo().FieldNamed(u"Step") ? Aggregate()->MemberName(int(IntegerValue(value, fdtWord)))
-                                               : TUlu::ValueName(n, value);
+QString TSfcUlu::ValueName(int n, const TFieldValue& value) const {
+    return n == TypeInfo().FieldNamed(u"Step") ? Aggregate()->MemberName(int(value.Raw)) : TUlu::ValueName(n, value);
 }
 
 QString TSfcUlu::CheckConfig() {

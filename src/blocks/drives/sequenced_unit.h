@@ -15,7 +15,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void ServeStartMode() override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
 protected:

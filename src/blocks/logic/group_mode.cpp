@@ -110,9 +110,9 @@ QString TGroupMode::CheckConfig() {
     return text;
 }
 
-QString TGroupMode::ValueName(int n, const void* value) const {
+QString TGroupMode::ValueName(int n, const TFieldValue& value) const {
     if (IsField<&TGroupMode::BitStates, &TGroupMode::NRbitStates, &TGroupMode::LocBitStates, &TGroupMode::AlmBitStates,
                 &TGroupMode::AutoBitStates, &TGroupMode::OnBitStates>(n))
-        return BitNames(quint32(IntegerValue(value, fdtLong)));
+        return BitNames(value.Raw);
     return TFB::ValueName(n, value);
 }

@@ -18,7 +18,7 @@ public:
     void Serve() override;
     void StartNext();  // starts the first drive that has not reached its state, if it is in automatic mode
     QString CheckConfig() override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
 
 private:
     // What a reference names, found out once and not in every cycle. A block of another kind is neither.

@@ -75,9 +75,8 @@ QString TLogicCond::BitNames(quint32 bits) const {
     return names.join(u", "_s);
 }
 
-QString TLogicCond::ValueName(int n, const void* value) const {
-    return IsField<&TLogicCond::BitStates>(n) ? BitNames(quint32(IntegerValue(value, fdtLong)))
-                                              : TFB::ValueName(n, value);
+QString TLogicCond::ValueName(int n, const TFieldValue& value) const {
+    return IsField<&TLogicCond::BitStates>(n) ? BitNames(value.Raw) : TFB::ValueName(n, value);
 }
 
 // The result is written only with a change of the mask: between changes others may write it.

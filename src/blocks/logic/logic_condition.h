@@ -23,7 +23,7 @@ public:
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
     QString GetExtraText() const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
 
 protected:
     static quint32 BitOf(size_t i) { return 1u << i % 32; }

@@ -141,14 +141,14 @@ void TFBIO::FieldWritten(int n) {
     if (IsField<&TFBIO::ChanNames>(n)) ApplyChannelNames();
 }
 
-QString TFBIO::ValueName(int n, const void* value) const {
+QString TFBIO::ValueName(int n, const TFieldValue& value) const {
     if (!IsField<&TFBIO::UnitType, &TFBIO::Prop1, &TFBIO::Prop2>(n)) return TFB::ValueName(n, value);
     const TFBDisp* dispatcher = OriginalOf(*this).Dispatcher;
     if (!dispatcher) return {};
     const TModuleChoices choices = IsField<&TFBIO::UnitType>(n) ? dispatcher->UnitTypeList(this)
                                    : IsField<&TFBIO::Prop1>(n)  ? dispatcher->Prop1Values(*this)
                                                                 : dispatcher->Prop2Values(*this);
-    return choices.TextOf(int(IntegerValue(value, FieldStorageKind(n))));
+    return choices.TextOf(int(value.Whole()));
 }
 
 QString TFBIO::CheckConfig() {

@@ -83,7 +83,7 @@ public:
     int FieldLimit() const override { return std::max(OwnFieldCount, ChanNoToFieldNo(ChannelCount()) - 1); }
     int FieldNumberByName(QStringView name) const override;
     TStorage FieldStorageKind(int n) const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
     // The file keeps Channels and FstChanNum as the two bytes of the child count.

@@ -152,12 +152,12 @@ void TFBMon::Compare(int i) {
 
 QString TFBMon::WatchText(const TMonWatch& watch) const {
     if (NodeRole() == nrClient && !watch.FB->KnowsField(watch.Field)) return UnknownValue;
-    const void* at = watch.FB->FieldAddr(watch.Field);
-    if (const QString named = watch.FB->ValueNameHooked(watch.Field, at); !named.isEmpty()) return named;
-    switch (watch.Last.Kind) {
-        case fdtBool: return IntegerValue(at, fdtBool) ? u"TRUE"_s : u"FALSE"_s;
-        case fdtFloat: return FormatFloat(u"0.00", NumberValue(at, fdtFloat));
-        case fdtStr: return static_cast<const QString*>(at)->left(shownStringLength);
+    const TFieldValue value = watch.FB->FieldValue(watch.Field);
+    if (const QString named = watch.FB->ValueNameHooked(watch.Field, value); !named.isEmpty()) return named;
+    switch (value.Kind) {
+        case fdtBool: return value.Raw ? u"TRUE"_s : u"FALSE"_s;
+        case fdtFloat: return FormatFloat(u"0.00", value.Number());
+        case fdtStr: return value.Text.left(shownStringLength);
         default: return watch.FB->FieldValueText(watch.Field);
     }
 }

@@ -136,8 +136,8 @@ void TFBOPCRead::Define(const QString& what, const QString& text) {
     SetTagName(FieldNumberByName(m.captured(1)), m.captured(2));
 }
 
-QString TFBOPCRead::ValueName(int n, const void* value) const {
-    return n == ofState ? OPCGroupQualityNames.Text(IntegerValue(value, fdtByte)) : TFBData::ValueName(n, value);
+QString TFBOPCRead::ValueName(int n, const TFieldValue& value) const {
+    return n == ofState ? OPCGroupQualityNames.Text(value.Whole()) : TFBData::ValueName(n, value);
 }
 
 QString TFBOPCRead::FieldText(int n) const {

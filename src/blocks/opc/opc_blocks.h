@@ -43,7 +43,7 @@ public:
 
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
 protected:

@@ -54,8 +54,8 @@ public:
     void Start() override;
     void ExecCommand(int n) override;
     void CommandToNU(int n) override;
-    QString ValueName(int n, const void* value) const override;
-    QString ValueIdent(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
+    QString ValueIdent(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
     QString AlarmText() const override;

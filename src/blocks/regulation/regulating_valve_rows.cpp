@@ -119,9 +119,9 @@ TTypeDesc TIVC::Describe() {
         .WholeUndo = true};
 }
 
-QString TIVC::ValueName(int n, const void* value) const {
+QString TIVC::ValueName(int n, const TFieldValue& value) const {
     if (!IsField<&TIVC::TLS>(n)) return TUlu::ValueName(n, value);
-    switch (IntegerValue(value, fdtWord)) {
+    switch (value.Raw) {
         case tlStands: return u"Стоим"_s;
         case tlCoasts: return u"Выбег"_s;
         case tlBacklash: return u"Люфт"_s;
@@ -129,7 +129,7 @@ QString TIVC::ValueName(int n, const void* value) const {
     }
 }
 
-QString TIVC::ValueIdent(int n, const void* value) const {
+QString TIVC::ValueIdent(int n, const TFieldValue& value) const {
     return IsField<&TIVC::TLS>(n) ? ValueName(n, value) : TUlu::ValueIdent(n, value);
 }
 

@@ -12,7 +12,7 @@ public:
     void ServeElement(TInverted& e) { e.Result = !*e.Source; }
 
 protected:
-    QString ElementText(int e, int, const void* value) const override { return ElementValueName(e, value); }
+    QString ElementText(int e, int, const TFieldValue& value) const override { return ElementValueName(e, value); }
 };
 
 // -32768..32767 and 0..65535 are the same codes, shifted by half of the range.

@@ -13,13 +13,13 @@ TVectorDesc TFBEnumOR::Describe() {
 }
 
 // The mask of an enumeration is shown by the names of the marked values.
-QString TFBEnumOR::ElementText(int e, int row, const void* value) const {
+QString TFBEnumOR::ElementText(int e, int row, const TFieldValue& value) const {
     if (!IsRow<&TMasked<quint8>::Mask>(row)) return {};
-    const quint32 mask = quint32(IntegerValue(value, fdtLong));
+    const quint32 mask = value.Raw;
     QStringList names;
     for (quint32 i = 0; i < 32; ++i) {
         if (!(mask >> i & 1)) continue;
-        const QString name = ElementValueName(e, &i);
+        const QString name = ElementValueName(e, {fdtByte, i});
         names << (name.isEmpty() ? u'<' + QString::number(i) + u'>' : name);
     }
     return mask ? names.join(u", "_s) : u"<Empty>"_s;
@@ -35,7 +35,7 @@ TVectorDesc TFBSetOR::Describe() {
              E<&T::Result>(u"SetOR_"_s, u"Результат (перечислимое вошло в маску) от "_s, dtStatus)}};
 }
 
-QString TFBSetOR::ElementText(int e, int row, const void* value) const {
+QString TFBSetOR::ElementText(int e, int row, const TFieldValue& value) const {
     return IsRow<&TMasked<quint32>::Mask>(row) ? ElementValueName(e, value) : QString();
 }
 
@@ -49,6 +49,6 @@ TVectorDesc TFBSetAND::Describe() {
              E<&T::Result>(u"SetAND_"_s, u"Результат (перечислимое совпало с маской) от "_s, dtStatus)}};
 }
 
-QString TFBSetAND::ElementText(int e, int row, const void* value) const {
+QString TFBSetAND::ElementText(int e, int row, const TFieldValue& value) const {
     return IsRow<&TMasked<quint32>::Mask>(row) ? ElementValueName(e, value) : QString();
 }

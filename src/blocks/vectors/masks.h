@@ -16,7 +16,7 @@ public:
     void ServeElement(TMasked<quint8>& e) { e.Result = *e.Source < 32 && (e.Mask >> *e.Source & 1); }
 
 protected:
-    QString ElementText(int e, int row, const void* value) const override;
+    QString ElementText(int e, int row, const TFieldValue& value) const override;
 };
 
 // True while any marked bit is set.
@@ -26,7 +26,7 @@ public:
     void ServeElement(TMasked<quint32>& e) { e.Result = (*e.Source & e.Mask) != 0; }
 
 protected:
-    QString ElementText(int e, int row, const void* value) const override;
+    QString ElementText(int e, int row, const TFieldValue& value) const override;
 };
 
 // True while all marked bits are set.
@@ -36,5 +36,5 @@ public:
     void ServeElement(TMasked<quint32>& e) { e.Result = (*e.Source & e.Mask) == e.Mask; }
 
 protected:
-    QString ElementText(int e, int row, const void* value) const override;
+    QString ElementText(int e, int row, const TFieldValue& value) const override;
 };

@@ -65,7 +65,7 @@ void TFBRefVector::WriteToRef(int n) {
     fb->SetFieldFromProgram(int(RefAt(n).Field), TFieldValue::Read(ElemType(), Element(n)));
 }
 
-QString TFBRefVector::ValueName(int n, const void* value) const {
+QString TFBRefVector::ValueName(int n, const TFieldValue& value) const {
     if (naming) return {};
     const TScoped busy(naming, true);
     const TTarget target = FieldBehind(n);

@@ -17,7 +17,7 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void InitRefs() override;
     void Serve() override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
 protected:

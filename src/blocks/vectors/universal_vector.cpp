@@ -73,13 +73,13 @@ TTypeDesc TFBVSet::Describe() {
             {Ref(rkFB, u"NameFB"_s, u"ФБ, поля которого дают имена элементов множества"_s, acRequiredSU)}};
 }
 
-QString TFBVSet::ValueName(int n, const void* value) const {
+QString TFBVSet::ValueName(int n, const TFieldValue& value) const {
     if (n < 1 || n > OwnFieldCount) return TFB::ValueName(n, value);
     TFB* source = RefTarget(StaticInfo().RefNamed(u"NameFB")).FB;
     const int count = source ? std::min(source->OwnFieldCount, 32) : 0;
     auto* texts = dynamic_cast<TFBVectorBase*>(source);
     if (texts && texts->ElemType() != fdtStr) texts = nullptr;
-    const quint32 set = quint32(IntegerValue(value, fdtLong));
+    const quint32 set = value.Raw;
     QStringList members;
     for (int i = 1; i <= 32; ++i)
         if (set >> (i - 1) & 1)

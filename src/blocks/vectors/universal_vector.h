@@ -34,7 +34,7 @@ class TFBVSet final : public TFBType<TFBVSet, TFBUniVector> {
 public:
     static TTypeDesc Describe();
     void Constructed() override { SetElemType(fdtLong); }
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
 
 protected:
     TStorage AllowedType(int) const override { return fdtLong; }

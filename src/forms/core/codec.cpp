@@ -98,7 +98,7 @@ TCodec TCodec::DigitsOnly() && {
 
 QString TCodec::ToText(const TFB& fb, int n, const TFieldValue& value) const {
     if (value.Kind == fdtUnknown || value.Kind == fdtStr) return value.Text;
-    if (const QString name = ByName ? fb.ValueNameHooked(n, &value.Raw) : QString(); !name.isEmpty()) return name;
+    if (const QString name = ByName ? fb.ValueNameHooked(n, value) : QString(); !name.isEmpty()) return name;
     double number = Unsigned && value.Kind == fdtLong ? double(value.Raw) : value.Number();
     if (ToShown && !std::isfinite(number = ToShown(number))) return {};
     if (Write) return Write(number);

@@ -12,12 +12,6 @@ namespace {
 
 }  // namespace
 
-TFieldValue LiveValue(const TFB& fb, int n) {
-    const void* value = fb.FieldAddr(n);
-    const TStorage kind = fb.FieldStorageKind(n);
-    return value && kind != fdtUnknown && kind != fdtFB ? TFieldValue::Read(kind, value) : TFieldValue();
-}
-
 TFBDraft::TFBDraft(TPlantAccess& access, TFB& fb) : FB(fb), access(access) {
     if (access.Role() == nrRunner) return;
     edit = fb.MakeWorkingCopy();
@@ -53,10 +47,10 @@ bool TFBDraft::Holds(int n) const {
 }
 
 TFieldValue TFBDraft::Value(int n) const {
-    if (Holds(n)) return LiveValue(*edit, n);
+    if (Holds(n)) return edit->FieldValue(n);
     for (const auto* values : {&outside, &taken})
         if (const auto it = values->find(n); it != values->end()) return it->second;
-    return LiveValue(FB, n);
+    return FB.FieldValue(n);
 }
 
 void TFBDraft::Store(int n, const TFieldValue& value, bool despiteRefusal) {
@@ -70,13 +64,13 @@ void TFBDraft::Store(int n, const TFieldValue& value, bool despiteRefusal) {
 }
 
 bool TFBDraft::IsEdited(int n) const {
-    return Holds(n) ? LiveValue(*edit, n) != LiveValue(*orig, n) : outside.contains(n);
+    return Holds(n) ? edit->FieldValue(n) != orig->FieldValue(n) : outside.contains(n);
 }
 
 void TFBDraft::TakeLive(int n) {
     outside.erase(n);
     taken.erase(n);
-    if (const TFieldValue value = LiveValue(FB, n); value.Kind != fdtUnknown && Holds(n))
+    if (const TFieldValue value = FB.FieldValue(n); value.Kind != fdtUnknown && Holds(n))
         for (TFB* copy : {edit.get(), orig.get()}) value.Write(copy->FieldAddr(n));
 }
 

@@ -57,5 +57,3 @@ private:
     std::set<int> forced;    // fields stored in spite of a refusal
     std::set<int> relinked;  // references changed by hand; a compiler changes them at any level
 };
-
-TFieldValue LiveValue(const TFB& fb, int n);  // of kind fdtUnknown where there is none, and for a block reference

@@ -168,7 +168,7 @@ void TEditRow::Take(const TFieldValue& value) {
 }
 
 void TEditRow::Load() {
-    seenLive = LiveValue(Draft.FB, Field);
+    seenLive = Draft.FB.FieldValue(Field);
     Take(direct ? seenLive : Draft.Value(Field));
     TPropsRow::Load();
 }
@@ -176,7 +176,7 @@ void TEditRow::Load() {
 void TEditRow::Refresh() {
     if (known != IsKnown()) Load();
     if ((direct || follows) && !touched && !IsBeingEdited())
-        if (const TFieldValue live = LiveValue(Draft.FB, Field);
+        if (const TFieldValue live = Draft.FB.FieldValue(Field);
             live != seenLive || (underway.Running() && underway.Elapsed() > longestWayBack)) {
             underway.Reset();
             Draft.TakeLive(Field);
@@ -223,7 +223,7 @@ bool TEditRow::WriteNow() {
                const TFieldValue typed = writes ? Typed() : TFieldValue();
                if (writes) Access.Write(Draft.FB, Field, typed);
                Draft.TakeLive(Field);
-               seenLive = LiveValue(Draft.FB, Field);
+               seenLive = Draft.FB.FieldValue(Field);
                const bool sent = writes && Access.Server();
                if (sent) underway.Start();
                Take(sent ? typed : seenLive);

@@ -108,7 +108,7 @@ protected:
     void Edited(bool complete);  // by the user; complete: a direct row may write it
     bool ConvertAnew() const { return storeAlsoIf && storeAlsoIf(); }
     const TFieldValue& Loaded() const { return loaded; }
-    TFieldValue Present() const { return direct ? LiveValue(Draft.FB, Field) : Draft.Value(Field); }
+    TFieldValue Present() const { return direct ? Draft.FB.FieldValue(Field) : Draft.Value(Field); }
 
 private:
     void Take(const TFieldValue& value);

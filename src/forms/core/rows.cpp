@@ -99,7 +99,7 @@ private:
     }
     void ShowValue(const TFieldValue& value) override {
         if (const int unknown = box->findText(UnknownValue); unknown >= 0) box->removeItem(unknown);
-        if (box->findData(value.Raw) < 0) box->addItem(QString::number(qint64(value.Number())), value.Raw);
+        if (box->findData(value.Raw) < 0) box->addItem(QString::number(value.Whole()), value.Raw);
         box->setCurrentIndex(box->findData(value.Raw));
     }
     TFieldValue ReadValue() const override { return {Loaded().Kind, box->currentData().toUInt()}; }
@@ -259,14 +259,14 @@ TEditRow& TRows::Choice(int field, const QString& caption, std::vector<TNamedVal
 
 TPropsRow& TRows::Show(int field, const QString& caption, TCodec codec) {
     TPropsRow& row = Text(CaptionOf(field, caption), [&fb = Draft.FB, field, codec = std::move(codec)] {
-                         return codec.ToText(fb, field, LiveValue(fb, field));
+                         return codec.ToText(fb, field, fb.FieldValue(field));
                      }).KnownIf([&fb = Draft.FB, field] { return fb.KnowsField(field); });
     row.Control->setObjectName(Draft.FB.FieldName(field));
     return row;
 }
 
 TPropsRow& TRows::Flag(int field, const QString& caption) {
-    return Flag(CaptionOf(field, caption), [&fb = Draft.FB, field] { return LiveValue(fb, field).Raw != 0; })
+    return Flag(CaptionOf(field, caption), [&fb = Draft.FB, field] { return fb.FieldValue(field).Raw != 0; })
         .KnownIf([&fb = Draft.FB, field] { return fb.KnowsField(field); });
 }
 

@@ -50,7 +50,7 @@ TRows& AddUluParamTuneFrame(TRows& rows, TPlantAccess& access, TFBDraft& draft, 
     };
     const auto reset = [&, field] {
         const auto locked = access.Lock();
-        value = float(LiveValue(fb, field).Number()), count = 0;
+        value = float(fb.FieldValue(field).Number()), count = 0;
     };
     const auto usable = [&, field] { return count > 0 && fb.CanOperatorSetField(field); };
     line.Button(u"Задать "_s, takeOver).Hint(u"Задать вычисленное"_s).EnabledIf(usable);

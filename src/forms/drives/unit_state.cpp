@@ -44,7 +44,7 @@ void TUluPanels::HideOutputs() {
 }
 
 int TUluPanels::AutoDirective() const {
-    return int(LiveValue(*unit, AutoDirectiveField(*unit)).Raw);
+    return int(unit->FieldValue(AutoDirectiveField(*unit)).Raw);
 }
 
 void TUluPanels::Show(TPanel panel, const void* member, const QString& text) {
@@ -99,7 +99,7 @@ TUluHumanStateFrame::TUluHumanStateFrame()
 }
 
 QString TUluHumanStateFrame::NameOf(int field, quint32 value, const QStringList& otherwise) const {
-    const QString own = field ? unit->ValueName(field, &value) : QString();
+    const QString own = field ? unit->ValueName(field, {unit->FieldStorageKind(field), value}) : QString();
     return own.isEmpty() ? otherwise.value(value, QString::number(value)) : own;
 }
 

@@ -24,16 +24,15 @@ TProjectDataLock LockOf(const TFB& fb) {
 
 TFieldValue PlaceValue(const TFieldPlace& f) {
     if (f.Past) return *f.Past;
-    return f.Draft ? f.Draft->Value(f.No) : LiveValue(*f.FB, f.No);
+    return f.Draft ? f.Draft->Value(f.No) : f.FB->FieldValue(f.No);
 }
 
 QString ShownValueName(const TFieldPlace& f, const TFieldValue& value) {
-    const void* at = value.Kind == fdtStr ? static_cast<const void*>(&value.Text) : &value.Raw;
-    return ShowValuesAsIdent ? f.FB->ValueIdentHooked(f.No, at) : f.FB->ValueNameHooked(f.No, at);
+    return ShowValuesAsIdent ? f.FB->ValueIdentHooked(f.No, value) : f.FB->ValueNameHooked(f.No, value);
 }
 
 TCellData WholeNumberCell(const TFieldValue& value) {
-    const qint64 number = qint64(value.Number());
+    const qint64 number = value.Whole();
     if (ShowValuesAsHex && quint32(number) > 9) return {quint32(number), cdtHex};
     return {number, value.Kind == fdtByte || value.Kind == fdtWord ? cdtInt : cdtSignedInt};
 }

@@ -81,6 +81,6 @@ std::vector<int> TRefFilter::Fields(const TFB& fb) const {
 bool TRefFilter::HasValueNames(const TFB& fb, int n) const {
     if (info.Kind != rkCalc && info.Kind != rkFBCalc) return false;
     const TStorage kind = fb.FieldStorageKind(n);
-    const auto named = [&](quint32 value) { return !fb.ValueIdentHooked(n, &value).isEmpty(); };
+    const auto named = [&](quint32 value) { return !fb.ValueIdentHooked(n, {kind, value}).isEmpty(); };
     return (kind == fdtBool || kind == fdtByte || kind == fdtLong) && (named(0) || named(1));
 }

@@ -38,7 +38,7 @@ void TAPointProps::BuildStatus() {
     const auto showInUnits = [&](int field, const QString& caption) {
         page.Text(caption,
                   [&point = FB<TIAPoint>(), field] {
-                      return (TCodec::Named().ToText(point, field, LiveValue(point, field)) + u' ' + point.EU.trimmed())
+                      return (TCodec::Named().ToText(point, field, point.FieldValue(field)) + u' ' + point.EU.trimmed())
                           .trimmed();
                   })
             .KnownIf([&point = FB<TIAPoint>(), field] { return point.KnowsField(field); });

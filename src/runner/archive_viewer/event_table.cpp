@@ -186,9 +186,9 @@ QString TEventTable::StateText(int event) {
     if (!EnterState(event)) return {};
     const TFB& fb = *blocks[Event(event).GlobalId].FB;
     const int field = Event(event).FieldIndex;
-    const void* value = fb.FieldAddr(field);
-    if (fb.FieldStorageKind(field) == fdtFloat && fb.ValueNameHooked(field, value).isEmpty())
-        return TFloatFormat()(*static_cast<const float*>(value));  // 42.63 and not 42.6300010681152
+    const TFieldValue value = fb.FieldValue(field);
+    if (value.Kind == fdtFloat && fb.ValueNameHooked(field, value).isEmpty())
+        return TFloatFormat()(float(value.Number()));  // 42.63 and not 42.6300010681152
     return fb.FieldValueText(field);
 }
 

@@ -10,19 +10,19 @@ namespace {
 
 constexpr TFBKey pointsWithUnits[] = {{fkAnalog, 1}, {fkAnalog, 6}, {fkAnalog, 9}};
 
-QString NameOr(const TFB& fb, int field, const void* value, const QString& otherwise) {
+QString NameOr(const TFB& fb, int field, const TFieldValue& value, const QString& otherwise) {
     const QString name = fb.ValueNameHooked(field, value);
     return name.trimmed().isEmpty() ? otherwise : name;
 }
 
-QString BooleanText(const TFB& fb, int field, quint8 eventType, quint8 value) {
+QString BooleanText(const TFB& fb, int field, quint8 eventType, const TFieldValue& value) {
     switch (eventType) {
-        case evOther: return QString::number(value);
-        case evAlarm: return NameOr(fb, field, &value, value ? u"Есть"_s : u"Нет"_s);
-        case evInterlock: return NameOr(fb, field, &value, value ? u"Активна"_s : u"Неактивна"_s);
+        case evOther: return QString::number(value.Raw);
+        case evAlarm: return NameOr(fb, field, value, value.Raw ? u"Есть"_s : u"Нет"_s);
+        case evInterlock: return NameOr(fb, field, value, value.Raw ? u"Активна"_s : u"Неактивна"_s);
         case evSetPoint:
-        case evTuningChange: return NameOr(fb, field, &value, value ? u"Установлена"_s : u"Сброшена"_s);
-        default: return NameOr(fb, field, &value, QString::number(value));
+        case evTuningChange: return NameOr(fb, field, value, value.Raw ? u"Установлена"_s : u"Сброшена"_s);
+        default: return NameOr(fb, field, value, QString::number(value.Raw));
     }
 }
 
@@ -33,10 +33,10 @@ QString CommandText(const TFB& fb, qint32 value) {
     return command.isEmpty() ? QString::number(value) : command;
 }
 
-QString MeasuredText(const TFB& fb, int field, float value) {
-    const QString number = FormatFloat(u"#####0.00####", value, ScreenLocale);
+QString MeasuredText(const TFB& fb, int field, const TFieldValue& value) {
+    const QString number = FormatFloat(u"#####0.00####", value.Number(), ScreenLocale);
     if (std::ranges::none_of(pointsWithUnits, [&](TFBKey key) { return fb.Is(key); })) return number;
-    const QString text = NameOr(fb, field, &value, number);
+    const QString text = NameOr(fb, field, value, number);
     const QString unit = fb.Unit();
     return unit.trimmed().isEmpty() ? text : text + u' ' + unit;
 }
@@ -48,10 +48,10 @@ QString ArchivedValueText(const TFB& fb, int field, quint8 eventType, QByteArray
     if (!info || info->Storage == fdtUnknown || info->Storage >= fdtStr) return {};
     const TFieldValue value = TFieldValue::FromBytes(info->Storage, bytes);
     switch (info->Storage) {
-        case fdtBool: return BooleanText(fb, field, eventType, quint8(value.Raw));
+        case fdtBool: return BooleanText(fb, field, eventType, value);
         case fdtWord: return Format(u"$%.4x", value.Raw).toUpper();
         case fdtLong: return eventType == evCommand ? CommandText(fb, qint32(value.Raw)) : value.ToText();
-        case fdtFloat: return MeasuredText(fb, field, float(value.Number()));
+        case fdtFloat: return MeasuredText(fb, field, value);
         default: return value.ToText();
     }
 }

@@ -118,7 +118,7 @@ public:
     void Serve() override;
     void ExecCommand(int n) override;
     QString CommandList(TCommandListKind kind) const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     std::optional<TMsgInfo> MessageInfo(int n) const override;
     std::span<const TTableColumn> GetTableRef() const override;

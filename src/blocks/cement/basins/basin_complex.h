@@ -116,7 +116,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void Serve() override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     std::optional<TMsgInfo> MessageInfo(int n) const override;
 

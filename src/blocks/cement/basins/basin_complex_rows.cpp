@@ -146,7 +146,7 @@ void TBasComplex::InitFieldState(int n) {
     if (IsField<&TBasComplex::InpAcsOxids, &TBasComplex::HandOxidInput>(n)) States[size_t(n - 1)].Archive = true;
 }
 
-QString TBasComplex::ValueName(int n, const void* value) const {
+QString TBasComplex::ValueName(int n, const TFieldValue& value) const {
     return IsField<&TFBObj::Command>(n) ? QString() : TTableAgr::ValueName(n, value);
 }
 

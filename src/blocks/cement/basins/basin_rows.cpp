@@ -130,7 +130,7 @@ void TRawSilo::InitFieldState(int n) {
         state.Transfer = true;
 }
 
-QString TRawSilo::ValueName(int n, const void* value) const {
+QString TRawSilo::ValueName(int n, const TFieldValue& value) const {
     return IsField<&TRawSilo::CanAcceptSludge>(n) || n > FixedFields() ? TFBObj::ValueName(n, value) : QString();
 }
 

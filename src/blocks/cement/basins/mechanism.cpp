@@ -69,7 +69,7 @@ QString TMechSt::CommandList(TCommandListKind kind) const {
     return kind == cmdCaptions ? u"Выключить в режиме имитации ;Включить в режиме имитации ;"_s : QString();
 }
 
-QString TMechSt::ValueName(int n, const void* value) const {
+QString TMechSt::ValueName(int n, const TFieldValue& value) const {
     return n > FixedFields() ? TFBObj::ValueName(n, value) : QString();
 }
 

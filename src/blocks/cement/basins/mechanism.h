@@ -25,7 +25,7 @@ public:
     void ExecCommand(int n) override;
     void ResetTEPField(int n) override;
     QString CommandList(TCommandListKind kind) const override;
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
 private:

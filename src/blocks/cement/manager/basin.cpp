@@ -78,9 +78,9 @@ std::span<const TTableColumn> TSilo::GetTableRef() const {
     return columns;
 }
 
-QString TSilo::ValueName(int n, const void* value) const {
+QString TSilo::ValueName(int n, const TFieldValue& value) const {
     if (n < FieldNo<&TSilo::Wet>() || n > FieldNo<&TSilo::VDose>()) return TSlurryFB::ValueName(n, value);
-    return FormatFloat(u"0.##", NumberValue(value, fdtFloat));
+    return FormatFloat(u"0.##", value.Number());
 }
 
 // ── The ring ────────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -41,7 +41,7 @@ public:
 
     static TTypeDesc Describe();
     void Start() override { FindVmax(LLB); }
-    QString ValueName(int n, const void* value) const override;
+    QString ValueName(int n, const TFieldValue& value) const override;
     QString CommandList(TCommandListKind kind) const override;
     void ExecCommand(int n) override;
     QString CheckConfig() override;

@@ -47,7 +47,7 @@ QString TextByPattern(const TFieldValue& v, const QString& pattern) {
         case fdtBool: return Format(pattern, TFormatArg());
         case fdtFloat: return FormatRealOnScreen(pattern, v.Number());
         case fdtStr: return Format(pattern, v.Text);
-        default: return Format(pattern, qint64(v.Number()));
+        default: return Format(pattern, v.Whole());
     }
 }
 
