@@ -270,12 +270,14 @@ void TRawSilo::BookDose(const QString& end) {
 }
 
 // It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
-void TRawSilo::KeepDose(float volumeBefore) {
+void TRawSilo::CorrectLevel(float emptiness) {
+    const float before = Vnet;
+    SetLevel(emptiness);
+    LPrecTimeAgo = LCur;   // a correction is no leak
     if (!working) return;  // in repair nobody has followed the volume
-    const float found = Vnet - volumeBefore;
     const bool drains = Step >= phOpenOutlet && Step <= phAwaitDose;
-    if (DosingMode == umDosed && drains) VStop += found;
-    CorrectBooks(Sinkable(Vnet) - Sinkable(volumeBefore));
+    if (DosingMode == umDosed && drains) VStop += Vnet - before;
+    CorrectBooks(Sinkable(Vnet) - Sinkable(before));
 }
 
 // The slurry is the same, only that more or less of it can run. A dose that has begun keeps its volume.

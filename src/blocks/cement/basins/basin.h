@@ -143,9 +143,9 @@ public:
     void MarkAnalysesComplete();
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
-    void BookDose(const QString& end);  // what has left or come since the last booking
-    void KeepDose(float volumeBefore);  // a measurement has corrected the estimated volume
-    void PassOver();                    // it cannot be filled next; the operator is told once
+    void BookDose(const QString& end);   // what has left or come since the last booking
+    void CorrectLevel(float emptiness);  // a measurement has corrected the estimate
+    void PassOver();                     // it cannot be filled next; the operator is told once
     void CloseShift(const QString& doseEnd, const QString& drainEnd);
     void OpenShift();
 
@@ -197,7 +197,7 @@ private:
     void ChooseForDosing(TUseMode mode);
     void ChooseAsReceiver();
     void ToggleMeter();
-    void CorrectLevel();
+    void TakeMeterLevel();
     void Request(TComplexEvent event) const;
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();

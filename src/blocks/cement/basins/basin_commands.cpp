@@ -47,7 +47,7 @@ void TRawSilo::ExecCommand(int n) {
         case basVertical: return fromTable ? VerticalTableCommand(item) : VerticalCommand(item);
         case basHorizontal: return fromTable ? HorizontalTableCommand(item) : HorizontalCommand(item);
         case basAgitator:
-            if (item == 1) return fromTable ? ToggleMeter() : CorrectLevel();
+            if (item == 1) return fromTable ? ToggleMeter() : TakeMeterLevel();
             break;
         case basCalculated:
             if (!fromTable || item == 1 || item == 2) return;
@@ -66,7 +66,7 @@ void TRawSilo::ToggleMeter() {
 }
 
 // The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.
-void TRawSilo::CorrectLevel() {
+void TRawSilo::TakeMeterLevel() {
     const bool seen = BasType != basVertical || rawLevel < StableMeasureZone;
     if (TrustsMeter() && seen) SetLevel(rawLevel);
 }
@@ -86,7 +86,7 @@ void TRawSilo::VerticalCommand(int item) {
             return;
         }
         case viAir: hmgRequest = !Hmg.Open(); return;
-        case viCorrectLevel: return CorrectLevel();
+        case viCorrectLevel: return TakeMeterLevel();
         default: NoSuchBasinCommand(item);
     }
 }
@@ -132,7 +132,7 @@ void TRawSilo::HorizontalCommand(int item) {
             if (!ChemistryKnown()) return FieldChangeHook(smCannotDrain);
             return Request(vmDrainHorizontal);
         case hiStopDrain: return Request(vmCloseHorizontal);
-        case hiCorrectLevel: return CorrectLevel();
+        case hiCorrectLevel: return TakeMeterLevel();
         default: NoSuchBasinCommand(item);
     }
 }

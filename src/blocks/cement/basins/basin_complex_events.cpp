@@ -186,15 +186,8 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
 void TBasComplex::TakeMeasurement(TComplexEvent event) {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves() || basin.IsLA) return;
-    const float before = basin.Vnet;
-    if (event == vmEmptinessEntered) {
-        basin.SetLevel(Entered(cxEdHm));
-        basin.LPrecTimeAgo = basin.LCur;
-    } else {
-        basin.Vnet = Narrow<float>(Entered(cxEdInpVOL) + basin.VO);
-        basin.LCalc = basin.LevelByVolume(basin.Vnet);
-    }
-    basin.KeepDose(before);
+    const bool byLevel = event == vmEmptinessEntered;
+    basin.CorrectLevel(byLevel ? Entered(cxEdHm) : basin.LevelByVolume(Entered(cxEdInpVOL) + basin.VO));
 }
 
 void TBasComplex::TakeDeadRest() {

@@ -76,9 +76,10 @@ void TRawSilo::FollowDrain() {
     if (read && rawLevel < StableMeasureZone) {
         if (!RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
-        const float before = Vnet;
-        SetLevel(rawLevel);
-        if (!std::exchange(oldIsLA, true)) KeepDose(before);  // trusted since a moment ago
+        if (std::exchange(oldIsLA, true))
+            SetLevel(rawLevel);
+        else
+            CorrectLevel(rawLevel);  // trusted since a moment ago
         MeasureSinkRate(Vnet);
     } else if (SecondFlag()) {
         sampleTimer.Reset();
