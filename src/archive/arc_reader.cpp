@@ -1,7 +1,6 @@
 #include "archive/arc_reader.h"
 
 #include <algorithm>
-#include <cmath>
 #include <condition_variable>
 #include <deque>
 #include <future>

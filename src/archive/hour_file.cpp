@@ -1,7 +1,6 @@
 #include "archive/hour_file.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include <QDir>
 #include <QFile>

@@ -2,7 +2,6 @@
 // device_store.cpp.
 #include "engine/device.h"
 
-#include "base/format.h"
 #include "base/scoped.h"
 #include "engine/data_container.h"
 #include "engine/external_simulation.h"

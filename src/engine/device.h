@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 
 #include "engine/aggregate.h"
 #include "engine/companion.h"

@@ -4,7 +4,6 @@
 #include "engine/data_container.h"
 #include "engine/device.h"
 #include "engine/field_vector.h"
-#include "engine/naming.h"
 #include "engine/project.h"
 
 TFB* TDevice::FBByAddr(TFBAddr a) const {

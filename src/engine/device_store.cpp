@@ -1,11 +1,9 @@
 // What a controller keeps beside its fields: values saved with the project, the fingerprint of its layout, and its
 // block of the settings file.
 #include "base/crc32.h"
-#include "base/format.h"
 #include "base/log.h"
 #include "engine/device.h"
 #include "engine/image.h"
-#include "engine/naming.h"
 #include "engine/project.h"
 
 quint32 TDevice::GetStreamMask(int purpose) const {

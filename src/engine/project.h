@@ -3,9 +3,6 @@
 #pragma once
 
 #include <mutex>
-#include <span>
-
-#include <QHash>
 
 #include "base/datetime.h"
 #include "engine/device.h"

@@ -1,5 +1,4 @@
 // Names across controllers, and references that follow fields which change their numbers.
-#include "base/log.h"
 #include "engine/project.h"
 
 TDevice* TProject::ControllerByName(QStringView name) const {

@@ -4,7 +4,6 @@
 
 #include "base/format.h"
 #include "blocks/cement/basins/basin_complex.h"
-#include "engine/naming.h"
 #include "exchange/tag_session.h"
 #include "plant/plant_text.h"
 #include "plant/port_steps.h"

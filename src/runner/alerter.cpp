@@ -4,7 +4,7 @@
 
 #include "exchange/data_cache.h"
 #include "exchange/plant_settings.h"
-#include "frames/kernel/binding.h"
+#include "frames/kernel/data_source.h"
 #include "runner/message_viewer.h"
 
 namespace {

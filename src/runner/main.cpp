@@ -1,5 +1,4 @@
 // The operator workstation.
-#include <cstdlib>
 
 #include <QApplication>
 

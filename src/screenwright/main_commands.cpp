@@ -19,7 +19,6 @@
 #include "screenwright/windows/plugin_dialog.h"
 #include "screenwright/windows/project_manager.h"
 #include "screenwright/windows/tab_order.h"
-#include "widgets/placement.h"
 
 namespace {
 

@@ -11,7 +11,6 @@
 
 #include "base/ask.h"
 #include "exchange/plant_settings.h"
-#include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "reports/editor/template_editor.h"
 #include "screenwright/editors/bindings_dialog.h"

@@ -14,10 +14,10 @@
 #include "base/log.h"
 #include "blocks/register.h"
 #include "engine/packages.h"
-#include "frames/kernel/float_format.h"
 #include "reports/qv_print.h"
 #include "trends/register.h"
 #include "widgets/message_box.h"
+#include "widgets/screen_locale.h"
 
 namespace {
 

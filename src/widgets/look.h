@@ -3,7 +3,6 @@
 #pragma once
 
 #include <QApplication>
-#include <QPainter>
 #include <QWidget>
 
 inline QColor Mix(const QColor& a, const QColor& b, double part) {

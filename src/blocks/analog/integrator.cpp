@@ -1,7 +1,6 @@
 #include "blocks/analog/integrator.h"
 
 #include "base/arithmetic.h"
-#include "base/format.h"
 #include "blocks/analog/analog_input.h"
 #include "blocks/calc/calculator.h"
 #include "blocks/operator/inputs.h"

@@ -3,7 +3,6 @@
 #include <QBoxLayout>
 #include <QPushButton>
 
-#include "base/ask.h"
 #include "forms/cement/small_lists.h"
 #include "forms/core/button.h"
 #include "forms/core/fb_props.h"

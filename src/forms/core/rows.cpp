@@ -10,7 +10,6 @@
 #include <QPushButton>
 #include <QTabWidget>
 
-#include "base/ask.h"
 #include "forms/core/button.h"
 #include "forms/fields/trust_modes.h"
 #include "widgets/look.h"

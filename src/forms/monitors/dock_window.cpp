@@ -8,7 +8,6 @@
 #include <QTabBar>
 #include <QTabWidget>
 
-#include "base/ask.h"
 #include "base/text.h"
 #include "forms/core/window_place.h"
 #include "widgets/placement.h"

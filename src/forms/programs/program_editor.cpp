@@ -1,6 +1,5 @@
 #include "forms/programs/program_editor.h"
 
-#include "base/ask.h"
 #include "engine/level.h"
 #include "forms/programs/calc_frame.h"
 #include "st/calc_host.h"

@@ -4,7 +4,6 @@
 #include <map>
 #include <vector>
 
-#include "base/errors.h"
 #include "base/text.h"
 #include "frames/pictures/art/sets.h"
 

@@ -1,6 +1,7 @@
 #include "frames/window/screen_room.h"
 
 #include <QEvent>
+#include <QPointer>
 #include <QScreen>
 #include <QWidget>
 #include <QWindow>

@@ -1,7 +1,6 @@
 #include "grid/model/column.h"
 
 #include "base/format.h"
-#include "grid/model/collate.h"
 #include "grid/model/filter.h"
 #include "grid/model/item_order.h"
 #include "grid/model/search.h"

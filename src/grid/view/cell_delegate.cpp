@@ -1,5 +1,7 @@
 #include "grid/view/cell_delegate.h"
 
+#include <QPainter>
+
 #include "grid/view/list_grid.h"
 #include "widgets/look.h"
 #include "widgets/screen_locale.h"

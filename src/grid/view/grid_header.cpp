@@ -2,6 +2,7 @@
 
 #include <QHelpEvent>
 #include <QMouseEvent>
+#include <QPainter>
 
 #include "base/ask.h"
 #include "grid/model/filter.h"

@@ -2,6 +2,7 @@
 
 #include <QHelpEvent>
 #include <QMenu>
+#include <QPainter>
 #include <QScrollBar>
 
 #include "grid/view/tab_list_grid.h"

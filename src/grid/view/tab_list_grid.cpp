@@ -7,7 +7,6 @@
 
 #include "base/ask.h"
 #include "base/disk_file.h"
-#include "base/format.h"
 #include "base/recent.h"
 #include "base/text.h"
 #include "grid/dialogs/dialogs.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include <QCloseEvent>
-#include <QDir>
+#include <QFileInfo>
 #include <QFontDatabase>
 #include <QLabel>
 #include <QMenuBar>

@@ -1,7 +1,6 @@
 #include "reports/template/report_template.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include <QRegularExpression>
 #include <QXmlStreamReader>

@@ -1,6 +1,5 @@
 #include "screenwright/editors/value_editors.h"
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 

@@ -1,7 +1,5 @@
 #include "frames/elements/pictures/unit_picture.h"
 
-#include <cmath>
-
 #include "base/format.h"
 #include "engine/project.h"
 
