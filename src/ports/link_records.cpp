@@ -100,7 +100,8 @@ void WriteLinkRefs(TByteWriter& out, TFB& fb) {
     }
 }
 
-// A value that has been read and waits until its whole record has proved sound.
+// A value that has been read and waits until its whole record has proved sound. Unlike a TFieldValue it can put a block
+// back into its field.
 struct TArrivedValue {
     void* Field;
     TStorage Storage;
