@@ -22,6 +22,6 @@ quint32 CRC32Step(quint8 byte, quint32 crc) {
 }
 
 // The library inverts at both ends.
-quint32 CalcCRC32(QByteArrayView bytes, quint32 crc) {
-    return ~quint32(crc32_z(~crc, reinterpret_cast<const Bytef*>(bytes.data()), size_t(bytes.size())));
+quint32 CalcCRC32(QByteArrayView bytes) {
+    return ~quint32(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), size_t(bytes.size())));
 }

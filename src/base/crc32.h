@@ -3,5 +3,5 @@
 
 #include <QByteArrayView>
 
-quint32 CalcCRC32(QByteArrayView bytes, quint32 crc = 0xFFFFFFFF);  // crc: an earlier result to continue
+quint32 CalcCRC32(QByteArrayView bytes);
 quint32 CRC32Step(quint8 byte, quint32 crc);

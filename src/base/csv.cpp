@@ -28,14 +28,12 @@ TCsvKind CsvDetectSeparator(bool exact, QStringView text, const TLocale& system)
 namespace {
 
 // more: a separator ended the field, so another field follows, be it an empty one.
-QString NextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote, bool& more) {
+QString NextField(QStringView line, qsizetype& pos, QChar separator, bool& more) {
+    constexpr QChar quote = u'"';
     const bool quoted = pos < line.size() && line[pos] == quote;
     const qsizetype start = pos;
     bool inside = false;
-    const auto separates = [&](QChar c) {
-        return std::find(separators.begin(), separators.end(), c) != separators.end();
-    };
-    for (; pos < line.size() && (inside || !separates(line[pos])); ++pos)
+    for (; pos < line.size() && (inside || line[pos] != separator); ++pos)
         if (quoted && line[pos] == quote) inside = !inside;
     QStringView field = line.sliced(start, pos - start);
     more = pos < line.size();
@@ -48,16 +46,11 @@ QString NextField(QStringView line, qsizetype& pos, QStringView separators, QCha
 
 }  // namespace
 
-QString CsvNextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote) {
-    bool more = false;
-    return NextField(line, pos, separators, quote, more);
-}
-
 QStringList CsvFields(QStringView line, QChar separator) {
     QStringList fields;
     fields.reserve(16);
     qsizetype pos = 0;
-    for (bool more = true; more;) fields += NextField(line, pos, QStringView(&separator, 1), u'"', more);
+    for (bool more = true; more;) fields += NextField(line, pos, separator, more);
     return fields;
 }
 

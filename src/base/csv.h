@@ -17,7 +17,5 @@ TCsvKind CsvDetectSeparator(bool exact, QStringView text, const TLocale& system)
 
 QString ControlCharsToSpaces(QString text);
 
-// Reads the field at pos and moves pos past its separator. A field in quotes may hold separators and doubled quotes.
-QString CsvNextField(QStringView line, qsizetype& pos, QStringView separators, QChar quote = u'"');
-QStringList CsvFields(QStringView line, QChar separator);
+QStringList CsvFields(QStringView line, QChar separator);     // one in quotes may hold separators and doubled quotes
 QString CsvLine(const QStringList& fields, QChar separator);  // control characters become blanks

@@ -70,8 +70,8 @@ void LogExceptionAndAbort(const QString& context) {
 TQuietLog::TQuietLog(TLogLevel least) : before(leastLogged, least) {}
 
 // Where nobody collects, the log has already put it on the error output.
-void ShowError(const QString& text, quint8 level) {
-    LogMessage(text, level);
+void ShowError(const QString& text) {
+    LogMessage(text, llError);
     if (!messagesMuted) Collected(text);
 }
 

@@ -38,8 +38,8 @@ void LogExceptionAndAbort(const QString& context);
 // A message raised inside the sink goes there too.
 using TMessageSink = std::function<void(const QString&)>;
 void ShowEngineMessage(const QString& text);
-void ShowError(const QString& text, quint8 level = llError);  // logs it too
-TMessageSink SetMessageSink(TMessageSink sink);               // returns the one before
+void ShowError(const QString& text);             // logs it too
+TMessageSink SetMessageSink(TMessageSink sink);  // returns the one before
 using TMessageScope = TInstalled<SetMessageSink>;
 
 // While one lives, the messages of its thread are dropped, except those that are shown unmuted.

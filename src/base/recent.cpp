@@ -5,7 +5,8 @@
 #include "base/format.h"
 #include "base/text.h"
 
-void AddRecent(QStringList& texts, const QString& text, int most) {
+void AddRecent(QStringList& texts, const QString& text) {
+    constexpr int most = 10;
     const auto same = std::find_if(texts.begin(), texts.end(), [&](const QString& s) { return SameText(s, text); });
     if (same != texts.end())
         std::rotate(texts.begin(), same, same + 1);

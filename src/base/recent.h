@@ -5,8 +5,9 @@
 
 #include "base/settings.h"
 
-// Puts a text at the top. One that is there already, whatever its case, moves up with the spelling that it had.
-void AddRecent(QStringList& texts, const QString& text, int most = 10);
+// Puts a text at the top and keeps ten. One that is there already, whatever its case, moves up with the spelling that
+// it had.
+void AddRecent(QStringList& texts, const QString& text);
 
 // A list of its own in a window's settings, "Item_0", "Item_1" ...; each entry may carry a number.
 class TOrvMRUManager {

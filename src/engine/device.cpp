@@ -159,7 +159,7 @@ void TDevice::Start() {
     ResetSaveTimer();
     NUChanged = false;
     LowResetByPower = false;
-    UseLowLevel = !IsSimulatedOnSU();
+    UseLowLevel = !SimulateOnSU();
     NotLink = true;
     linkFB = archFB = nullptr;
     LinkBusy = linkWasOk = false;
@@ -259,7 +259,7 @@ void TDevice::CheckMaster() {
     }
     constexpr int connected = 2;
     IsMaster = true;
-    NotLink = !(IsSimulatedOnSU() || !linkFB ||
+    NotLink = !(SimulateOnSU() || !linkFB ||
                 IntegerValue(linkFB->FieldAddr(linkFB->FieldNumberByName(u"Connected")), fdtByte) == connected);
     CanLocalOutput = Ok;
     CanRemoteOutput = !NotLink;
@@ -320,7 +320,7 @@ void TDevice::ExecCommand(int n) {
 
 void TDevice::RequestLowSave() {
     Command = dcSaveLow;
-    if (IsSimulatedOnSU()) return ResetSaveTimer();
+    if (SimulateOnSU()) return ResetSaveTimer();
     savedLowSaveCnt = LowSaveCnt;
     saveRequestTimer.Start();
     Flags |= fbCommandsChanged;

@@ -48,7 +48,6 @@ public:
     void Serve() override;
     void ServeAggregates();
     TFB* LinkFB() const { return linkFB; }  // known once the aggregates have started
-    bool IsSimulatedOnSU() const { return SimulateOnSU(); }
     // The pre-serve list. A block that is added is served first; false when the block to remove was not listed.
     void AddToPresServe(TFB& fb);
     bool RemoveFromPresServe(const TFB& fb);

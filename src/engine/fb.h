@@ -150,7 +150,7 @@ public:
     const TFieldInfo* FieldInfoByName(QStringView name) const;
     virtual int FieldNumberByName(QStringView name) const;  // without regard to case; 0: none
     QString FieldName(int n) const;
-    virtual QString FieldHint(int n) const;  // the caption
+    QString FieldHint(int n) const;  // the caption
     TDataType FieldDataType(int n) const;
     virtual TStorage FieldStorageKind(int n) const;  // also of a channel, which has no descriptor
     const std::vector<TExtField>& ExtFields() const { return ext; }

@@ -80,13 +80,10 @@ TFBAddr ResolveFieldRefText(const TFB& fb, const QString& text, QString* resolve
     return r.Found;
 }
 
-TFBAddr ResolveFBRefText(const TFB& fb, const QString& text, QString* resolved) {
+TFBAddr ResolveFBRefText(const TFB& fb, const QString& text) {
     const TAgr* agr = fb.Aggregate();
-    QString tried = text;
-    TFBAddr found = fb.Project()->TextToFBRef(fb.Device(), text);
-    if (!found && agr && !text.contains(u'.')) found = fb.Device()->ParseFBRef(tried = agr->Name() + u'.' + text);
-    if (resolved) *resolved = tried;
-    return found;
+    const TFBAddr found = fb.Project()->TextToFBRef(fb.Device(), text);
+    return found || !agr || text.contains(u'.') ? found : fb.Device()->ParseFBRef(agr->Name() + u'.' + text);
 }
 
 QString ListDuplicateFieldNames(const std::vector<const TFB*>& blocks) {

@@ -12,7 +12,7 @@ TFBAddr FindFieldInVectors(const TFB& fb, QStringView name, QString* text = null
 // The address that a typed text has for fb; 0 when there is none. "resolved" takes the full form of what was tried
 // last.
 TFBAddr ResolveFieldRefText(const TFB& fb, const QString& text, QString* resolved = nullptr);
-TFBAddr ResolveFBRefText(const TFB& fb, const QString& text, QString* resolved = nullptr);
+TFBAddr ResolveFBRefText(const TFB& fb, const QString& text);
 
 // One line for each field whose name an earlier block of the list (or an earlier field) has already.
 QString ListDuplicateFieldNames(const std::vector<const TFB*>& blocks);

@@ -14,11 +14,10 @@ public:
         used |= quint8(1 << top);
         values[top] = v;
     }
-    long double& Top(int below = 0) {
-        const int at = (top + below) & 7;
-        if (!(used >> at & 1)) [[unlikely]]
+    long double& Top() {
+        if (!(used >> top & 1)) [[unlikely]]
             Fault();
-        return values[at];
+        return values[top];
     }
     long double Pop() {
         const long double v = Top();

@@ -16,7 +16,7 @@ public:
 
     void CollectRows();
     const std::vector<TFB*>& Rows() const { return rows; }
-    virtual QString RowNames() const;  // each followed by "/"
+    QString RowNames() const;  // each followed by "/"
 
 protected:
     std::vector<TFB*> rows;

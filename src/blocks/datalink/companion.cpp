@@ -67,7 +67,7 @@ void TDDev::Reset() {
 }
 
 void TDDev::Begin() {
-    hasNUSide = FBOnlyOnUpperLevel(&device) || device.IsSimulatedOnSU();
+    hasNUSide = FBOnlyOnUpperLevel(&device) || device.SimulateOnSU();
     isSimulating = device.Project()->IsUnderscoreFile();
     anyChange = false;
     TakeDispatchers();

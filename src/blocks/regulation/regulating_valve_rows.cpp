@@ -137,7 +137,7 @@ QString TIVC::AlarmText() const {
     QString text = TUlu::AlarmText();
     if (RegLocked) AddLine(text, u"Регулирование на СУ заблокировано "_s + lockReasons.Text(LockMode));
     if (DO2 && KnowsInput(RefNo<&TIVC::DO2>()) && !*DO2 && !HasFlag(fbLowerOnly) && Device() &&
-        Device()->IsSimulatedOnSU())
+        Device()->SimulateOnSU())
         AddLine(text, u"Быстрый возврат по пружине"_s);
     return text;
 }

@@ -198,16 +198,16 @@ bool TListGrid::GotoCell(int row, int column) {
     return true;
 }
 
-void TListGrid::GotoItem(int item, int column, int subRow) {
-    const int row = Items.RowOfItem(item, subRow);
+void TListGrid::GotoItem(int item, int column) {
+    const int row = Items.RowOfItem(item);
     if (row < 0) return;
     const bool below = row >= TopRow() + VisibleRowCount();
-    if (GotoCell(row, column) && below) verticalScrollBar()->setValue(row - subRow);
+    if (GotoCell(row, column) && below) verticalScrollBar()->setValue(row);
 }
 
-bool TListGrid::IsItemVisible(int item, bool allowPartial) const {
+bool TListGrid::IsItemVisible(int item) const {
     const int row = Items.RowOfItem(item), top = TopRow();
-    return row >= top && row < top + VisibleRowCount() + allowPartial;
+    return row >= top && row < top + VisibleRowCount();
 }
 
 // ---- Columns

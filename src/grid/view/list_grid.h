@@ -78,8 +78,8 @@ public:
     TColumnData* CurrentColumn() const;
     bool GotoCell(int row, int column);  // False when the owner refuses, or while a cell is being edited
     virtual bool IsEditing() const { return false; }
-    void GotoItem(int item, int column = -1, int subRow = 0);
-    bool IsItemVisible(int item, bool allowPartial = false) const;
+    void GotoItem(int item, int column = -1);
+    bool IsItemVisible(int item) const;
     int TopRow() const;
     int VisibleRowCount() const;  // rows that fit whole
 
@@ -146,7 +146,7 @@ protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
 
     void ConnectHeader();  // makes the columns follow the widths of a newly set header
-    virtual QString CellHint(const QModelIndex& at) const;
+    QString CellHint(const QModelIndex& at) const;
     void PopupAtCurrent();
     virtual bool MayEdit(int item, int column);
     void SetCurrent(int row, int column);  // without asking the owner and without scrolling

@@ -100,12 +100,12 @@ void TTabListGrid::FitColumns() {
         if (column->Width() > most && !IsFixed(Items.IndexOf(column))) column->SetWidth(most);
 }
 
-void TTabListGrid::AutoFitWidth(TColumnData& column, int most) {
+void TTabListGrid::AutoFitWidth(TColumnData& column) {
     int width = header->CaptionWidth(column);
     for (int row = TopRow(), last = row + VisibleRowCount(); row <= last; ++row)
         if (const int item = Items.ItemOfRow(row); item >= 0)
             width = std::max(width, CellTextWidth(*this, column, item, column.GetTextOrError(item, ScreenLocale)));
-    column.SetWidth(most > 0 ? std::min(width, most) : width);
+    column.SetWidth(width);
     FitColumns();
 }
 

@@ -23,7 +23,7 @@ public:
     void AdjustRowHeight();                // to the font
     void FitColumns();                     // narrows those that are wider than the view; only while it is shown
     void FixColumn(int column, bool fix);
-    void AutoFitWidth(TColumnData& column, int most = 0);
+    void AutoFitWidth(TColumnData& column);
 
     // Marks
     QMenu* PopupMenuMark = nullptr;

@@ -67,9 +67,9 @@ public:
     bool SetCellInfoClass(int row, int col, const TClassInfo& info);  // a cell of that very class stays
     bool StampCell(int row, int col, const TStorageItem& item);
 
-    virtual TComponent* CellContextMenu(int row, int col);
+    TComponent* CellContextMenu(int row, int col);
     virtual bool CanSelectCell(int row, int col);
-    virtual void DrawCell(int row, int col, QPainter& p, const QRect& r);  // a fault is logged
+    void DrawCell(int row, int col, QPainter& p, const QRect& r);  // a fault is logged
 
     // Changes wait while an update is open, and while nobody is attached.
     void AttachControl(TGridWatcher& watcher);

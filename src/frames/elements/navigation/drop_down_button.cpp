@@ -22,7 +22,6 @@ void TSubCompForm::showEvent(QShowEvent* e) {
 void TSubCompForm::hideEvent(QHideEvent* e) {
     QFrame::hideEvent(e);
     hidden.start();
-    owner.FormHidden();
 }
 
 void TProtoFormButton::MouseDown(const TMouse& m) {

@@ -43,7 +43,6 @@ protected:
     friend class TSubCompForm;
     virtual void FormCreated() {}
     virtual void FormShown() {}
-    virtual void FormHidden() {}
 
 private:
     void DropDown();
