@@ -17,7 +17,6 @@ public:
 
     void Add(QString text, int userData = 0);
     const QStringList& Texts() const { return texts; }
-    int UserData(qsizetype i) const { return data.value(i); }
 
     void Load(const TSettings& from);
     void Save(TSettings& to) const;

@@ -43,7 +43,6 @@ public:
         if (Running()) word = Elapsed();
     }
     void Reset() { word = 0; }
-    void SetElapsed(qint32 ticks) { word = quint32(ticks) & TickMask; }
     void Adjust(qint32 ticks);  // a running timer's elapsed time drops by ticks
     quint32 Elapsed() const { return Running() ? (TickSource() - word) & TickMask : word; }
     bool Running() const { return word & RunningBit; }

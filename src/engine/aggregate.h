@@ -28,7 +28,6 @@ public:
     const TRefInfo* RefInfo(int n) const override;
     void ExecCommand(int n) override { Assert(IsField<&TAgr::Command>(n)); }
 
-    virtual bool IsTableAgr() const { return false; }  // nobody asks yet
     virtual int FixedMemberCount() const { return 0; }
 
     TFB* Member(int n) const { return n > 0 && n <= ChildCount() ? members[size_t(n - 1)].get() : nullptr; }

@@ -510,11 +510,6 @@ TTarget TFB::RefTargetByMode(int n) const {
     }
 }
 
-bool TFB::RefIsWordField(int n) const {
-    const TStorage s = RefTarget(n).Storage;
-    return s == fdtByte || s == fdtWord;
-}
-
 void TFB::InitRefs() {
     for (const TRefRow& row : type->Refs)
         if (row.Bind) row.Bind(*this, row.ByMode ? RefTargetByMode(row.Number) : RefTarget(row.Number));

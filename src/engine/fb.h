@@ -185,7 +185,6 @@ public:
     // A program's write through a reference: done only where an operator might, and marks no file as changed.
     void SetFieldFromProgram(int n, const TFieldValue& value);
     bool IsFieldZero(int n) const;
-    virtual bool IsTEPField(int n) const { return FieldDataType(n) == dtTEP; }  // a mean or a sum over an interval
     virtual void ResetTEPField(int) {}                           // the interval has ended: the field begins anew
     virtual void ResetTEPs();                                    // the same for all own fields of that data type
     virtual bool FieldValueValid(const TFieldInfo* info) const;  // whether this node knows the value; nil: a channel
@@ -228,7 +227,6 @@ public:
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
-    bool RefIsWordField(int n) const;      // no type asks yet
     virtual void PreInitRefs() {}          // called for all blocks before the first InitRefs of a pass
     virtual void InitRefs();               // binds every row; types add what a row cannot say
 
@@ -262,10 +260,9 @@ public:
     // ── What people are told
     virtual QString GetExtraText() const { return {}; }  // the extra data in words, for listings and comparisons
     virtual QString CheckConfig() { return {}; }         // one line a finding
-    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }  // the message of that number
-    void FieldChangeHook(int message) const;                               // announces it
-    virtual QString AuxText() const { return {}; }                         // a type's own further text for its form
-    virtual void AuxAction() {}  // a type's own further action for its form; no form calls it yet
+    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }     // the message of that number
+    void FieldChangeHook(int message) const;                                  // announces it
+    virtual QString AuxText() const { return {}; }                            // a type's own further text for its form
     virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
     virtual TCalc* GetCalc() { return nullptr; }                              // the program of a calculator
     // Of the lower-level program that this block needs; waits for whoever builds that program.

@@ -100,14 +100,6 @@ void CopyFieldValue(const void* source, void* target, TStorage kind) {
         WriteRaw(kind, target, ReadRaw(kind, source));
 }
 
-bool FieldValuesEqual(const void* a, const void* b, TStorage kind) {
-    Assert(kind > fdtUnknown && kind < StorageCount, u"Сравнение значений неизвестного типа"_s);
-    if (kind == fdtFB) return a == b;
-    // What is no number equals every number.
-    if (kind == fdtFloat) return !std::islessgreater(NumberValue(a, kind), NumberValue(b, kind));
-    return TFieldValue::Read(kind, a) == TFieldValue::Read(kind, b);
-}
-
 qint32 ClampToStorageKind(qint32 value, TStorage kind) {
     Assert(kind >= fdtByte && kind <= fdtLong, u"Не целый тип значения"_s);
     const auto [min, max] = TFieldValue::Limits(kind);

@@ -101,6 +101,5 @@ constexpr quint32 RawMask(TStorage kind) {  // which of the four bytes carry the
 qint64 IntegerValue(const void* field, TStorage kind);  // these two: 0 for a string, a block and a nil address
 double NumberValue(const void* field, TStorage kind);
 void CopyFieldValue(const void* source, void* target, TStorage kind);  // leaves a field that holds a block
-bool FieldValuesEqual(const void* a, const void* b, TStorage kind);    // nobody asks yet
 qint32 ClampToStorageKind(qint32 value, TStorage kind);                // of a whole kind
 QString ValueToText(const TFieldValue& value);  // for listings: "TRUE", "-7", "12.500", "'the string'"

@@ -155,10 +155,6 @@ void SetMasterHost(const QString& host) {
     masterHost = host.contains(u'\\') || host.contains(u'/') ? QString() : host;
 }
 
-QString GetArchivePath() {
-    return TArchivePlace::Present().Find();
-}
-
 TArchivePlace TArchivePlace::Present() {
     return {masterHost, PlantSettings.ArcPath};
 }

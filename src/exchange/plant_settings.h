@@ -39,10 +39,8 @@ void ChooseProjectForThisRun(const QString& name);
 bool InitTopLevelSettings();
 
 // The root of the hour archive, with its end separator: the share \\HOST\QMV of a master server on another machine, if
-// the machine's settings map it to a folder, else ArcPath.
-QString GetArchivePath();
-// The same in two steps, since finding the folder asks a share that may hang: the window thread takes the place, and a
-// worker finds it.
+// the machine's settings map it to a folder, else ArcPath. In two steps, since finding the folder asks a share that may
+// hang: the window thread takes the place, and a worker finds it.
 struct TArchivePlace {
     static TArchivePlace Present();
     QString Find() const;

@@ -66,15 +66,6 @@ void TCalc::Store(const QString& text, quint8 kind, const TMachineCode& code32, 
     State = kind;
 }
 
-void TCalc::MoveFrom(TCalc& scratch) {
-    scratch.running.reset(), scratch.runningCode.clear(), scratch.runState = 0;
-    State = std::exchange(scratch.State, 0);
-    Flags = scratch.Flags, AreaMode = scratch.AreaMode, ParamKinds = scratch.ParamKinds;
-    Text = scratch.Text, Imports = scratch.Imports;
-    Code32 = std::exchange(scratch.Code32, {}), Links32 = std::exchange(scratch.Links32, {});
-    Code16 = std::exchange(scratch.Code16, {}), Links16 = std::exchange(scratch.Links16, {});
-}
-
 void TCalc::Link() {
     linked = true;
     std::shared_ptr<const TLinkedCode> code;

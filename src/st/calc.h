@@ -43,9 +43,8 @@ public:
 
     void Clear();
     void ClearCode();  // the running code stays until the next Link
+    // New text and code, which the next run links.
     void Store(const QString& text, quint8 kind, const TMachineCode& code32, const TMachineCode& code16);
-    // Takes over the text and code of another calculator, which is off afterwards. The next run links the new code.
-    void MoveFrom(TCalc& scratch);
 
     // The parameters are in place: makes the code ready to run. A failure is shown and switches the calculator off.
     void Link();

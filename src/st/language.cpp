@@ -27,10 +27,6 @@ QString CompressSTText(QStringView text) {
     return out;
 }
 
-QString DoubleAmpersands(QString text) {
-    return text.replace(u'&', u"&&"_s);
-}
-
 QStringView TrimST(QStringView text) {
     while (!text.isEmpty() && IsSTBlank(text.front())) text = text.sliced(1);
     while (!text.isEmpty() && IsSTBlank(text.back())) text.chop(1);

@@ -13,8 +13,6 @@ bool IsSTOperatorChar(QChar c);
 
 // Removes needless blanks: one stays where two words would otherwise join. String literals are kept.
 QString CompressSTText(QStringView text);
-// For captions, where a single "&" marks a shortcut.
-QString DoubleAmpersands(QString text);
 
 QStringView TrimST(QStringView text);  // blanks and control characters: removed comments leave the latter
 inline bool IsSTBlank(QChar c) {

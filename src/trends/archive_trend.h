@@ -16,7 +16,7 @@ public:
     static const TClassInfo Info;
 
     bool AutoCreate = false;             // reads Window when it is loaded and whenever its names are set
-    QString ArcPath;                     // only stored: the archive is always that of GetArchivePath
+    QString ArcPath;                     // only stored: the archive is always that of TArchivePlace
     std::function<void()> OnChangeTime;  // a read has ended, well or not
 
     static TDateRange LastHalfDay();  // what is shown until somebody chooses a time

@@ -56,11 +56,11 @@ D:=/mnt/d
     EXPECT_EQ(PlantSettings.MsgShowMask, 64);
     EXPECT_EQ(PlantSettings.MsgSoundMask, 112);
 
-    EXPECT_EQ(GetArchivePath(), u"/mnt/d/Archives/"_s);
+    EXPECT_EQ(TArchivePlace::Present().Find(), u"/mnt/d/Archives/"_s);
     SetMasterHost(u"SRV"_s);
-    EXPECT_EQ(GetArchivePath(), u"/mnt/srv/"_s);
+    EXPECT_EQ(TArchivePlace::Present().Find(), u"/mnt/srv/"_s);
     SetMasterHost(u"srv\\QMV\\.."_s);
-    EXPECT_EQ(GetArchivePath(), u"/mnt/d/Archives/"_s);
+    EXPECT_EQ(TArchivePlace::Present().Find(), u"/mnt/d/Archives/"_s);
 
     PlantSettings.AutoPopup = true;
     PlantSettings.MsgLoopMask = 96;

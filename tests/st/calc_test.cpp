@@ -36,11 +36,7 @@ TEST(Calc, RunsOnceItsOwnerHasLinkedItAndNewCodeFromTheNextRunOn) {
     f.Calc.Exec();
     EXPECT_TRUE(f.Result);
 
-    TCalc scratch;
-    scratch.Store(u"NOT A"_s, stBoolean, Made("icLoadBool 1; icNot; icEnd", stBoolean), {});
-    scratch.Params = f.Calc.Params;
-    scratch.Link();  // as compiling a working copy does
-    f.Calc.MoveFrom(scratch);
+    f.Calc.Store(u"NOT A"_s, stBoolean, Made("icLoadBool 1; icNot; icEnd", stBoolean), {});
     f.Calc.Exec();
     EXPECT_FALSE(f.Result);
 

@@ -8,7 +8,6 @@ public:
     quint16 iRow = 0;  // from 1; 0: none
 
     static TTypeDesc Describe();
-    bool IsTableAgr() const override { return true; }
     void InitRefs() override;
     void Start() override;
     void Done() override;

@@ -15,7 +15,6 @@ public:
 
     static TTypeDesc Describe();
     void InitFieldState(int n) override;
-    bool IsTEPField(int n) const override { return IsMeasured(n) || TFBObj::IsTEPField(n); }
     TFieldProperty ExtFieldProperty(int n) const override {
         return IsMeasured(n) ? fpMeasured : TFBObj::ExtFieldProperty(n);
     }

@@ -11,7 +11,6 @@ public:
     using TRoute = std::array<quint8, Slots>;
 
     static TTypeDesc Describe() { return {{fkUlu, 14}}; }
-    const std::vector<TRoute>& Routes() const { return routes; }
     TFB* Unit(int route, int slot) const { return RefTarget(Slots * (route - 1) + slot).FB; }  // both from 1
 
     int ChildCount() const override { return int(routes.size()); }

@@ -9,9 +9,7 @@ class TFBUniVector : public TFBType<TFBUniVector, TFBVectorBase> {
 public:
     static TTypeDesc Describe() { return {{fkParamVector, 1}}; }
     void SetChildCount(int n) override { SetElementCount(n); }
-    const QString& NamesText() const { return namesText; }  // commas between the names
-    void SetNamesText(const QString& text);                 // the count follows the names
-    TDataType ElemDataType() const { return elemDataType; }
+    void SetNamesText(const QString& text);  // the count follows the names
     void SetElemDataType(TDataType type) { elemDataType = type; }
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;

@@ -14,7 +14,6 @@ public:
 
     TFB& FB;
     TFB& EditFB() const { return edit ? *edit : FB; }
-    TFB& OrigFB() const { return orig ? *orig : FB; }
     bool IsBlockItself() const { return !edit; }
 
     // Fields go through these, never through the copy's memory or SetFieldValue: a copy lacks the grafted fields, and

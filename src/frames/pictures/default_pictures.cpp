@@ -49,12 +49,6 @@ const TDefaultImageList* FindDefaultImageList(QStringView name) {
     return set ? &set->List : nullptr;
 }
 
-int GetDefaultPicCount(QStringView name) {
-    const TSet* set = Find(name);
-    Assert(set, name.toString());
-    return set->List.Count;
-}
-
 QStringView TDefaultImageList::PictureName(int i) const {
     return Find(Name)->Pictures[size_t(i)].Name;
 }

@@ -16,4 +16,3 @@ struct TDefaultImageList {
 };
 
 const TDefaultImageList* FindDefaultImageList(QStringView name);  // null when there is no such set
-int GetDefaultPicCount(QStringView name);                         // an unknown name is a mistake of the program

@@ -91,7 +91,6 @@ public:
     int Width() const { return width; }
     void SetVisible(bool on);
     void SetWidth(int pixels);
-    void SetEnumValueArray(const QStringList& texts) { EnumValues = texts; }
 
     // The owner's handlers. Only the first is needed; a handler may give a value of another type than the column's.
     std::function<TCellData(int item)> OnGetCellData;

@@ -24,7 +24,6 @@ public:
     void DestroyPage(int page);
 
     TPageHelper* HelperOf(int page) const;
-    QWidget* ActiveForm() const { return currentWidget(); }
 
     void InvalidatePages(int kind);  // tells the owner, then every page
 

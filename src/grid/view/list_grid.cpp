@@ -88,11 +88,6 @@ void TListGrid::InvalidateItem(int item) {
     for (int i = 0; row >= 0 && i < Items.RowsOfItem(item); ++i) UpdateRow(row + i);
 }
 
-void TListGrid::InvalidateColumn(const TColumnData& column) {
-    viewport()->update(visualRect(listModel->index(TopRow(), Items.IndexOf(&column))).left(), 0, column.Width(),
-                       viewport()->height());
-}
-
 void TListGrid::InvalidateItemCell(int item, const TColumnData& column) {
     if (const int row = Items.RowOfItem(item); row >= 0) update(listModel->index(row, Items.IndexOf(&column)));
 }

@@ -62,7 +62,6 @@ public:
     void RefreshItems() { Items.Refresh(); }  // filters and sorts anew
     void RefreshVisible();                    // asks for the visible values again
     void InvalidateItem(int item);
-    void InvalidateColumn(const TColumnData& column);
     void InvalidateItemCell(int item, const TColumnData& column);
 
     // Between the two the owner may change its list as it likes: the user keeps his place.

@@ -16,7 +16,6 @@ public:
 
     TDateTimeKind Kind() const { return kind; }
     void SetKind(TDateTimeKind to);
-    const QString& EditFormat() const { return editFormat; }
     void SetEditFormat(const QString& format);  // of numbers only, "DD.MM.YYYY HH:NN"; empty: free text
 
     TDateTime Value() const { return value; }  // 0 when it is empty
