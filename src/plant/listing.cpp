@@ -75,10 +75,9 @@ void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
     for (int n = 1; n <= fb.FieldCount(); ++n) {
         const TFieldInfo* info = fb.FldInfoByIndex(n);
         if (!info) continue;
-        const void* value = fb.FieldAddr(n);
+        const TFieldValue value = fb.FieldValue(n);
         out << indent << '.' << info->Name << " = "
-            << (value && info->Storage == fdtStr ? Quoted(*static_cast<const QString*>(value)) : fb.FieldValueText(n))
-            << '\n';
+            << (value.Kind == fdtStr ? Quoted(value.Text) : fb.FieldValueText(n)) << '\n';
     }
     for (int n = 1; n <= fb.RefCount(); ++n) {
         static const char* const modes[] = {"", " !None", " !False", " !True"};
