@@ -308,18 +308,8 @@ void TFB::RunCommand(const TFieldInfo& info) {
 }
 
 bool TFB::IsFieldZero(int n) const {
-    const void* p = FieldAddr(n);
-    if (!p) return true;
-    switch (FieldStorageKind(n)) {
-        case fdtBool: return *static_cast<const quint8*>(p) != 1;
-        case fdtByte:
-        case fdtWord:
-        case fdtInt:
-        case fdtLong: return IntegerValue(p, FieldStorageKind(n)) == 0;
-        case fdtFloat: return *static_cast<const float*>(p) == 0;
-        case fdtStr: return static_cast<const QString*>(p)->isEmpty();
-        default: return true;
-    }
+    const TFieldValue value = FieldValue(n);
+    return value.Kind == fdtBool ? value.Raw != 1 : value.Number() == 0 && value.Text.isEmpty();
 }
 
 void TFB::ResetTEPs() {

@@ -260,9 +260,9 @@ public:
     // ── What people are told
     virtual QString GetExtraText() const { return {}; }  // the extra data in words, for listings and comparisons
     virtual QString CheckConfig() { return {}; }         // one line a finding
-    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }     // the message of that number
-    void FieldChangeHook(int message) const;                                  // announces it
-    virtual QString AuxText() const { return {}; }                            // a type's own further text for its form
+    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }  // the message of that number
+    void FieldChangeHook(int message) const;                               // announces it
+    virtual QString AuxText() const { return {}; }  // the command that an SQL writer gives to its executor
     virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
     virtual TCalc* GetCalc() { return nullptr; }                              // the program of a calculator
     // Of the lower-level program that this block needs; waits for whoever builds that program.
