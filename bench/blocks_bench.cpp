@@ -4,6 +4,8 @@
 #include <benchmark/benchmark.h>
 
 #include "base/scoped.h"
+#include "blocks/analog/sensor_simulator.h"
+#include "blocks/analog/set_point.h"
 #include "blocks/register.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
@@ -53,7 +55,6 @@ const QString line =
       .FB0 = 6554
       .FB100 = 58982
     Sensor# : PSimAP
-      .XT = 60
       .Dev = 1
       >AIACP = @.Io#.Level
     Level# : PIAPoint
@@ -69,7 +70,6 @@ const QString line =
       .Treg = 100
       >PArg = @.Level#.XI
     Ramp# : PAsp
-      .SP = 30000
     Out# : PIAOut
       .XBmax = 100
       .TM = 1000
@@ -155,7 +155,12 @@ void Cycle(benchmark::State& state) {
     TProject project;
     BuildPlant(project, Plant(), u"bench"_s);
     int blocks = 0;
-    project.ForEachFB([&blocks](const TFB& fb) { blocks += fb.Kind != fkController && fb.Index != 0; });
+    project.ForEachFB([&blocks](TFB& fb) {
+        blocks += fb.Kind != fkController && fb.Index != 0;
+        // A project does not keep these.
+        if (auto* sensor = dynamic_cast<TSimAP*>(&fb)) sensor->XT = 60;
+        if (auto* ramp = dynamic_cast<TAsp*>(&fb)) ramp->SP = 30000;
+    });
     if (blocks != aggregates * linesEach * blocksEach) return state.SkipWithError("not the blocks that were meant");
 
     project.SimulateOnSU = true;
