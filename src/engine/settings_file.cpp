@@ -83,20 +83,21 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     }
 }
 
-// The project has changed since: the image whose fields those settings have hands them on, by the names of the blocks
-// and fields.
-bool TakeOverSettings(TProject& project, QByteArrayView settings) {
-    const QString image = project.GetServedImageName();
-    if (!QFile::exists(image)) return false;
+// When another project was served last, whose fields the settings have, it hands them on by the names of the blocks and
+// fields. The layout alone would not tell: two fields of a kind may have changed places.
+bool TakeOverSettings(TProject& project) {
+    const QString image = project.GetServedImageName(), settings = project.GetSettingsFileName();
+    if (!QFile::exists(image) || !QFile::exists(settings)) return false;
     try {
         const TQuietLog quiet(llFatal);  // what fails in the copy's blocks was told when it ran
         const auto before = LoadProjectFromMemory(ReadWholeFile(image));
-        if (!before) return false;
+        if (!before || CompareProjects(*before, project).isEmpty()) return false;
         const TScoped role(before->NodeRole, project.NodeRole);
         before->FileName = project.FileName;
         before->SettingsMode = project.SettingsMode;
-        ReadSettings(*before, settings);
+        ReadSettings(*before, ReadDiskFile(settings));
         for (int n = 1; project.Dev(n); ++n) project.Dev(n)->CopySettings(*before);
+        project.LastServed = before->LastServed;
         return true;
     } catch (const EError&) {
         return false;
@@ -157,6 +158,7 @@ void TProject::LoadSettings() {
     LastServed = 0;
     if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     SettingsStamp = UtcSecondsStamp();
+    if (TakeOverSettings(*this)) return LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
     QStringList refused;
     QString why;
     for (const QString& name : {GetSettingsFileName(), GetUnsavedSettingsFileName()}) {
@@ -171,8 +173,6 @@ void TProject::LoadSettings() {
                 QFile::rename(backup, name);
                 return;
             } catch (const EError& e) {
-                if (file == name && TakeOverSettings(*this, ReadDiskFile(file)))
-                    return LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
                 const auto* refusal = dynamic_cast<const ERefused*>(&e);
                 if (why.isEmpty()) why = refusal ? e.Message : u"Ошибка при загрузке настроек"_s;
                 refused << file;

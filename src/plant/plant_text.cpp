@@ -305,7 +305,12 @@ private:
             }
             project.InitAllRefs();
             if (!later.empty() && later.size() == left.size())
-                Guard(later[0].Line, [&] { throw EError(u"nothing is called "_s + later[0].Text); });
+                Guard(later[0].Line, [&] {
+                    const QString& text = later[0].Text;
+                    const bool isBlock = bool(project.TextToFBRef(later[0].FB->Device(), text));
+                    throw EError(isBlock ? text + u" is a block: name its field, such as XT"_s
+                                         : u"nothing is called "_s + text);
+                });
             left = std::exchange(later, {});
         } while (!left.empty());
     }

@@ -397,17 +397,24 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
 
-    // An engineer builds the plant anew, with a block and a kept field more: the numbers of all blocks move.
-    served->Server.terminate();
-    ASSERT_TRUE(served->Server.waitForFinished());
-    ASSERT_TRUE(text.contains(u"Panel : "));
-    text.replace(u"  Panel : "_s, u"  Added : PFBData\n    @field Key Bool Уставка\n  Panel : "_s);
-    LoadPlantText(project, text.split(u'\n'), QString());
-    WriteDiskFile(served->Folder.filePath(u"Motor.QXP"_s), project.Save());
-    served->Server.start();
-    ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
+    // An engineer builds the plant anew: with a block and two kept fields more, by which the numbers of all blocks
+    // move, and then with those two in the other order, by which nothing moves but their names.
+    const auto rebuild = [&](const QString& from, const QString& to) {
+        served->Server.terminate();
+        EXPECT_TRUE(served->Server.waitForFinished() && text.contains(from));
+        LoadPlantText(project, text.replace(from, to).split(u'\n'), QString());
+        WriteDiskFile(served->Folder.filePath(u"Motor.QXP"_s), project.Save());
+        served->Server.start();
+        EXPECT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
+    };
+    const QString on = u"    @field On Bool Уставка\n"_s, off = u"    @field Off Bool Уставка\n"_s;
+    rebuild(u"  Panel : "_s, u"  Added : PFBData\n"_s + on + off + u"  Panel : "_s);
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
-    EXPECT_EQ(Text(u"Added.Key"), u"False"_s);
+    EXPECT_EQ(Text(u"Added.On"), u"False"_s);
+    EXPECT_TRUE(order(cache->Session()->Find(u"K1.Mill.Added.On"), TFieldValue::Of(fdtBool, true)));
+    rebuild(on + off, off + on);
+    EXPECT_EQ(Text(u"Added.On"), u"True"_s);
+    EXPECT_EQ(Text(u"Added.Off"), u"False"_s);
 }
 
 TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {

@@ -22,13 +22,14 @@ void TNumberInput<T>::Start() {
     const Wide spare = std::abs((Wide(XBH) - XBL) / 10);
     if (XBL < XBmin) XBmin = Narrow<T>(XBL - spare);
     if (XBmax < XBH) XBmax = Narrow<T>(XBH + spare);
-    KeepInBounds();
+    KeepWithin(XBL, XBH);
 }
 
-// The settings file has brought back what was last entered, perhaps under wider bounds.
+// The settings file has brought back what was last entered, perhaps in a wider range. What lies outside the bounds was
+// confirmed by its operator.
 template <class T>
 void TNumberInput<T>::Serve() {
-    if (!Ok) KeepInBounds();
+    if (!Ok) KeepWithin(XBmin, XBmax);
     TValueInput::Serve();
 }
 

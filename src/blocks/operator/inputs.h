@@ -19,7 +19,9 @@ protected:
     static std::vector<TFieldRow> Rows();
 
 private:
-    void KeepInBounds() { EdVal = std::max(XBL, std::min(EdVal, XBH)); }
+    void KeepWithin(T low, T high) {
+        if (low < high) EdVal = std::clamp(EdVal, low, high);  // without bounds any value will do
+    }
     bool IsRangeField(int n) const;
 };
 

@@ -144,6 +144,11 @@ QString TPid::CheckConfig() {
     band(u"LL_OP", LL_OP, u"HL_OP", HL_OP);
     band(u"LL_SP", LL_SP, u"HL_SP", HL_SP);
     band(u"XBMin", XBMin, u"XBMax", XBMax);  // of the output, in manual mode
+    if (LL_OP < XBMin || HL_OP > XBMax)
+        AddLine(text,
+                Format(u"В %s выход от LL_OP до HL_OP (%g..%g) не помещается в XBMin..XBMax (%g..%g), и при переходе "
+                       u"в ручной режим он скачком войдёт в этот диапазон",
+                       DescribeFB(this), double(LL_OP), double(HL_OP), double(XBMin), double(XBMax)));
     return text;
 }
 

@@ -42,8 +42,8 @@ void BuildFBCommandMenu(QMenu& menu, TPlantAccess& access, TFB& fb) {
 
 TFbControlProp::TFbControlProp(TPlantAccess& access, TFB& fb) : access(access), fb(fb) {
     (new QVBoxLayout(this))->setContentsMargins({});
-    AddList(u" Обычные комманды "_s, cmdCaptions);
-    AddList(u" Табличные комманды "_s, cmdTable);
+    AddList(u" Обычные команды "_s, cmdCaptions);
+    AddList(u" Табличные команды "_s, cmdTable);
 }
 
 void TFbControlProp::AddList(const QString& title, TCommandListKind kind) {

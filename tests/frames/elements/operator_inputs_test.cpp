@@ -192,6 +192,10 @@ TEST_F(OperatorInput, AFieldThatHadTheKeyboardFirstShowsThePlantAndIsTypedOver) 
     click();
     Press(*input.Widget(), 0, u"5"_s);
     EXPECT_EQ(input.Text, u"70.05") << "the second click sets the caret";
+    Send(*input.Widget(), QEvent::MouseButtonDblClick, end);
+    Send(*input.Widget(), QEvent::MouseButtonRelease, end);
+    Press(*input.Widget(), 0, u"4"_s);
+    EXPECT_EQ(input.Text, u"4") << "a double click takes the digits on both sides of the point";
 }
 
 TEST_F(OperatorInput, AnEntryThatCannotGoIsToldAndDropped) {

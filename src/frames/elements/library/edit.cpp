@@ -51,6 +51,8 @@ protected:
         isOffering = !isClicked;
         QLineEdit::mousePressEvent(e);
     }
+    // A word would be the digits before or behind the decimal sign, and what is typed would join the others.
+    void mouseDoubleClickEvent(QMouseEvent*) override { selectAll(); }
     void mouseReleaseEvent(QMouseEvent* e) override {
         QLineEdit::mouseReleaseEvent(e);
         if (isOffering && !hasSelectedText()) Offer(true);
