@@ -97,6 +97,7 @@ public:
     void SwapSavedValues();
     void SaveSettings(TByteWriter& file, quint32 stamp);
     bool LoadSettings(TByteReader& file);
+    bool KeepsSettings() const;
     void CopySettings(TProject& from);  // of the blocks and fields that both have
 
     QString CommandList(TCommandListKind) const override;

@@ -108,17 +108,33 @@ void TDevice::SwapSavedValues() {
 
 namespace {
 
+bool IsSetting(const TFieldInfo* info) {
+    return info && HasProperty(info->DataType, dpFastWrite) && StorageSize[info->Storage] != 0;
+}
+
 // Calls fn for each value that the settings keep: fast-written fields of a fixed size.
 template <class Fn>
 void ForEachSetting(TFB& fb, Fn&& fn) {
     for (int n = 1; n <= fb.FieldCount(); ++n) {
         const TFieldInfo* info = fb.FldInfoByIndex(n);
-        if (!info || !HasProperty(info->DataType, dpFastWrite) || StorageSize[info->Storage] == 0) continue;
+        if (!IsSetting(info)) continue;
         if (void* p = fb.FieldAddr(n)) fn(*info, p);
     }
 }
 
+// The block of that name in another project. One that was inserted may have moved the numbers.
+TFB* Namesake(const TFB& fb, TProject& other) {
+    const QString name = fb.Project()->GetFullFBName(&fb);
+    TFB* same = other.FBByGlobalId(fb.GlobalId());
+    return same && other.GetFullFBName(same) == name ? same : other.FindFBByPath(name);
+}
+
 }  // namespace
+
+bool TDevice::KeepsSettings() const {
+    constexpr int placesInFile = 7;
+    return SaveSettingsPeriod != 0 && DevNo() <= placesInFile;
+}
 
 void TDevice::SaveSettings(TByteWriter& file, quint32 stamp) {
     file.U32(SettingsMagic);
@@ -133,20 +149,21 @@ void TDevice::SaveSettings(TByteWriter& file, quint32 stamp) {
 
 void TDevice::CopySettings(TProject& from) {
     ForEachFB([&](TFB& fb) {
-        // A block that was inserted may have moved the numbers.
-        const QString name = fb.Project()->GetFullFBName(&fb);
-        TFB* source = from.FBByGlobalId(fb.GlobalId());
-        if (!source || from.GetFullFBName(source) != name) source = from.FindFBByPath(name);
-        if (!source || source->Key() != fb.Key()) return;
+        TFB* source = Namesake(fb, from);
+        if (!source || !source->Device()->KeepsSettings()) return;
         ForEachSetting(fb, [&](const TFieldInfo& info, void* p) {
             const TFieldInfo* same = source->FldInfoByIndex(info.Number);
             if (!same || same->Name != info.Name) same = source->FieldInfoByName(info.Name);
-            const void* value = same && same->Storage == info.Storage ? source->FieldAddr(same->Number) : nullptr;
+            // What the other project didn't keep is only what stood in its text.
+            if (!IsSetting(same) || same->Storage != info.Storage) return;
+            const void* value = source->FieldAddr(same->Number);
             if (!value) return;
-            TByteWriter out;
-            WriteFieldValue(out, info.Storage, value, 0);
-            TByteReader in(out.Data());
-            ReadFieldValue(in, info.Storage, p, 0, fb.Project());
+            if (info.Storage != fdtFB) {
+                std::memcpy(p, value, StorageSize[info.Storage]);
+            } else {
+                const TFB* chosen = *static_cast<TFB* const*>(value);
+                *static_cast<TFB**>(p) = chosen ? Namesake(*chosen, *fb.Project()) : nullptr;
+            }
         });
         TByteWriter theirs, ours;
         source->SaveSettingsExtra(theirs);

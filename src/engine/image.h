@@ -41,7 +41,8 @@ constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
 
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
-QByteArray WriteSettingsImage(TProject& project);             // of the settings file; empty when the project keeps none
+QByteArray WriteSettingsImage(TProject& project);  // of the settings file; empty when the project keeps none
+QByteArray SettingsMark(QByteArrayView image);  // the server ends its settings with that of the project that they fit
 bool SameSettingsLayout(QByteArrayView a, QByteArrayView b);  // the project that takes the one takes the other
 
 // The field states of the block that was read last. The next of its type mostly has the same, and takes them as they

@@ -156,9 +156,6 @@ QString TProject::GetSettingsFileName() const {
     const QFileInfo info(FileName);
     return info.path() + u'/' + info.completeBaseName() + u"_Settings.qxs"_s;
 }
-QString TProject::GetUnsavedSettingsFileName() const {
-    return GetSettingsFileName().chopped(4) + u"_Unsaved.qxs"_s;
-}
 QString TProject::GetServedImageName() const {
     return QFileInfo(FileName).path() + u'/' + GetName() + u"_Served.QXP"_s;
 }

@@ -77,8 +77,7 @@ public:
     QByteArray Save();
     QString GetName() const;
     QString GetSettingsFileName() const;
-    QString GetUnsavedSettingsFileName() const;  // of a running project whose fields the project file doesn't have
-    QString GetServedImageName() const;          // the project whose fields the settings file has
+    QString GetServedImageName() const;  // the project whose fields the settings file has
     bool IsQXLFile() const;
     bool IsUnderscoreFile() const;  // "_Mill.QXP" is the project that simulates the plant for "Mill.QXP"
     void LoadSettings();

@@ -1,9 +1,12 @@
 // The settings files beside a project: what operators have set, kept over a restart of the node that serves the plant.
+#include <optional>
+
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
 #include <QStringList>
 
+#include "base/crc32.h"
 #include "base/datetime.h"
 #include "base/disk_file.h"
 #include "base/format.h"
@@ -15,7 +18,7 @@
 
 namespace {
 
-constexpr quint32 freshSeconds = 180;
+constexpr qint64 freshSeconds = 180;
 
 class ERefused : public EError {
 public:
@@ -31,13 +34,14 @@ struct TControllerSet {
     bool Has(int i) const { return CanHold(i) && Bytes[size_t((1 << i) / 8)] >> ((1 << i) % 8) & 1; }
 };
 
-// In seconds. Stamps repeat or skip a day at two ends of a year, so each recent second is asked; for an older stamp the
-// difference is near enough.
-quint32 AgeOf(quint32 stamp) {
+// In seconds; nothing when the clock has been put back since. Stamps repeat or skip a day at two ends of a year.
+std::optional<qint64> AgeOf(quint32 stamp) {
+    constexpr qint64 day = 86400, round = qint64(1) << 31;
     const qint64 now = QDateTime::currentSecsSinceEpoch();
-    for (quint32 age = 0; age <= freshSeconds; ++age)
-        if (UtcSecondsStamp(now - age) == stamp) return age;
-    return std::max(freshSeconds + 1, (UtcSecondsStamp(now) - stamp) & 0x7FFFFFFF);
+    const qint64 ahead = (UtcSecondsStamp(now) - stamp) & 0x7FFFFFFF, near = ahead < round / 2 ? ahead : ahead - round;
+    for (const qint64 age : {near - day, near, near + day})
+        if (age >= 0 && UtcSecondsStamp(now - age) == stamp) return age;
+    return {};
 }
 
 void ReadSettings(TProject& project, QByteArrayView bytes) {
@@ -45,9 +49,9 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     if (file.Left() < 4 || file.U32() != SettingsMagic)
         throw ERefused(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName(), true);
     const bool stamped = file.U8() & 1;
-    const quint32 age = stamped ? AgeOf(file.U32()) : 0;
-    if (stamped) project.LastServed = CachedNow() - age / 86400.0;
-    if (age > freshSeconds && project.SettingsMode != 2)
+    const std::optional<qint64> age = stamped ? AgeOf(file.U32()) : 0;
+    if (stamped && age) project.LastServed = CachedNow() - double(*age) / 86400;
+    if (project.SettingsMode != 2 && (!age || *age > freshSeconds))
         throw ERefused(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
     const int count = file.U8();
     TControllerSet set;
@@ -75,6 +79,7 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     try {
         for (TDevice* dev : included)
             if (!dev->LoadSettings(file)) throw EError(u"Неверный блок контроллера "_s + dev->Name());
+        if (file.Left() == sizeof(quint32)) file.U32();  // the mark of their project
         Assert(file.AtEnd(), u"Лишние данные в файле сеттингов"_s);
     } catch (const EError&) {
         TByteReader back(before.Data());
@@ -83,19 +88,34 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     }
 }
 
-// When another project was served last, whose fields the settings have, it hands them on by the names of the blocks and
-// fields. The layout alone would not tell: two fields of a kind may have changed places.
-bool TakeOverSettings(TProject& project) {
-    const QString image = project.GetServedImageName(), settings = project.GetSettingsFileName();
-    if (!QFile::exists(image) || !QFile::exists(settings)) return false;
+// The project whose fields the settings have. When its file was written and theirs was not, it is the backup.
+std::shared_ptr<TProject> ProjectOfSettings(const QString& imageName, QByteArrayView settings) {
+    for (const QString& name : {imageName, imageName.chopped(4) + u".BAK"_s}) {
+        if (!QFile::exists(name)) continue;
+        const QByteArray image = ReadWholeFile(name);
+        if (settings.endsWith(SettingsMark(image))) return LoadProjectFromMemory(image);
+    }
+    return {};
+}
+
+// Names, access and kinds: two fields of a kind that have changed places leave the layout as it was.
+bool SameFields(TProject& a, TProject& b) {
+    if (!CompareProjects(a, b).isEmpty()) return false;
+    for (int n = 1; a.Dev(n); ++n)
+        if (a.Dev(n)->CalcLayoutHash() != b.Dev(n)->CalcLayoutHash()) return false;
+    return true;
+}
+
+// When another project was served last, it hands its settings on by the names of the blocks and fields.
+bool TakeOverSettings(TProject& project, QByteArrayView settings) {
     try {
         const TQuietLog quiet(llFatal);  // what fails in the copy's blocks was told when it ran
-        const auto before = LoadProjectFromMemory(ReadWholeFile(image));
-        if (!before || CompareProjects(*before, project).isEmpty()) return false;
+        const auto before = ProjectOfSettings(project.GetServedImageName(), settings);
+        if (!before || SameFields(*before, project)) return false;
         const TScoped role(before->NodeRole, project.NodeRole);
         before->FileName = project.FileName;
         before->SettingsMode = project.SettingsMode;
-        ReadSettings(*before, ReadDiskFile(settings));
+        ReadSettings(*before, settings);
         for (int n = 1; project.Dev(n); ++n) project.Dev(n)->CopySettings(*before);
         project.LastServed = before->LastServed;
         return true;
@@ -118,7 +138,7 @@ QByteArray WriteSettingsImage(TProject& project) {
     TControllerSet set;
     std::vector<TDevice*> included;
     for (int i = 1; i <= project.ControllerCount(); ++i)
-        if (TControllerSet::CanHold(i) && project.Dev(i)->SaveSettingsPeriod != 0) {
+        if (project.Dev(i)->KeepsSettings()) {
             set.Add(i);
             included.push_back(project.Dev(i));
         }
@@ -137,6 +157,12 @@ QByteArray WriteSettingsImage(TProject& project) {
     }
     for (TDevice* dev : included) dev->SaveSettings(file, stamp);
     return file.Release();
+}
+
+QByteArray SettingsMark(QByteArrayView image) {
+    TByteWriter mark;
+    mark.U32(CalcCRC32(image));
+    return mark.Release();
 }
 
 bool SameSettingsLayout(QByteArrayView a, QByteArrayView b) {
@@ -158,26 +184,27 @@ void TProject::LoadSettings() {
     LastServed = 0;
     if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     SettingsStamp = UtcSecondsStamp();
-    if (TakeOverSettings(*this)) return LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
     QStringList refused;
     QString why;
-    for (const QString& name : {GetSettingsFileName(), GetUnsavedSettingsFileName()}) {
-        const QString backup = name.chopped(4) + u".BAK"_s;
-        for (const QString& file : {name, backup}) {
-            if (!QFile::exists(name) || !QFile::exists(file)) break;
-            try {
-                ReadSettings(*this, ReadDiskFile(file));
-                if (file == name) return;
-                LogMessage(Format(u"Уставки прочитаны из резервной копии; поврежденный файл: %s", PutAside(name)),
-                           llWarning);
-                QFile::rename(backup, name);
-                return;
-            } catch (const EError& e) {
-                const auto* refusal = dynamic_cast<const ERefused*>(&e);
-                if (why.isEmpty()) why = refusal ? e.Message : u"Ошибка при загрузке настроек"_s;
-                refused << file;
-                if (refusal && !refusal->BackupMayDo) break;
-            }
+    const QString name = GetSettingsFileName(), backup = name.chopped(4) + u".BAK"_s;
+    for (const QString& file : {name, backup}) {
+        if (!QFile::exists(name) || !QFile::exists(file)) break;
+        try {
+            const QByteArray settings = ReadDiskFile(file);
+            if (TakeOverSettings(*this, settings))
+                LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
+            else
+                ReadSettings(*this, settings);
+            if (file == name) return;
+            LogMessage(Format(u"Уставки прочитаны из резервной копии; поврежденный файл: %s", PutAside(name)),
+                       llWarning);
+            QFile::rename(backup, name);
+            return;
+        } catch (const EError& e) {
+            const auto* refusal = dynamic_cast<const ERefused*>(&e);
+            if (why.isEmpty()) why = refusal ? e.Message : u"Ошибка при загрузке настроек"_s;
+            refused << file;
+            if (refusal && !refusal->BackupMayDo) break;
         }
     }
     if (refused.isEmpty()) return;

@@ -1,8 +1,7 @@
 // Keeps what operators have set for a restart of the server, which begins with the project on the disk. The running
 // project may have other fields than that one: an engineer has applied a reference without saving, or a program has
-// changed a vector. Then its values are also kept as the project on the disk would hold them, and the settings of its
-// own fields lie beside these, in case it is saved and nobody learns of it. The project on the disk is kept as well:
-// when an engineer has built another one by the next start, it hands the values on.
+// changed a vector. Its values are kept as the project on the disk would hold them. That project lies beside them: when
+// it is another one by the next start, the values go on by the names of blocks and fields.
 #pragma once
 
 #include "engine/project.h"
@@ -16,7 +15,7 @@ public:
 
 private:
     TProject& project;
-    QByteArray image, sample;  // the project on the disk, and settings that fit it
-    bool imageKept = false;
+    QByteArray image, mark, sample;  // the project on the disk, its mark, and settings that fit it
+    std::shared_future<bool> imageKept;
     std::shared_ptr<TProject> saved;  // made from the image while the fields differ; it never runs
 };

@@ -166,6 +166,7 @@ TEST_F(Settings, ReadWhileFreshRefusedAndPutAsideWhenNot) {
         messages.Texts.clear();
         project.LoadSettings();
         EXPECT_EQ(Queue(project).NSamples, c.Read ? 7 : 0) << c.Age;
+        EXPECT_EQ(project.LastServed > 0, c.Age >= 0) << "a clock that was put back tells no time, and ends no shift";
         if (!c.Read) ExpectPutAside(written);
         EXPECT_EQ(messages.Texts.size(), c.Read ? 0 : 1) << c.Age;
     }

@@ -562,3 +562,69 @@ TEST_F(ServedProject, OperatorsSetPointsOutliveARestartAfterAnEditThatNobodySave
     keep(95);
     EXPECT_EQ(speedAfterRestart(), u"95");
 }
+
+// An engineer builds the plant anew again and again, while the disk refuses one or the other of the server's files.
+TEST_F(ServedProject, KeptValuesFollowTheirNamesIntoARebuiltPlantWhateverTheDiskHasTaken) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"Mill.QXP"_s);
+    const auto serve = [&](const QString& fan, int constant) {
+        const QString text = Format(
+            u"controller K1\n aggregate A\n  Fan : %s\ncontroller K2\n .SaveSettingsPeriod = 0\n aggregate B\n"
+            "  Fixed : PFBData\n   @field V Long Уставка\n   .V = %d",
+            fan, constant);
+        Serve([&](TProject& project) {
+            LoadPlantText(project, text.split(u'\n'), QString());
+            WriteDiskFile(file, project.Save());
+            project.LoadFromFile(file);
+        });
+        Step();
+    };
+    const auto keep = [&](const QString& refused, int minutes) {
+        TSettingsKeeper keeper(served->Project(), served->Image());
+        const QString obstacle = folder.filePath(refused + u".TMP"_s);
+        EXPECT_TRUE(QDir().mkdir(obstacle));
+        for (int minute = 0; minute < minutes; ++minute) {
+            keeper.Keep(*std::make_unique<TFileWriter>());
+            QDir().rmdir(obstacle);
+        }
+    };
+    const auto value = [&](QStringView path) {
+        const TFB& fb = *served->Project().FindFBByPath(path.left(path.lastIndexOf(u'.')).toString());
+        return fb.FieldValueText(fb.FieldNumberByName(path.sliced(path.lastIndexOf(u'.') + 1).toString()));
+    };
+
+    const QString speed = u"\n   @field Speed Float Уставка"_s, limit = u"\n   @field Limit Float Уставка"_s,
+                  chosen = u"\n   @field Chosen FB Сохраняемый статус"_s,
+                  tuned = u"\n   @field Gain Float Наладка\n   .Gain = 3"_s,
+                  entered = u"\n   @field Gain Float Уставка\n   .Gain = 4"_s;
+    serve(u"PFBData"_s + speed + limit + tuned + chosen, 1);
+    *static_cast<TFB**>(Block(u"Fan").FieldAddr(4)) = served->Project().FindFBByPath(u"K2.B.Fixed");
+    Write(u"Fan.Speed", 80);
+    Write(u"Fan.Limit", 5);
+    keep(u"Other"_s, 1);
+    const struct {
+        const char* What;
+        QString Fan, Refused;
+        int Minutes;
+    } rebuilt[] = {
+        {"two fields have changed places", u"PFBData"_s + limit + speed + tuned, u"Mill_Settings"_s, 1},
+        {"nothing, but the settings are older than their project", u"PFBData"_s + limit + speed + tuned,
+         u"Mill_Served"_s, 2},
+        {"one more is kept", u"PFBData"_s + limit + speed + entered, u"Other"_s, 1},
+        {"one is of another kind", u"PFBData"_s + limit + speed + QString(entered).replace(u"Float"_s, u"Long"_s),
+         u"Other"_s, 1},
+        {"the block calculates", u"PFBDataCalc"_s + speed + limit + entered, u"Other"_s, 1},
+    };
+    int constant = 1;
+    for (const auto& r : rebuilt) {
+        ++constant;
+        serve(r.Fan + chosen + (constant > 3 ? u"\n  More : PFBData"_s : QString()), constant);  // moves the numbers
+        EXPECT_EQ(*static_cast<TFB**>(Block(u"Fan").FieldAddr(4)), served->Project().FindFBByPath(u"K2.B.Fixed"))
+            << r.What;
+        EXPECT_EQ(value(u"K1.A.Fan.Speed"), u"80") << r.What;
+        EXPECT_EQ(value(u"K1.A.Fan.Limit"), u"5") << r.What;
+        EXPECT_EQ(value(u"K1.A.Fan.Gain"), r.Fan.contains(entered.right(9)) ? u"4" : u"3") << r.What;
+        EXPECT_EQ(value(u"K2.B.Fixed.V"), QString::number(constant)) << "a controller that keeps nothing";
+        keep(r.Refused, r.Minutes);
+    }
+}
