@@ -197,10 +197,13 @@ void TIAPoint::Serve() {
     }
     if (!RunsElsewhere()) {
         if (!ReadInput()) return;
-        if (first) {  // a start is no change of the value
+        if (first || (unheard && ACP != 0)) {  // a start is no change of the value, and zeros before it are no values
             ACPf2 = ACP;
             ResetFilter();
             XI = Narrow<float>(scale.Value(ACP));
+            transfer.Restart();
+            average.Restart();
+            unheard = ACP == 0;
         }
         transfer.Take(ACP);
         average.Take(ACP);
@@ -259,6 +262,7 @@ void TIAPoint::Average() {
     const quint16 before = ACPf2;
     ACPf2 = average.Mean();
     average.Restart();
+    unheard = false;  // a channel that is silent for so long is judged
     ++averages;
     const int change = ACPf2 - before;
     dACPf = qint16(std::clamp(change, -32768, 32767));
