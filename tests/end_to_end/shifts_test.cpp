@@ -178,6 +178,8 @@ protected:
             runner->See({frame, u"Level"_s}, QString::number(level));
             runner->See({frame, u"Уровень(XT)"_s}, Format(u"*%d", level));
         }
+        // The jump is an alarm, and its list would close a menu that opens at that moment.
+        runner->See({u"Просмотр сообщений"_s, u"*Слишком быстрое*"_s});
     }
     // An alarm goes when it is over and answered, not before. It can be answered while a dialog locks the frames.
     void AnswerAnAlarm() {
