@@ -39,6 +39,9 @@ public:
     void CheckImpulse();  // ends a pulse or a pause that has lasted long enough
     // The hardware has told that outputs are on which the server had not switched on since its start.
     void TakeOverOutputs();
+    // The module behind an output had lost its power, so whatever ran on it has fallen off. The outputs hold their
+    // orders still, and are written when the blocks have been served once more.
+    virtual void OutputsLost() {}
     quint8 LastDirective() const { return lastDirective; }
     bool Switching() const { return lastDirective == drSet0 || lastDirective == drSet1; }
     bool HasTwoOutputs() const { return OutTyp == otReversing || OutTyp == otTwoPulses || OutTyp == otBernard; }
