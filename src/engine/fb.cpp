@@ -556,6 +556,8 @@ void FBExceptionReport(QStringView where, TFB* fb) {
     bool silent = false, unassigned = false;
     try {
         throw;
+    } catch (const EToldBefore&) {
+        return;
     } catch (const EAbort& e) {
         message = e.Message, silent = true;
     } catch (const EUnassigned& e) {

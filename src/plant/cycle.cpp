@@ -1,6 +1,7 @@
 #include "plant/cycle.h"
 
 #include "archive/hour_file.h"
+#include "base/log.h"
 #include "base/scoped.h"
 #include "base/shift_list.h"
 #include "engine/cycle_hooks.h"
@@ -14,6 +15,7 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.TEPInterval = 3600;
     project.OnStopServe = [this] { stopped = true; };
     CompileSwitchedOff(project);
+    sinceCompiled.Start();
     project.TEPIntervalEnded = false;
     project.Start();
     seen = CachedNow();
@@ -50,6 +52,11 @@ void TPlantCycle::Step() {
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     const TWatchedCycle watched;
     EndLineWork();
+    if (constexpr quint32 minute = 6000; sinceCompiled.Elapsed() >= minute) {
+        sinceCompiled.Start();
+        const TMutedMessages told;  // what does not compile
+        CompileSwitchedOff(project);
+    }
     // A controller spends its first cycle on becoming the master: no block would hear.
     if (std::exchange(begun, true)) FollowClock();
     project.Seconds.NextCycle();

@@ -21,6 +21,7 @@ private:
     TDateTime hour = 0, seen = 0;  // the hour whose sums are kept; until when the clock has been followed
     bool endsShift = false, beginsShift = false;
     bool begun = false, stopped = false;
+    TTickTimer sinceCompiled;
 };
 
 // The clock that scenarios step by hand.
