@@ -10,9 +10,10 @@
 
 namespace {
 
-constexpr quint32 second = 100, cycleTicks = 10;
-constexpr quint32 patience = 15 * second;  // an idle output may be asked only every ten seconds
-constexpr quint32 onItsWay = 2 * second;   // an order may still be under way so long after it was given
+constexpr quint32 second = 100;
+constexpr quint32 notice = 15 * second;   // an idle output may be asked only every ten seconds
+constexpr quint32 arrival = 5 * second;   // of a stop, once the way is free
+constexpr quint32 onItsWay = 2 * second;  // a start may still come so long after it was ordered
 
 }  // namespace
 
@@ -30,7 +31,7 @@ TFate TLife::Fate() {
     for (int n = Any(3, 30); n > 0; --n) {
         const size_t deed = chosen(random);
         const bool lasts = deeds[deed].Lasts;
-        if (!lasts) at += cycleTicks - at % cycleTicks;  // two orders in one cycle would have no order between them
+        if (!lasts) at += CycleTicks - at % CycleTicks;  // two orders in one cycle would have no order between them
         fate.push_back({at, lasts ? at + time() : 0, deed});
         at += time();
     }
@@ -57,7 +58,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
     quint32 end = 0;
     for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
     auto next = fate.begin();
-    for (end += 2 * patience; Now() < end; ++TSteppedClock::Tick) {
+    for (end += 2 * notice; Now() < end; ++TSteppedClock::Tick) {
         for (; next != fate.end() && next->At <= Now(); ++next) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
@@ -97,14 +98,13 @@ void TLife::StopServer(quint32 until) {
     project.Clear();
     serverBack = until;
     fell = false;  // the next one finds the machine as it stands
-    Lose();
 }
 
 void TLife::Serve() {
     if (!cycle && Now() >= serverBack) StartServer();
     if (!cycle) return;
     const TProjectDataLock locked(project);
-    if (Now() % cycleTicks == 0)
+    if (CycleComes())
         cycle->Step();
     else
         DoLineWork();
@@ -118,34 +118,40 @@ void TLife::Order(bool on) {
     if (on) startedAt = Now();
 }
 
-bool TLife::Lasts(quint32& since, bool holds) {
+bool TLife::Lasts(quint32& since, quint32 longest, bool holds) {
     if (!holds)
         since = 0;
     else if (since == 0)
         since = Now();
-    return since != 0 && Now() - since > patience;
+    return since != 0 && Now() - since > longest;
 }
 
 std::optional<QString> TLife::Judge(const TSight& sight) {
     const TSight before = std::exchange(seen, sight);
     if (sight != before) {
         static const QString shown[] = {u"standing"_s, u"on its way"_s, u"running"_s};
-        Note(u"    it %1, is shown %2%3%4"_s.arg(sight.Runs ? u"runs"_s : u"stands"_s)
+        Note(u"    it %1%2, is shown %3%4%5"_s.arg(sight.Runs ? u"runs"_s : u"stands"_s)
+                 .arg(sight.Driven != sight.Runs ? sight.Driven ? u" and is driven"_s : u" and is not driven"_s
+                                                 : QString())
                  .arg(shown[sight.Shown])
                  .arg(sight.Alarm ? u" with alarm %1"_s.arg(sight.Alarm) : QString())
-                 .arg(sight.Known ? QString() : u", and cannot be known"_s));
+                 .arg(!sight.Reached ? u", and out of reach"_s
+                      : !sight.Known ? u", and cannot be known"_s
+                                     : QString()));
     }
-    const bool starts = sight.Runs && !before.Runs, stops = !sight.Runs && before.Runs;
+    if (before.Reached && !sight.Reached) Lose();
     const bool justOrdered = startedAt != 0 && Now() - startedAt <= onItsWay;
-    const bool ordered = wanted && startedAt + onItsWay >= lostAt;
-    if (starts && !ordered && !justOrdered) return u"Law 1: it starts, and nobody has ordered that"_s;
-    if (stops && wanted && sight.Shown == shRunning) fell = true;
-    if (starts || sight.Alarm) fell = false;
+    const bool ordered = wanted && (GoesOn || startedAt + onItsWay >= lostAt);
+    if (sight.Driven && !before.Driven && !ordered && !justOrdered)
+        return u"Law 1: it starts, and nobody has ordered that"_s;
+    if (before.Runs && !sight.Runs && wanted && sight.Shown == shRunning) fell = true;
+    if (sight.Runs || sight.Alarm) fell = false;
 
-    if (Lasts(untold, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
-    if (Lasts(runsOn, sight.Runs && !wanted && sight.Known)) return u"Law 2: it was stopped, and runs on"_s;
+    if (Lasts(untold, notice, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
+    if (Lasts(runsOn, arrival, sight.Driven && !wanted && sight.Reached))
+        return u"Law 2: it was stopped, and goes on"_s;
     const bool right = sight.Alarm || sight.Shown == (sight.Runs ? shRunning : shStanding);
-    if (Lasts(shownWrong, !right && sight.Known))
+    if (Lasts(shownWrong, notice, !right && sight.Known))
         return sight.Runs ? u"Law 3: it runs, and is not shown so"_s : u"Law 3: it stands, and is not shown so"_s;
     return {};
 }

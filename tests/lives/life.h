@@ -17,10 +17,12 @@ enum TShown : quint8 { shStanding, shOnItsWay, shRunning };
 
 // What the judge sees at one moment.
 struct TSight {
-    bool Runs = false;  // the machine turns, moves or doses; one that nobody can see is judged by its output
+    bool Driven = false;  // the outputs keep it going
+    bool Runs = false;    // it turns, is open or doses; one that nobody can see is judged by its output
     TShown Shown = shStanding;
-    int Alarm = 0;      // the number of the one that stands
-    bool Known = true;  // nothing keeps the block from knowing its machine
+    int Alarm = 0;        // the number of the one that stands
+    bool Reached = true;  // nothing stands between the block and its machine,
+    bool Known = true;    // nor between the machine and what the block reads
 
     bool operator==(const TSight&) const = default;
 };
@@ -34,6 +36,8 @@ using TFate = std::vector<TEvent>;
 
 class TLife {
 public:
+    static constexpr quint32 CycleTicks = 10;
+
     explicit TLife(quint32 seed) : random(seed) {}
     virtual ~TLife() = default;
 
@@ -53,6 +57,7 @@ protected:
     int Any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
     bool OneIn(int n) { return Any(1, n) == 1; }
     static quint32 Now() { return TSteppedClock::Tick; }
+    static bool CycleComes() { return Now() % CycleTicks == 0; }
 
     // ── What a kind of life brings
     virtual void Served() {}  // a server has started: its blocks are new
@@ -66,8 +71,10 @@ protected:
     }
 
     // ── What the judge is told
-    void Order(bool on);  // somebody has the right to say so, and has said so
-    void Lose() { lostAt = Now(); }
+    void Order(bool on);             // somebody has the right to say so, and has said so
+    void Lose() { lostAt = Now(); }  // it has fallen off by itself; that it is out of reach tells as much
+
+    bool GoesOn = false;  // after a loss, to where it was ordered before
 
     bool ServerRuns() const { return cycle.has_value(); }
     template <class T = TFB>
@@ -83,8 +90,7 @@ private:
     void StopServer(quint32 until);
     void Serve();
     std::optional<QString> Judge(const TSight& sight);
-    // True when it has held for longer than anything may take to be noticed.
-    static bool Lasts(quint32& since, bool holds);
+    static bool Lasts(quint32& since, quint32 longest, bool holds);
 
     std::mt19937 random;
     std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};

@@ -39,10 +39,7 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
                  modules.join(QString());
 
         const auto fails = [this](const QString& name, int weight, quint32& until) {
-            Fails(name, weight, [this, &until](quint32 end) {
-                until = end;
-                Lose();
-            });
+            Fails(name, weight, [&until](quint32 end) { until = end; });
         };
         fails(u"the cabinet has no power"_s, 4, Cabinet.Dead);
         fails(u"the line is broken"_s, 2, Cabinet.Cut);
