@@ -2,14 +2,13 @@
 // here.
 #include <gtest/gtest.h>
 
-#include "blocks/register.h"
 #include "lives/drive_life.h"
 
 namespace {
 
 class TGateLife final : public TDriveLife {
 public:
-    TGateLife(bool inCabinet, quint32 seed) : TDriveLife(seed, inCabinet, true) {
+    TGateLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
         GoesOn = true;
         StopsForRepair = false;
         constexpr quint8 outTypes[] = {otSolenoid, otReversing, otTwoPulses, otBernard};
@@ -63,15 +62,11 @@ private:
     quint32 idle = 0, sticks[2]{};
 };
 
-struct Gates : testing::TestWithParam<bool> {
-    static void SetUpTestSuite() { RegisterBlocks(); }
-};
-
 }  // namespace
 
-TEST_P(Gates, LiveByTheThreeLaws) {
-    LiveAll([](quint32 seed) { return std::make_unique<TGateLife>(GetParam(), seed); });
+TEST(Lives, Gate) {
+    LiveAll<TGateLife>(false);
 }
-
-INSTANTIATE_TEST_SUITE_P(, Gates, testing::Bool(),
-                         [](const auto& info) { return info.param ? "GateInCabinet" : "Gate"; });
+TEST(Lives, GateInCabinet) {
+    LiveAll<TGateLife>(true);
+}

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/log.h"
+#include "blocks/register.h"
 #include "engine/line_work.h"
 #include "plant/plant_text.h"
 
@@ -144,6 +145,7 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     const bool ordered = wanted && (GoesOn || startedAt + onItsWay >= lostAt);
     if (sight.Driven && !before.Driven && !ordered && !justOrdered)
         return u"Law 1: it starts, and nobody has ordered that"_s;
+    if (sight.Alarm && sight.Shown == shStanding && !sight.Driven && !GoesOn) wanted = false;  // it waits for an order
     if (before.Runs && !sight.Runs && wanted && sight.Shown == shRunning) fell = true;
     if (sight.Runs || sight.Alarm) fell = false;
 
@@ -159,6 +161,7 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
 // ── Many lives ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make) {
+    RegisterBlocks();
     const auto setting = [](const char* name, int value) {
         return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : value;
     };

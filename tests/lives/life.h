@@ -109,3 +109,7 @@ private:
 // Lives as many lives of a kind as the environment's LIVES says, from the seed LIFE on. Each breach is told once, with
 // the fewest events that lead to it.
 void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make);
+template <class TKind, class... T>
+void LiveAll(const T&... about) {
+    LiveAll([&](quint32 seed) { return std::make_unique<TKind>(seed, about...); });
+}

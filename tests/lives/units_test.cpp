@@ -1,7 +1,6 @@
 // A sequenced unit: its steps wait for oil, and start and stop its motor.
 #include <gtest/gtest.h>
 
-#include "blocks/register.h"
 #include "lives/drive_life.h"
 
 namespace {
@@ -31,7 +30,7 @@ const QString steps =
 
 class TUnitLife final : public TDriveLife {
 public:
-    TUnitLife(bool inCabinet, quint32 seed) : TDriveLife(seed, inCabinet, true) {
+    TUnitLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
         starter.OutTyp = quint8(Any(otSolenoid, otTwoPulses));
         QStringList lines = Outputs(starter.OutTyp);
         lines.prepend(u"\n    Motor : PMotor upper"_s);
@@ -68,15 +67,11 @@ private:
     quint32 dry = 0;
 };
 
-struct Units : testing::TestWithParam<bool> {
-    static void SetUpTestSuite() { RegisterBlocks(); }
-};
-
 }  // namespace
 
-TEST_P(Units, LiveByTheThreeLaws) {
-    LiveAll([](quint32 seed) { return std::make_unique<TUnitLife>(GetParam(), seed); });
+TEST(Lives, Unit) {
+    LiveAll<TUnitLife>(false);
 }
-
-INSTANTIATE_TEST_SUITE_P(, Units, testing::Bool(),
-                         [](const auto& info) { return info.param ? "UnitInCabinet" : "Unit"; });
+TEST(Lives, UnitInCabinet) {
+    LiveAll<TUnitLife>(true);
+}

@@ -51,10 +51,15 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
     Plant += u"\n  aggregate A\n    W : PFBData"_s;
     for (const char* wire : {"DO1", "DO2", "DI1", "DI2", "DI3", "DI4", "Stop", "Fault"})
         Plant += u"\n      @field %1 Bool"_s.arg(QLatin1String(wire));
+    Plant += u"\n      @field Code Word"_s;
 }
 
 TBool& TWiredLife::Wire(int n) const {
     return *static_cast<TBool*>(wires->FieldAddr(n));
+}
+
+void TWiredLife::Code(quint16 code) {
+    if (ServerRuns()) *static_cast<quint16*>(wires->FieldAddr(wrCode)) = code;
 }
 
 void TWiredLife::Served() {

@@ -8,8 +8,8 @@ class TFBData;
 
 class TWiredLife : public TLife {
 protected:
-    // The fields of the block "A.W": wires, an interlock and an inner fault.
-    enum TWire { wrOut1 = 1, wrOut2, wrIn1, wrIn4 = wrIn1 + 3, wrStop, wrFault };
+    // The fields of the block "A.W": wires, an interlock, an inner fault and the code of a sensor.
+    enum TWire { wrOut1 = 1, wrOut2, wrIn1, wrIn4 = wrIn1 + 3, wrStop, wrFault, wrCode };
 
     // The text begins the plant and its aggregate "A"; the kind adds its blocks.
     TWiredLife(quint32 seed, bool inCabinet, bool hasInputs);
@@ -19,6 +19,7 @@ protected:
     virtual void Machine() = 0;  // its 1/100 s, between its wires
     bool Voltage(int output) const;
     void Signal(int input, bool on);
+    void Code(quint16 code);
     bool Powered() const { return Now() >= Cabinet.Dead; }
     bool Wired() const { return ServerRuns() && Cabinet.Answers(); }
     TBool& Wire(int n) const;  // while the server runs
