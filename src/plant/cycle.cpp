@@ -83,6 +83,28 @@ void TPlantCycle::Step() {
     if (project.TEPIntervalEnded) EndInterval();
 }
 
+TKeptValues::TKeptValues(TProject& project) : orders(project.Orders.Write(project)) {
+    for (int n = 1; project.Dev(n); ++n) {
+        TByteWriter file;
+        project.Dev(n)->SaveSettings(file, 0);
+        settings.push_back(file.Release());
+    }
+}
+
+void TKeptValues::PutBack(TProject& project, bool stoodLong) const {
+    project.StoodLong = stoodLong;
+    QStringList leftOut;
+    for (int n = 1; const QByteArray& kept : settings) {
+        TDevice& dev = *project.Dev(n++);
+        TByteWriter before;
+        dev.SaveSettings(before, 0);
+        TByteReader file(kept), own(before.Data());
+        dev.LoadSettings(file);
+        if (stoodLong) dev.LeaveOutOrders(own, leftOut);
+    }
+    project.Orders.Read(project, TByteReader(orders), leftOut);
+}
+
 quint32 TSteppedClock::Tick = 0;
 
 TSteppedClock::TSteppedClock() : before(TickSource) {

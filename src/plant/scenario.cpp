@@ -73,24 +73,12 @@ private:
 
     // What the settings file keeps comes back when the new blocks have started, as at a server's start.
     void Restart(const QStringList& text, std::optional<TPlantCycle>& plant) {
-        constexpr quint32 stamp = 0;
-        std::vector<QByteArray> settings;
-        for (int n = 1; run.Project.Dev(n); ++n) {
-            TByteWriter file;
-            run.Project.Dev(n)->SaveSettings(file, stamp);
-            settings.push_back(file.Release());
-        }
-        const QByteArray orders = run.Project.Orders.Write(run.Project);
+        const TKeptValues kept(run.Project);
         plant.reset();
         run.Project.Clear();
         Load(text);
         plant.emplace(run.Project);
-        for (int n = 1; run.Project.Dev(n); ++n) {
-            TByteReader file(settings[size_t(n - 1)]);
-            run.Project.Dev(n)->LoadSettings(file);
-        }
-        QStringList leftOut;
-        run.Project.Orders.Read(run.Project, TByteReader(orders), leftOut);
+        kept.PutBack(run.Project);
     }
 
     void ReadSteps(const QStringList& lines, qsizetype from) {

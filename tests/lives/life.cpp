@@ -13,7 +13,7 @@ namespace {
 
 constexpr quint32 second = 100;
 constexpr quint32 notice = 15 * second;   // an idle output may be asked only every ten seconds
-constexpr quint32 arrival = 5 * second;   // of a stop, once the way is free
+constexpr quint32 arrival = 12 * second;  // of a stop, once the way is free
 constexpr quint32 onItsWay = 2 * second;  // a start may still come so long after it was ordered
 
 }  // namespace
@@ -59,7 +59,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
     quint32 end = 0;
     for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
     auto next = fate.begin();
-    for (end += 2 * notice; Now() < end; ++TSteppedClock::Tick) {
+    for (; Now() < std::max(end, serverBack) + 2 * notice; ++TSteppedClock::Tick) {
         for (; next != fate.end() && next->At <= Now(); ++next) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
@@ -81,23 +81,21 @@ void TLife::StartServer() {
     LoadPlantText(project, Plant.split(u'\n'), u"life"_s);
     project.NodeRole = nrRunner;
     cycle.emplace(project);
-    for (int n = 1; const QByteArray& settings : std::exchange(kept, {})) {
-        TByteReader file(settings);
-        project.Dev(n++)->LoadSettings(file);
-    }
+    if (kept) kept->PutBack(project, Now() - serverGone > 180 * second);
     Served();
 }
 
 void TLife::StopServer(quint32 until) {
     if (!cycle) return;
-    for (int n = 1; project.Dev(n); ++n) {
-        TByteWriter file;
-        project.Dev(n)->SaveSettings(file, 0);
-        kept.push_back(file.Release());
-    }
+    kept.emplace(project);
     cycle.reset();
     project.Clear();
+    serverGone = Now();
     serverBack = until;
+    if (until % 4 == 0) {
+        Note(u"    nobody sees that for three minutes"_s);
+        serverBack += 180 * second;
+    }
     fell = false;  // the next one finds the machine as it stands
 }
 

@@ -97,8 +97,8 @@ private:
     QString history;
     TProject project;
     std::optional<TPlantCycle> cycle;
-    std::vector<QByteArray> kept;
-    quint32 serverBack = 0;
+    std::optional<TKeptValues> kept;
+    quint32 serverGone = 0, serverBack = 0;
 
     TSight seen;
     bool wanted = false, fell = false;
