@@ -147,7 +147,27 @@ void TDevice::SaveSettings(TByteWriter& file, quint32 stamp) {
     });
 }
 
-void TDevice::CopySettings(TProject& from) {
+void TDevice::LeaveOutOrders(TByteReader& own, QStringList& leftOut) {
+    own.Skip(sizeof(quint32) + 1 + 2 * sizeof(quint32));
+    ForEachFB([&](TFB& fb) {
+        ForEachSetting(fb, [&](const TFieldInfo& info, void* p) {
+            const TFieldValue kept = TFieldValue::Read(info.Storage, p);
+            ReadFieldValue(own, info.Storage, p, 0, fb.Project());
+            if (kept == TFieldValue::Read(info.Storage, p)) return;
+            if (fb.SetsGoing(info.Number, kept))
+                leftOut << fb.Project()->GetFullFBName(&fb) + u'.' + info.Name;
+            else if (info.Storage != fdtFB)
+                kept.Write(p);
+            else
+                *static_cast<TFB**>(p) = fb.Project()->FBByGlobalId(int(kept.Raw));
+        });
+        TByteWriter extra;
+        fb.SaveSettingsExtra(extra);
+        own.Skip(extra.Pos());
+    });
+}
+
+void TDevice::CopySettings(TProject& from, QStringList* leftOut) {
     ForEachFB([&](TFB& fb) {
         TFB* source = Namesake(fb, from);
         if (!source || !source->Device()->KeepsSettings()) return;
@@ -158,6 +178,11 @@ void TDevice::CopySettings(TProject& from) {
             if (!IsSetting(same) || same->Storage != info.Storage) return;
             const void* value = source->FieldAddr(same->Number);
             if (!value) return;
+            if (const auto kept = TFieldValue::Read(info.Storage, value);
+                leftOut && kept != TFieldValue::Read(info.Storage, p) && fb.SetsGoing(info.Number, kept)) {
+                *leftOut << fb.Project()->GetFullFBName(&fb) + u'.' + info.Name;
+                return;
+            }
             if (info.Storage != fdtFB) {
                 std::memcpy(p, value, StorageSize[info.Storage]);
             } else {

@@ -277,6 +277,7 @@ bool TFB::SetFieldValue(int n, const TFieldValue& given) {
         if (HasProperty(d, dpSetPointChannel)) Flags |= fbSetPointsChanged;
         if (dev && HasProperty(d, dpStoredSU)) dev->SUChanged = true;
         if (dev && HasProperty(d, dpStoredNU)) dev->NUChanged = true;
+        KeepField(n, given.Kind == fdtStr && HasProperty(d, dpFastWrite));  // the settings hold numbers alone
     }
     FieldWritten(n);
     return true;
@@ -284,6 +285,14 @@ bool TFB::SetFieldValue(int n, const TFieldValue& given) {
 
 bool TFB::Accepts(int, TFieldValue& value) {
     return value.Kind != fdtFloat || std::isfinite(value.Number());
+}
+
+void TFB::KeepField(int n, bool keep) {
+    if (NodeRunsPlant() && InProject()) Project()->Orders.Keep({globalId, quint8(n), 0}, keep);
+}
+
+bool TFB::IsFieldKept(int n) const {
+    return InProject() && Project()->Orders.Has({globalId, quint8(n), 0});
 }
 
 // The role holds for all that the write sets off in other blocks too, which a parameter would not reach.
@@ -484,6 +493,11 @@ void TFB::SetRefTrustMode(int n, int mode) {
     Flags |= fbTrustChanged;
 }
 
+void TFB::SetKeptTrustMode(int n, int mode) {
+    SetRefTrustMode(n, mode);
+    if (NodeRunsPlant() && InProject()) Project()->Orders.Keep({globalId, 0, quint8(n)});
+}
+
 TTarget TFB::RefTarget(int n) const {
     return dev ? dev->Resolve(RefAt(n)) : TTarget();
 }
@@ -556,6 +570,8 @@ void FBExceptionReport(QStringView where, TFB* fb) {
     bool silent = false, unassigned = false;
     try {
         throw;
+    } catch (const EToldBefore&) {
+        return;
     } catch (const EAbort& e) {
         message = e.Message, silent = true;
     } catch (const EUnassigned& e) {

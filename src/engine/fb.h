@@ -182,6 +182,16 @@ public:
         constexpr TStorage kind = StorageOf<typename TMemberOf<decltype(M)>::Value>();
         return SetFieldValue(DeclaredRow(type->FindField<M>()), TFieldValue::Read(kind, &value));
     }
+    // The same for what people order or enter through a menu or an input where the project else decides, in a tuning or
+    // a state: it outlives a restart, until somebody tunes the field in a form.
+    template <auto M>
+    void SetKept(const typename TMemberOf<decltype(M)>::Value& value) {
+        if (Set<M>(value)) KeepField(DeclaredRow(type->FindField<M>()));
+    }
+    void KeepField(int n, bool keep = true);  // the value that it has whenever the settings are written
+    bool IsFieldKept(int n) const;
+    // Whether a kept value could set a machine going with nobody asking. It then returns after a short stop alone.
+    virtual bool SetsGoing(int, const TFieldValue&) const { return false; }
     // A program's write through a reference: done only where an operator might, and marks no file as changed.
     void SetFieldFromProgram(int n, const TFieldValue& value);
     bool IsFieldZero(int n) const;
@@ -224,6 +234,8 @@ public:
     virtual int EditableRefCount() const { return -1; }  // the first so many may be changed; -1: as the catalogue says
     int RefTrustMode(int n) const { return n >= 1 && n <= 16 ? int(RefModes >> (2 * n - 2) & 3) : 0; }
     void SetRefTrustMode(int n, int mode);
+    void SetKeptTrustMode(int n, int mode);                     // as people have ordered: it outlives a restart
+    virtual quint32 PlantRefModes() const { return RefModes; }  // also while simulation has others
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there

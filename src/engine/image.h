@@ -42,6 +42,7 @@ constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
 QByteArray WriteSettingsImage(TProject& project);  // of the settings file; empty when the project keeps none
+QByteArray OrdersBlock(const TProject& project);   // behind them, before the mark
 QByteArray SettingsMark(QByteArrayView image);  // the server ends its settings with that of the project that they fit
 bool SameSettingsLayout(QByteArrayView a, QByteArrayView b);  // the project that takes the one takes the other
 

@@ -69,6 +69,7 @@ void TProject::Clear() {
     // With the counter at zero no vector troubles to take its fields back from blocks that are going too.
     ExtensionCount = 0;
     Shifts = nullptr;
+    Orders.Clear();
     for (TFBOwner<TDevice>& slot : devs) const TFBOwner<TDevice> dev = std::move(slot);
     byId.clear();
     maxGlobalId = 0;

@@ -6,6 +6,7 @@
 
 #include "base/datetime.h"
 #include "engine/device.h"
+#include "engine/kept_orders.h"
 
 class TShiftList;
 
@@ -67,6 +68,7 @@ public:
     void ResetTEPs();
     TDateTime StartTime = 0;
     TDateTime LastServed = 0;  // before this start, as the settings file tells; 0: it doesn't
+    bool StoodLong = false;    // before this start, for more than three minutes: nothing may start by what was kept
     TShiftList* Shifts = nullptr;
     int CurrentShift = -1;
 
@@ -83,7 +85,9 @@ public:
     void LoadSettings();
     void SaveSettings();
     quint32 SettingsStamp = 0;
-    quint8 SettingsMode = 0;  // 1 the settings file is ignored, 2 its age is not tested
+    // 1 the settings file is ignored, 2 it is read at any age, but for what could set a machine going
+    quint8 SettingsMode = 0;
+    TKeptOrders Orders;
 
     int ExtensionCount = 0;     // keys given to grafted elements; 0: nothing is grafted
     quint32 NameChanges = 0;    // counts renamings, so that names derived from others know when they are stale

@@ -44,14 +44,38 @@ std::optional<qint64> AgeOf(quint32 stamp) {
     return {};
 }
 
-void ReadSettings(TProject& project, QByteArrayView bytes) {
+constexpr quint32 ordersMagic = 0x51584B4F;
+
+// What stands behind the controllers' blocks: the orders with their length and the magic, then the mark.
+TByteReader OrdersIn(QByteArrayView settings) {
+    constexpr qsizetype tail = 3 * sizeof(quint32);
+    if (settings.size() > tail) {
+        TByteReader end(settings.last(tail));
+        const qsizetype size = end.U32();
+        if (end.U32() == ordersMagic && size <= settings.size() - tail)
+            return TByteReader(settings.chopped(tail).last(size));
+    }
+    return TByteReader({});
+}
+
+void TellLeftOut(const QStringList& names) {
+    if (names.isEmpty()) return;
+    LogMessage(
+        Format(u"Сервер стоял дольше трех минут. Само ничего не запускается, поэтому действуют значения проекта: %s",
+               names.join(u", "_s)),
+        llWarning);
+}
+
+// After a long stop "leftOut" gets the names of what is not taken over; without it all is.
+void ReadSettings(TProject& project, QByteArrayView bytes, QStringList* leftOut = nullptr) {
     TByteReader file(bytes);
     if (file.Left() < 4 || file.U32() != SettingsMagic)
         throw ERefused(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName(), true);
     const bool stamped = file.U8() & 1;
     const std::optional<qint64> age = stamped ? AgeOf(file.U32()) : 0;
     if (stamped && age) project.LastServed = CachedNow() - double(*age) / 86400;
-    if (project.SettingsMode != 2 && (!age || *age > freshSeconds))
+    project.StoodLong = !age || *age > freshSeconds;
+    if (project.SettingsMode != 2 && project.StoodLong)
         throw ERefused(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
     const int count = file.U8();
     TControllerSet set;
@@ -79,6 +103,8 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
     try {
         for (TDevice* dev : included)
             if (!dev->LoadSettings(file)) throw EError(u"Неверный блок контроллера "_s + dev->Name());
+        if (const TByteReader orders = OrdersIn(bytes); orders.Size() > 0)
+            file.Skip(orders.Size() + 2 * sizeof(quint32));
         if (file.Left() == sizeof(quint32)) file.U32();  // the mark of their project
         Assert(file.AtEnd(), u"Лишние данные в файле сеттингов"_s);
     } catch (const EError&) {
@@ -86,6 +112,9 @@ void ReadSettings(TProject& project, QByteArrayView bytes) {
         for (TDevice* dev : included) dev->LoadSettings(back);
         throw;
     }
+    if (!project.StoodLong || !leftOut) return;
+    TByteReader own(before.Data());
+    for (TDevice* dev : included) dev->LeaveOutOrders(own, *leftOut);
 }
 
 // The project whose fields the settings have. When its file was written and theirs was not, it is the backup.
@@ -107,7 +136,7 @@ bool SameFields(TProject& a, TProject& b) {
 }
 
 // When another project was served last, it hands its settings on by the names of the blocks and fields.
-bool TakeOverSettings(TProject& project, QByteArrayView settings) {
+bool TakeOverSettings(TProject& project, QByteArrayView settings, QStringList& leftOut) {
     try {
         const TQuietLog quiet(llFatal);  // what fails in the copy's blocks was told when it ran
         const auto before = ProjectOfSettings(project.GetServedImageName(), settings);
@@ -116,8 +145,10 @@ bool TakeOverSettings(TProject& project, QByteArrayView settings) {
         before->FileName = project.FileName;
         before->SettingsMode = project.SettingsMode;
         ReadSettings(*before, settings);
-        for (int n = 1; project.Dev(n); ++n) project.Dev(n)->CopySettings(*before);
+        for (int n = 1; project.Dev(n); ++n)
+            project.Dev(n)->CopySettings(*before, before->StoodLong ? &leftOut : nullptr);
         project.LastServed = before->LastServed;
+        project.StoodLong = before->StoodLong;
         return true;
     } catch (const EError&) {
         return false;
@@ -159,6 +190,16 @@ QByteArray WriteSettingsImage(TProject& project) {
     return file.Release();
 }
 
+QByteArray OrdersBlock(const TProject& project) {
+    TByteWriter block;
+    block.Bytes(project.Orders.Write(project));
+    if (const qsizetype size = block.Pos(); size > 0) {
+        block.U32(quint32(size));
+        block.U32(ordersMagic);
+    }
+    return block.Release();
+}
+
 QByteArray SettingsMark(QByteArrayView image) {
     TByteWriter mark;
     mark.U32(CalcCRC32(image));
@@ -182,6 +223,8 @@ void TProject::SaveSettings() {
 
 void TProject::LoadSettings() {
     LastServed = 0;
+    StoodLong = false;
+    Orders.Clear();
     if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
     SettingsStamp = UtcSecondsStamp();
     QStringList refused;
@@ -191,10 +234,13 @@ void TProject::LoadSettings() {
         if (!QFile::exists(name) || !QFile::exists(file)) break;
         try {
             const QByteArray settings = ReadDiskFile(file);
-            if (TakeOverSettings(*this, settings))
+            QStringList leftOut;
+            if (TakeOverSettings(*this, settings, leftOut))
                 LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
             else
-                ReadSettings(*this, settings);
+                ReadSettings(*this, settings, &leftOut);
+            Orders.Read(*this, OrdersIn(settings), leftOut);
+            TellLeftOut(leftOut);
             if (file == name) return;
             LogMessage(Format(u"Уставки прочитаны из резервной копии; поврежденный файл: %s", PutAside(name)),
                        llWarning);

@@ -80,6 +80,7 @@ private:
             run.Project.Dev(n)->SaveSettings(file, stamp);
             settings.push_back(file.Release());
         }
+        const QByteArray orders = run.Project.Orders.Write(run.Project);
         plant.reset();
         run.Project.Clear();
         Load(text);
@@ -88,6 +89,8 @@ private:
             TByteReader file(settings[size_t(n - 1)]);
             run.Project.Dev(n)->LoadSettings(file);
         }
+        QStringList leftOut;
+        run.Project.Orders.Read(run.Project, TByteReader(orders), leftOut);
     }
 
     void ReadSteps(const QStringList& lines, qsizetype from) {

@@ -37,5 +37,5 @@ void TSettingsKeeper::Keep(TFileWriter& files) {
         settings = WriteSettingsImage(*saved);
         if (!SameSettingsLayout(settings, sample)) return;
     }
-    files.Write(project.GetSettingsFileName(), settings + mark);
+    files.Write(project.GetSettingsFileName(), settings + OrdersBlock(project) + mark);
 }

@@ -90,7 +90,12 @@ void TUlu::InitRefs() {
 }
 
 void TUlu::ChangeTrust(int ref, TTrustMode from, TTrustMode to) {
-    if (ref && RefTrustMode(ref) == from) SetRefTrustMode(ref, to);
+    if (ref && RefTrustMode(ref) == from) SetKeptTrustMode(ref, to);
+}
+
+// Manual holds it back. Automatic where the project prefers manual hands it to a program.
+bool TUlu::SetsGoing(int n, const TFieldValue& kept) const {
+    return IsField<&TUlu::SaveMode>(n) && kept.Raw == svPreferManualAuto;
 }
 
 quint32 TUlu::SimulatedTrust() {

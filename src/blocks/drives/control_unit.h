@@ -59,6 +59,8 @@ public:
     void Serve() override;
     void CommandToNU(int n) override;
     void OutputsLost() override;
+    quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
+    bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
     quint8 FieldAlarmState(int n) const override;
 

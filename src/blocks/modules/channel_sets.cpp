@@ -69,14 +69,11 @@ void TFBIOBool::PackWord() {
 }
 
 bool TFBIOBool::SettleWord() {
-    if (ValuesDiffer()) {
-        PackWord();
-        return true;
-    }
-    Word &= ChannelMask();
-    if (Word == SentWord) return false;
-    UnpackWord(Word);
-    return true;
+    const quint16 written = Word & ChannelMask();
+    PackWord();
+    if (Word == agreedWord && written != agreedWord) UnpackWord(Word = written);
+    agreedWord = Word;
+    return Word != SentWord || ValuesDiffer();
 }
 
 void TFBIOBool::Unpack(quint16 word, std::span<TBool> channels) const {

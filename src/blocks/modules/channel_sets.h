@@ -49,7 +49,8 @@ public:
     }
     bool ChannelsChanged() final {
         const bool wasEnabled = std::exchange(lastEnable, OutputsEnabled(*this));
-        return lastEnable && OutputsChanged(!wasEnabled);
+        const bool changed = OutputsChanged(!wasEnabled);  // a word follows its channels all the time
+        return lastEnable && changed;
     }
 
 protected:
@@ -72,8 +73,8 @@ public:
     quint16 ChannelMask() const { return quint16((1u << WordChannels()) - 1); }
     void PackWord();
     void UnpackWord(quint16 word) { Unpack(word, Values); }
-    // Makes the channels and their word agree; when both have changed, the channels win. True when there is something
-    // to hand on.
+    // Makes the channels and their word agree; when both have changed since they last did, the channels win. True when
+    // there is something to hand on.
     bool SettleWord();
 
 protected:
@@ -81,6 +82,9 @@ protected:
     void Unpack(quint16 word, std::span<TBool> channels) const;
     void LoadChannelForm(TByteReader& file) override;
     void SaveChannelForm(TByteWriter& file) const override;
+
+private:
+    quint16 agreedWord = 0;
 };
 
 class TFBIOBoolOut final : public TFBType<TFBIOBoolOut, TOutputGate<TFBIOBool>> {

@@ -79,7 +79,7 @@ const TFBIO* TIServo::FeedbackModule() const {
 
 void TIServo::ExecCommand(int n) {
     if (!IsField<&TFBObj::Command>(n) || Command != 1) return;
-    ClearAlarms();
+    TryAgain();
     Command = 0;
 }
 
@@ -154,6 +154,7 @@ void TIServo::FieldWritten(int n) {
     TDoFB::FieldWritten(n);
     if (IsField<&TIServo::DB, &TIServo::Corr>(n)) PhysToCodes();
     if (IsField<&TIServo::IDB, &TIServo::ICorr>(n)) CodesToPhys();
+    if (IsField<&TIServo::SP>(n) && AL_TMO && NodeRunsPlant()) TryAgain();  // the same value is an order too
 }
 
 // ── The cycle ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -163,15 +164,16 @@ void TIServo::SetUp() {
     tracking = false;
     GS = false;
     StopPulse();
-    feedbackTimer.Start();
+    feedbackTimer.StartAt(qint32(ServicePeriod(module)));  // due at once
     simulationTimer.Start();
     if (ADMin == ADMax) ADMax < UINT16_MAX ? ++ADMax : --ADMin;
     if (XBmin == XBmax) XBmax += 1;
-    simulatedPosition = IXT = ADMin;
     lastISP = ISP;
     // Only the code outlives a restart. With SP left behind, the next change of DB would move the actuator.
     if (SetPointCode() != ISP) SP = Narrow<float>(Scale().Value(ISP));
     lastSP = SP;
+    IXT = ADMin;
+    simulatedPosition = ISP;
 }
 
 void TIServo::Serve() {
@@ -183,8 +185,8 @@ void TIServo::Serve() {
 
 void TIServo::TakeSetPoint() {
     if (LocMode) {
-        SP = XT;
-        ISP = IXT;
+        ISP = KnownPosition();
+        SP = Narrow<float>(Scale().Value(ISP));
     } else if (SP != lastSP && SetPointCode() != ISP) {
         ISP = SetPointCode();
         Flags |= fbDirectivesChanged;
@@ -196,7 +198,7 @@ void TIServo::Control() {
     ReadFeedback();
     ReadLocalKey();
     CheckImpulse();
-    if (LocMode) lastISP = ISP = IXT;
+    if (LocMode) lastISP = ISP = KnownPosition();
     if (std::exchange(lastISP, ISP) != ISP) {
         ClearAlarms();
         tracking = true;
@@ -208,6 +210,8 @@ void TIServo::Control() {
         pulseTime.Reset();
         pausing = false;
     }
+    // After a restart, or with a broken wire, it does not set out by itself. That it stands elsewhere must show.
+    if (!tracking && !LocMode && std::abs(ISP - IXT) > IDB) AL_TMO = true;
 }
 
 void TIServo::ReadFeedback() {
@@ -245,7 +249,14 @@ void TIServo::ReadLocalKey() {
 
 // ── Pulses ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// A broken wire. The actuator would run to its end.
+bool TIServo::FeedbackLost() const {
+    const int slack = CodeSpan() / 10;
+    return IXT < std::min(ADMin, ADMax) - slack || IXT > std::max(ADMin, ADMax) + slack;
+}
+
 void TIServo::Track() {
+    if (FeedbackLost()) return GiveUp();
     const int error = ISP - IXT;
     if (std::abs(error) > IDB) {
         Drive(error > 0, std::abs(error));
@@ -259,12 +270,19 @@ void TIServo::Track() {
     }
     if (!GS) return;
     if (UseShim && pulseTime.Elapsed() >= pulseDuration) StopPulse();
-    if (qint64(approachTimer.Elapsed()) > TMAX || pulseCount > CntBH) {
-        StopPulse();
-        approachTimer.Reset();
-        AL_TMO = true;
-        tracking = false;
-    }
+    if (qint64(approachTimer.Elapsed()) > TMAX || pulseCount > CntBH) GiveUp();
+}
+
+void TIServo::GiveUp() {
+    StopPulse();
+    approachTimer.Reset();
+    AL_TMO = true;
+    tracking = false;
+}
+
+void TIServo::TryAgain() {
+    tracking = tracking || AL_TMO;
+    ClearAlarms();
 }
 
 void TIServo::Drive(bool up, int distance) {

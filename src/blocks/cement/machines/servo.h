@@ -55,7 +55,11 @@ private:
     void SimulateFeedback();
     void ReadLocalKey();
     void Control();
+    bool FeedbackLost() const;
+    quint16 KnownPosition() const { return FeedbackLost() ? ISP : IXT; }
     void Track();
+    void GiveUp();  // until somebody orders or answers the alarm
+    void TryAgain();
     void Drive(bool up, int distance);
     void StartPulse(int distance);
     void StopPulse();
