@@ -18,9 +18,10 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.Start();
     seen = CachedNow();
     hour = HourStart(seen);
-    if (project.LastServed == 0 || project.LastServed >= seen) return;
-    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over
-    seen = project.LastServed;                                 // the blocks are told of the shifts in between
+    const bool knows = project.LastServed > 0;
+    if (!knows && !project.StoodLong) return;                  // nothing has outlived anything
+    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over, or that nobody knows
+    if (knows) seen = std::min(seen, project.LastServed);      // the blocks are told of the shifts in between
 }
 
 // The sums begin anew.
