@@ -98,10 +98,6 @@ public:
     void SaveSettings(TByteWriter& file, quint32 stamp);
     bool LoadSettings(TByteReader& file);
     bool KeepsSettings() const;
-    // Of the blocks and fields that both have. "leftOut" gets the names of those that could set a machine going; they
-    // are not taken over then.
-    void CopySettings(TProject& from, QStringList* leftOut = nullptr);
-    void LeaveOutOrders(TByteReader& own, QStringList& leftOut);  // the same for settings just loaded over "own"
 
     QString CommandList(TCommandListKind) const override;
 

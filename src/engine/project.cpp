@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "base/crc32.h"
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
@@ -113,8 +114,10 @@ void TProject::ResetTEPs() {
 
 void TProject::LoadFromFile(const QString& name) {
     const QString path = QDir::cleanPath(QFileInfo(name).absoluteFilePath());
-    Load(ReadDiskFile(path));
+    const QByteArray image = ReadDiskFile(path);
+    Load(image);
     FileName = path;
+    FileMark = CalcCRC32(image);
 }
 
 void TProject::Load(QByteArrayView image) {
@@ -156,9 +159,6 @@ QString TProject::GetSettingsFileName() const {
     Assert(!FileName.isEmpty());
     const QFileInfo info(FileName);
     return info.path() + u'/' + info.completeBaseName() + u"_Settings.qxs"_s;
-}
-QString TProject::GetServedImageName() const {
-    return QFileInfo(FileName).path() + u'/' + GetName() + u"_Served.QXP"_s;
 }
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -29,9 +29,11 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     seen = CachedNow();
     hour = HourStart(seen);
     interval.StartAt(qint32((seen - hour) * 24 * ticksInHour));
-    if (project.LastServed == 0 || project.LastServed >= seen) return;
-    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over
-    seen = project.LastServed;                                 // the blocks are told of the shifts in between
+    const bool knows = project.LastServed > 0;
+    if (!knows && !project.StoodLong) return;                  // nothing has outlived anything
+    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over, or that nobody knows
+    if (!knows || project.LastServed >= seen) return;
+    seen = project.LastServed;  // the blocks are told of the shifts in between
     away = true;
 }
 
@@ -81,28 +83,6 @@ void TPlantCycle::Step() {
     BeginServeTime();
     for (int n = 1; project.Dev(n); ++n) Guarded(u"TDevice.Serve", project.Dev(n), [&] { project.Dev(n)->Serve(); });
     if (project.TEPIntervalEnded) EndInterval();
-}
-
-TKeptValues::TKeptValues(TProject& project) : orders(project.Orders.Write(project)) {
-    for (int n = 1; project.Dev(n); ++n) {
-        TByteWriter file;
-        project.Dev(n)->SaveSettings(file, 0);
-        settings.push_back(file.Release());
-    }
-}
-
-void TKeptValues::PutBack(TProject& project, bool stoodLong) const {
-    project.StoodLong = stoodLong;
-    QStringList leftOut;
-    for (int n = 1; const QByteArray& kept : settings) {
-        TDevice& dev = *project.Dev(n++);
-        TByteWriter before;
-        dev.SaveSettings(before, 0);
-        TByteReader file(kept), own(before.Data());
-        dev.LoadSettings(file);
-        if (stoodLong) dev.LeaveOutOrders(own, leftOut);
-    }
-    project.Orders.Read(project, TByteReader(orders), leftOut);
 }
 
 quint32 TSteppedClock::Tick = 0;

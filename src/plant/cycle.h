@@ -27,17 +27,6 @@ private:
     TTickTimer sinceCompiled;
 };
 
-// What a server keeps over a restart, for whoever plays one without its files.
-class TKeptValues {
-public:
-    explicit TKeptValues(TProject& project);
-    void PutBack(TProject& project, bool stoodLong = false) const;  // when its blocks have started
-
-private:
-    std::vector<QByteArray> settings;  // of each controller
-    QByteArray orders;
-};
-
 // The clock that scenarios step by hand.
 class TSteppedClock {
 public:

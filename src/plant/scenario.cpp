@@ -6,6 +6,7 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "base/scoped.h"
+#include "engine/image.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
 #include "plant/scenario_steps.h"
@@ -71,14 +72,14 @@ private:
         run.Project.NodeRole = nrRunner;
     }
 
-    // What the settings file keeps comes back when the new blocks have started, as at a server's start.
+    // What outlives a restart comes back when the new blocks have started, as at a server's start.
     void Restart(const QStringList& text, std::optional<TPlantCycle>& plant) {
-        const TKeptValues kept(run.Project);
+        const QByteArray settings = WriteSettingsImage(run.Project, true);
         plant.reset();
         run.Project.Clear();
         Load(text);
         plant.emplace(run.Project);
-        kept.PutBack(run.Project);
+        run.Project.TakeSettings(settings);
     }
 
     void ReadSteps(const QStringList& lines, qsizetype from) {

@@ -54,8 +54,9 @@ QByteArray TCabinet::Answer(TIOModule& module, const QByteArray& command) {
             module.Tripped = false;
             return '!' + address;
     }
+    if (rest.isEmpty() && module.Digits == 4) return '>' + hex(module.Outputs, 4);
     if (rest.isEmpty())
-        return module.TellsOutputs ? '>' + hex(module.Outputs, 2) + hex(module.Inputs, 2) : '>' + hex(module.Inputs, 4);
+        return '>' + (module.Digits ? hex(module.Outputs, 2) + hex(module.Inputs, 2) : hex(module.Inputs, 4));
     if (module.Tripped) return "!";
     module.Outputs = quint16(rest.toInt(nullptr, 16));
     return ">";

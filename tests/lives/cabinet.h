@@ -10,9 +10,8 @@
 
 struct TIOModule {
     int Address;
-    int Digits = 0;             // of the word that its outputs take; 0: it has none
-    bool TellsOutputs = false;  // in the first byte of its answer, before its inputs
-    QByteArray Value = {};      // of an analog module
+    int Digits = 0;         // of the word that its outputs take; 0: it has none
+    QByteArray Value = {};  // of an analog module
     quint16 Outputs = 0, Inputs = 0;
     bool Tripped = false, Restarted = true;
     quint32 HeardAt = 0;

@@ -14,6 +14,7 @@ protected:
     QStringList Outputs(quint8 outTyp) const;  // their settings
     void Served() override;
     void Machine() final;
+    void StopAgain() override { Command(ucStop); }
     virtual void Turn() = 0;  // the machine's 1/100 s
     void CanTrip(TStarter& starter);
     TShown Shown() const { return Unit->GS ? shOnItsWay : Unit->SSF ? shRunning : shStanding; }

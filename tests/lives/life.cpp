@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "blocks/register.h"
+#include "engine/image.h"
 #include "engine/line_work.h"
 #include "plant/plant_text.h"
 
@@ -59,7 +60,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
     quint32 end = 0;
     for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
     auto next = fate.begin();
-    for (; Now() < std::max(end, serverBack) + 2 * notice; ++TSteppedClock::Tick) {
+    for (; Now() < end + 2 * notice; ++TSteppedClock::Tick) {
         for (; next != fate.end() && next->At <= Now(); ++next) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
@@ -81,21 +82,16 @@ void TLife::StartServer() {
     LoadPlantText(project, Plant.split(u'\n'), u"life"_s);
     project.NodeRole = nrRunner;
     cycle.emplace(project);
-    if (kept) kept->PutBack(project, Now() - serverGone > 180 * second);
+    if (!kept.isEmpty()) project.TakeSettings(kept);
     Served();
 }
 
 void TLife::StopServer(quint32 until) {
     if (!cycle) return;
-    kept.emplace(project);
+    kept = WriteSettingsImage(project, true);
     cycle.reset();
     project.Clear();
-    serverGone = Now();
     serverBack = until;
-    if (until % 4 == 0) {
-        Note(u"    nobody sees that for three minutes"_s);
-        serverBack += 180 * second;
-    }
     fell = false;  // the next one finds the machine as it stands
 }
 
@@ -114,7 +110,8 @@ void TLife::Serve() {
 void TLife::Order(bool on) {
     wanted = on;
     fell = false;
-    if (on) startedAt = Now();
+    (on ? startedAt : stoppedAt) = Now();
+    stopGotLost = false;
 }
 
 bool TLife::Lasts(quint32& since, quint32 longest, bool holds) {
@@ -148,8 +145,14 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     if (sight.Runs || sight.Alarm) fell = false;
 
     if (Lasts(untold, notice, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
-    if (Lasts(runsOn, arrival, sight.Driven && !wanted && sight.Reached))
-        return u"Law 2: it was stopped, and goes on"_s;
+    // A pulse that went out into a broken line is over when the line is back.
+    if (!wanted && !sight.Reached && Now() - stoppedAt <= onItsWay) stopGotLost = true;
+    const bool runsOn = sight.Driven && !wanted && sight.Reached;
+    if (runsOn && stopGotLost && (sight.Alarm || sight.Shown == shRunning)) {
+        stopGotLost = false;
+        StopAgain();
+    }
+    if (Lasts(runningOn, arrival, runsOn)) return u"Law 2: it was stopped, and goes on"_s;
     const bool right = sight.Alarm || sight.Shown == (sight.Runs ? shRunning : shStanding);
     if (Lasts(shownWrong, notice, !right && sight.Known))
         return sight.Runs ? u"Law 3: it runs, and is not shown so"_s : u"Law 3: it stands, and is not shown so"_s;

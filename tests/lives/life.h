@@ -63,6 +63,7 @@ protected:
     virtual void Served() {}  // a server has started: its blocks are new
     virtual void Work() = 0;  // the machine's 1/100 s
     virtual TSight Look() const = 0;
+    virtual void StopAgain() {}  // somebody sees that his order has got lost with the line or the server
     void Can(const QString& name, int weight, const std::function<void()>& deed) {
         deeds.push_back({name, weight, [deed](quint32) { deed(); }});
     }
@@ -97,13 +98,13 @@ private:
     QString history;
     TProject project;
     std::optional<TPlantCycle> cycle;
-    std::optional<TKeptValues> kept;
-    quint32 serverGone = 0, serverBack = 0;
+    QByteArray kept;  // over a restart
+    quint32 serverBack = 0;
 
     TSight seen;
-    bool wanted = false, fell = false;
-    quint32 startedAt = 0, lostAt = 0;
-    quint32 runsOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
+    bool wanted = false, fell = false, stopGotLost = false;
+    quint32 startedAt = 0, stoppedAt = 0, lostAt = 0;
+    quint32 runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
 };
 
 // Lives as many lives of a kind as the environment's LIVES says, from the seed LIFE on. Each breach is told once, with

@@ -28,7 +28,7 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
                 .arg(address);
         };
         QStringList modules{module(u"Out"_s, u"BoolOut", model.Outputs, outputAddress)};
-        Cabinet.Modules.push_back({outputAddress, model.Digits, model.OneAddress});
+        Cabinet.Modules.push_back({outputAddress, model.Digits});
         if (hasInputs) modules.insert(Any(0, 1), module(u"In"_s, u"BoolInp", model.Inputs, inputAddress));
         if (hasInputs && !model.OneAddress) Cabinet.Modules.push_back({inputAddress});
         for (int others = Any(0, 4); others > 0; --others) {  // they keep the bus busy

@@ -11,15 +11,18 @@
 TEST(Listing, ShowsAlsoWhatIsNoField) {
     RegisterBlocks();
     TProject project;
-    BuildPlant(project,
-               {u"controller K1 upper"_s, u" aggregate A"_s, u"  Dry : PDCV"_s, u"   @program"_s, u"    1 > 2"_s,
-                u"  Far : PFBDataLinkRead"_s, u"   @link Mill"_s, u"   @field Level Float"_s},
-               u"listing"_s);
+    BuildPlant(
+        project,
+        {u"controller K1 upper"_s, u" aggregate A"_s, u"  Dry : PDCV"_s, u"   @program"_s, u"    1 > 2"_s,
+         u"  Far : PFBDataLinkRead"_s, u"   @link Mill"_s, u"   @field Level Float"_s,
+         u"  Here : PFBDataLinkRefWrite"_s, u"   @link Mill"_s, u"   @field Level Byte"_s, u"   >3 = A.Dry.XT"_s},
+        u"listing"_s);
     QString text;
     QTextStream out(&text);
     PrintProject(out, project, true);
     EXPECT_TRUE(text.contains(u"\n      | 1 > 2\n")) << text.toStdString();
     EXPECT_TRUE(text.contains(u"\n      | @link Mill\n      | Level ('")) << text.toStdString();
+    EXPECT_TRUE(text.contains(u"\n      >3 = A.Dry.XT\n")) << text.toStdString();
 }
 
 TEST(Listing, NamesWhatProgramsCallAndWhatAVectorGives) {

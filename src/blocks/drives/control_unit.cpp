@@ -196,6 +196,7 @@ void TUlu::BeginIn(bool state) {
 void TUlu::OutputsLost() {
     if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
+        SwitchOutputsOff();
         SetMode(umAlarm);
         SetAlarmNo(anStoppedUnasked);
         S0 = S1 = false;

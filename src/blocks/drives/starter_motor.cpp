@@ -76,9 +76,11 @@ void TMtr3::EstimateState() {
 // A motor that a starting server finds between its states gets its control time like one that was ordered there.
 void TStarterMotor::ServeStartMode() {
     BeginIn(S0);
-    if (!GS && InMode() != S0) {
-        SetState(InMode(), true);
+    if (!GS && S0 && !InMode()) {
+        SetState(false, true);
         Tmr.Start();
+    } else if (!GS && !S0 && InMode()) {
+        SetDirection(false, true);
     }
     ApplyModeDirective();
 }

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <utility>
 
+#include "blocks/modules/held_outputs.h"
 #include "blocks/modules/module.h"
 
 // The values of a module and those last handed on. The size is fixed, because references hold addresses in it.
@@ -89,16 +90,28 @@ private:
 
 class TFBIOBoolOut final : public TFBType<TFBIOBoolOut, TOutputGate<TFBIOBool>> {
 public:
+    THeldOutputs Held;
+
     static TTypeDesc Describe();
     void Start() override;
     // The hardware has told how its outputs stand. Where that is not what the channels hold, they are written again,
     // unless they adopt it.
     void ReadBack(quint16 raw, bool adopt);
+    quint16 Order() {
+        SettleWord();
+        return (Word ^ Inverse) & ChannelMask();
+    }
+    quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
+    void TellDrives();  // those that run on outputs which the module has lost
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 };
+
+inline TFBIOBoolOut* DiscreteOutputs(TFBIO& module) {
+    return module.Type == ioDO ? static_cast<TFBIOBoolOut*>(&module) : nullptr;
+}
 
 class TFBIOBoolInp final : public TFBType<TFBIOBoolInp, TFBIOBool> {
 public:
