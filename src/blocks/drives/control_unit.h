@@ -163,4 +163,5 @@ private:
     qint32 knownCTm = 0;
     bool turned = false;   // the present move took back another
     bool pausing = false;  // and waits for the pause before a reversal
+    bool pulsed = false;   // an output was busy in the last cycle
 };

@@ -53,6 +53,7 @@ bool TUlu::ServeModes() {
         SetMode(umStart);
         Ok = true;
     }
+    pulsed = OutputsBusy();
     CheckImpulse();
 
     const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
@@ -65,7 +66,9 @@ bool TUlu::ServeModes() {
         const bool dir = Dir;
         const qint32 asked = command;
         ServePass(command, il);
-        if (Mode == mode && Dir == dir && command == asked) return Dir;
+        if (Mode != mode || Dir != dir || command != asked) continue;
+        if (Mode == umStart && command == ucStop) Command = command;  // it waits until the drive has found its state
+        return Dir;
     }
 }
 

@@ -76,11 +76,9 @@ void TMtr3::EstimateState() {
 // A motor that a starting server finds between its states gets its control time like one that was ordered there.
 void TStarterMotor::ServeStartMode() {
     BeginIn(S0);
-    if (!GS && S0 && !InMode()) {
-        SetState(false, true);
-        Tmr.Start();
-    } else if (!GS && !S0 && InMode()) {
+    if (Dir == SSF && InMode() != S0) {
         SetDirection(false, true);
+        if (S0) SetState(false, true), Tmr.Start();
     }
     ApplyModeDirective();
 }
