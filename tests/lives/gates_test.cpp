@@ -44,7 +44,8 @@ private:
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
-        if (std::exchange(wasOutOfOrder, OutOfOrder()) && !OutOfOrder()) Order(position > 0);  // it stays as it stands
+        if (std::exchange(wasOutOfOrder, OutOfOrder()) && !OutOfOrder())  // it stays as it stood
+            Order(position > 0 || (ServerRuns() && Unit->SSF));
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.

@@ -151,7 +151,10 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     const bool goesOn = sight.Driven && !wanted && sight.Reached;
     if (Lasts(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
     const bool isSeen = sight.Alarm || sight.Shown == shRunning;
-    if (goesOn && stopGotLost && isSeen && (Now() - runningOn) % (3 * second) == 0) StopAgain();
+    if (goesOn && stopGotLost && isSeen && (Now() - runningOn) % (3 * second) == 0) {
+        Note(u"somebody sees that and stops it again"_s);
+        StopAgain();
+    }
 
     const bool right = sight.Alarm || sight.Shown == (sight.Runs ? shRunning : shStanding);
     if (Lasts(shownWrong, !right && sight.Known))
