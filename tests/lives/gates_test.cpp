@@ -44,11 +44,12 @@ private:
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
-        // Out of order, it stays as it stood, unless a spring takes it away.
+        // Out of order, it stays where it was ordered before, unless a spring takes it away.
+        if (!ServerRuns() || CycleComes()) return;
         if (OutOfOrder())
-            Order(stoodOpen);
+            Order(wasOpen);
         else
-            stoodOpen = position > 0 && outTyp != otBernard;
+            wasOpen = Unit->Dir && outTyp != otBernard;
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.
@@ -62,7 +63,7 @@ private:
 
     quint8 outTyp;
     int travel, springTime, position = 0, way = 0;
-    bool felt[2]{}, stoodOpen = false;
+    bool felt[2]{}, wasOpen = false;
     quint32 idle = 0, sticks[2]{};
 };
 
