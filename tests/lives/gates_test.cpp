@@ -44,8 +44,11 @@ private:
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
-        if (std::exchange(wasOutOfOrder, OutOfOrder()) && !OutOfOrder())  // it stays as it stood
-            Order(position > 0 || (ServerRuns() && Unit->SSF));
+        // Out of order, it stays as it stood, unless a spring takes it away.
+        if (OutOfOrder())
+            Order(stoodOpen);
+        else
+            stoodOpen = position > 0 && outTyp != otBernard;
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.
@@ -59,7 +62,7 @@ private:
 
     quint8 outTyp;
     int travel, springTime, position = 0, way = 0;
-    bool felt[2]{}, wasOutOfOrder = false;
+    bool felt[2]{}, stoodOpen = false;
     quint32 idle = 0, sticks[2]{};
 };
 

@@ -17,6 +17,7 @@ public:
       .ADMin = %1
       .DB = 3
       .TM = %2
+      .TZH = 300
       .UseShim = %3
       >DO0 = %4
       >DO1 = %5
