@@ -84,6 +84,10 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
     else if (AlarmNo == anInnerFault)
         ClearAlarm();
 
+    if (command == ucStop && StopsOutOfOrder()) {
+        SetDirection(false, true);
+        command = ucNone;
+    }
     if (AlarmNo == anInnerFault) {
         SetMode(umNotReady);
         SetAlarmNo(anInnerFault);  // the change of mode has cleared it
@@ -165,7 +169,8 @@ void TUlu::UpdateStatusFlags() {
     const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel() == smTuning);
     const int repair = RefTrustMode(ReadyRef());
     MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
-                       bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) | bit(move, ucStop) |
+                       bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) |
+                       bit(move || StopsOutOfOrder(), ucStop) |
                        bit(repair == tmTrue, ucToRepair) | bit(repair == tmFalse, ucFromRepair) |
                        bit(Mode != umNotReady && RefTrustMode(LocalKeyRef()) == tmTrue, ucFromLocal) |
                        bit(alarm || AlarmNo != 0, ucClearAlarms));

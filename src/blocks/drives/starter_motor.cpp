@@ -125,6 +125,7 @@ void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
         StopSwitching();
         if (inMode != target && AlarmNo == 0) SetAlarmNo(target ? saNotEntered : saNotLeft);
     } else if (MovedFor(CTm) && !target) {
+        if (AlarmNo == 0) SetAlarmNo(noStarter);
         StartMove(true);  // a stop stays ordered until it is obeyed
     }
 }
