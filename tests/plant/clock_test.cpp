@@ -53,8 +53,9 @@ QString Lived(std::initializer_list<TChange> changes) {
 TEST(Clock, AShiftEndsOnceAndAnHourLastsAnHourWhenTheClockIsSet) {
     if (AllFBTypes().empty()) RegisterBlocks();
     const TDateTime year = 366;
-    EXPECT_EQ(Lived({{At(16, 7), 62}, {At(16, 7, 59), 800}}), u"16.08:00 16.20:00 | 60 63 60 60") << "3 minutes back";
+    EXPECT_EQ(Lived({{At(16, 7, 58), 4}, {At(16, 7, 59), 800}}), u"16.08:00 16.20:00 | 2 63 60 60") << "3 minutes back";
     EXPECT_EQ(Lived({{At(16, 7), 62}, {At(15, 22, 2), 1400}}), u"16.08:00 16.20:00 | 60 60 60 60") << "10 hours back";
+    EXPECT_EQ(Lived({{At(16, 7), 62}, {At(15, 8, 2), 800}}), u"16.08:00 15.20:00 | 60 60 60 60") << "a day back";
     EXPECT_EQ(Lived({{At(16, 7), 62}, {At(9, 7, 59), 800}}), u"16.08:00 09.20:00 | 60 63 60 60") << "another date";
     EXPECT_EQ(Lived({{At(15, 9), 60}, {At(15, 21), 5}, {At(15, 10, 5), 700}}), u"15.20:00 | 60 60 60 60")
         << "11 hours ahead, and back";

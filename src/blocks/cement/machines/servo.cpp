@@ -79,7 +79,12 @@ const TFBIO* TIServo::FeedbackModule() const {
 
 void TIServo::ExecCommand(int n) {
     if (!IsField<&TFBObj::Command>(n) || Command != 1) return;
-    TryAgain();
+    if (AL_TMO && !ordered) {
+        lastISP = ISP = IXT;
+        lastSP = SP = XT;
+    }
+    tracking = tracking || AL_TMO;
+    ClearAlarms();
     Command = 0;
 }
 
@@ -154,7 +159,7 @@ void TIServo::FieldWritten(int n) {
     TDoFB::FieldWritten(n);
     if (IsField<&TIServo::DB, &TIServo::Corr>(n)) PhysToCodes();
     if (IsField<&TIServo::IDB, &TIServo::ICorr>(n)) CodesToPhys();
-    if (IsField<&TIServo::SP>(n) && AL_TMO && NodeRunsPlant()) TryAgain();  // the same value is an order too
+    if (IsField<&TIServo::SP>(n) && NodeRunsPlant()) renewed = true;
 }
 
 // ── The cycle ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -164,16 +169,16 @@ void TIServo::SetUp() {
     tracking = false;
     GS = false;
     StopPulse();
-    feedbackTimer.StartAt(qint32(ServicePeriod(module)));  // due at once
+    feedbackTimer.Start();
     simulationTimer.Start();
     if (ADMin == ADMax) ADMax < UINT16_MAX ? ++ADMax : --ADMin;
     if (XBmin == XBmax) XBmax += 1;
     lastISP = ISP;
     // Only the code outlives a restart. With SP left behind, the next change of DB would move the actuator.
-    if (SetPointCode() != ISP) SP = Narrow<float>(Scale().Value(ISP));
+    ordered = SetPointCode() != ISP;
+    if (ordered) SP = Narrow<float>(Scale().Value(ISP));
     lastSP = SP;
-    IXT = ADMin;
-    simulatedPosition = ISP;
+    simulatedPosition = IXT = ISP;
 }
 
 void TIServo::Serve() {
@@ -185,8 +190,8 @@ void TIServo::Serve() {
 
 void TIServo::TakeSetPoint() {
     if (LocMode) {
-        ISP = KnownPosition();
-        SP = Narrow<float>(Scale().Value(ISP));
+        SP = XT;
+        ISP = IXT;
     } else if (SP != lastSP && SetPointCode() != ISP) {
         ISP = SetPointCode();
         Flags |= fbDirectivesChanged;
@@ -198,10 +203,12 @@ void TIServo::Control() {
     ReadFeedback();
     ReadLocalKey();
     CheckImpulse();
-    if (LocMode) lastISP = ISP = KnownPosition();
-    if (std::exchange(lastISP, ISP) != ISP) {
+    if (LocMode) lastISP = ISP = IXT;
+    ordered = ordered && !LocMode;
+    const bool again = std::exchange(renewed, false) && AL_TMO;  // the same set point is an order too
+    if (std::exchange(lastISP, ISP) != ISP || again) {
         ClearAlarms();
-        tracking = true;
+        tracking = ordered = true;
         approachTimer.Reset();
     }
     if (!pausing) {
@@ -210,8 +217,8 @@ void TIServo::Control() {
         pulseTime.Reset();
         pausing = false;
     }
-    // After a restart, or with a broken wire, it does not set out by itself. That it stands elsewhere must show.
-    if (!tracking && !LocMode && std::abs(ISP - IXT) > IDB) AL_TMO = true;
+    // After a restart, or once a wire is mended, it does not set out by itself. That it stands elsewhere must show.
+    if (!tracking && !LocMode && (FeedbackLost() || std::abs(ISP - IXT) > IDB)) AL_TMO = true;
 }
 
 void TIServo::ReadFeedback() {
@@ -278,11 +285,6 @@ void TIServo::GiveUp() {
     approachTimer.Reset();
     AL_TMO = true;
     tracking = false;
-}
-
-void TIServo::TryAgain() {
-    tracking = tracking || AL_TMO;
-    ClearAlarms();
 }
 
 void TIServo::Drive(bool up, int distance) {
