@@ -19,10 +19,14 @@ bool ExchangeHasFailed(const TFBIO& module) {
     return module.Al_TimeOut || module.Al_Error || module.Al_Checksum;
 }
 
-// How long a module may wait for the line. One that keeps failing must not hold up the others; one that has just come
-// back waits no longer.
+// One that has just come back does not, though its alarm stays until it has answered more than that.
+bool KeepsFailing(const TFBIO& module) {
+    return module.AL_SlowServ && ExchangeHasFailed(module);
+}
+
+// How long a module may wait for the line. One that keeps failing must not hold up the others.
 qint32 AllowedWait(const TFBIO& module) {
-    return module.AL_SlowServ && ExchangeHasFailed(module) ? module.WathcDogTime : module.MaxNoServe;
+    return KeepsFailing(module) ? module.WathcDogTime : module.MaxNoServe;
 }
 
 // The ticks by which a module's next command is late.
@@ -230,7 +234,7 @@ void TFBDisp7188::UpdateModule(TFBIO& module) {
     } else if (module.PollState == plReset || module.PollState == plDue) {
         // One that is silent too, among others: the answer to a reset tells whose it is, so nobody has to wait for it.
         const bool silent = module.Al_TimeOut && ModuleCount() > 1;
-        if ((output || silent) && module.AL_SlowServ && module.PollState == plDue) module.SetPollState(plReset);
+        if ((output || silent) && KeepsFailing(module) && module.PollState == plDue) module.SetPollState(plReset);
         if (waited > AllowedWait(module) && !module.Al_NoServ) module.SetNoServ();
     }
     module.Al_NoData = module.Al_NoServ || module.Al_WatchDog || ExchangeHasFailed(module);
@@ -245,16 +249,18 @@ void TFBDisp7188::WatchdogSuspected(const TFBIO& module) {
 }
 
 void TFBDisp7188::StatusWasReset(const TFBIO& module) {
+    constexpr qint64 longSilence = 200;
+    const bool wasSilent = std::ranges::none_of(Modules(), [&](const TFBIO* part) {
+        return part->UnitNo == module.UnitNo && TicksOf(part->HeardTimer) <= longSilence;
+    });
     for (TFBIO* part : Modules()) {
         if (part->UnitNo != module.UnitNo) continue;
         part->ClearWatchDogAndError();
         if (part != &module) part->SetTimeout(false);
         part->WatchDogTimer.Start();
-        const bool wasAway = part->PollState == plReset || part->PollState == plAwaited;
-        if (!wasAway && !AnswersOnlyOrders(*part)) continue;
-        constexpr qint64 longSilence = 200;
-        if (TFBIOBoolOut* outputs = DiscreteOutputs(*part); outputs && wasAway)
-            outputs->Held.CameBack(TicksOf(part->HeardTimer) > longSilence);
+        TFBIOBoolOut* outputs = DiscreteOutputs(*part);
+        if (outputs && Device()->CanLocalOutput) outputs->Held.CameBack(wasSilent);
+        if (part->PollState != plReset && part->PollState != plAwaited && !AnswersOnlyOrders(*part)) continue;
         const bool output = part->IsOutputModule(), heldBack = output && !Device()->CanLocalOutput;
         part->SetPollState(heldBack ? plIdle : output ? plBack : plDue);
         if (heldBack) part->Ok = true;

@@ -253,7 +253,10 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
     const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
     bool good = DconAnswerFits(*answer, exchange.Kind, address) && TakeDconAnswer(*answer, exchange.Kind, module);
-    if (asked && !outputs->Held.Tells()) good = true;  // it need not know the question
+    if (!good && asked && !outputs->Held.Tells()) {  // it need not know the question
+        outputs->Held.Told(0);
+        good = true;
+    }
     module.SetError(!good);
     // A module whose watchdog has tripped refuses its outputs with "!".
     if (exchange.Kind == dkOutput && answer->startsWith('!')) {

@@ -14,9 +14,7 @@ public:
     }
     bool MayTell() const { return on && !tells && questions > 0; }  // that is found out by asking
     bool Tells() const { return tells; }
-    void Asked() {
-        if (!tells) --questions;
-    }
+    void Asked() { asked = true; }
     void Sent(quint16 order) { on &= order; }
     void Taken(quint16 order) {
         on = order;
@@ -26,25 +24,26 @@ public:
     void Told(quint16 outputs) {
         const quint16 missing = on & ~outputs;
         tells = tells || (on && !missing);
+        if (std::exchange(asked, false) && !tells) --questions;
         if (!tells) return;
         if (std::exchange(missed, missing) != missing) return;  // one answer may be garbled, or another's
         Taken(outputs);
         fallen |= missing;
     }
-    // The module has been silent or has refused an order. One that doesn't tell must be thought to have lost all. And a
-    // start that could not reach it for long is no order any more: nobody reckons with it.
+    // The module answers again. A start that could not reach it for long is no order any more: nobody reckons with it.
+    // And a module that doesn't tell must be thought to have lost all by then.
     void CameBack(bool afterLong) {
-        questions = mostQuestions;
-        if (afterLong) fallen |= ~on;
-        if (!tells) fallen |= std::exchange(on, 0);
+        if (std::exchange(asked, false) && !tells) --questions;  // perhaps it was silent only because it was asked
+        if (!afterLong) return;
+        if (!tells) on = 0;
+        fallen |= ~on;
     }
     bool HaveFallen() const { return fallen != 0; }
     quint16 TakeFallen() { return std::exchange(fallen, 0); }
 
 private:
-    static constexpr int mostQuestions = 3;
-
     quint16 on = 0, missed = 0, fallen = 0;  // missed: has been found off once
     bool tells = false;                      // it has shown what it had taken; some modules never do
-    int questions = mostQuestions;
+    bool asked = false;
+    int questions = 3;  // as often it is asked in vain
 };
