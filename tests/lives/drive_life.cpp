@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr quint32 resetTime = 100;
+constexpr quint32 resetTime = 500;
 
 }  // namespace
 
@@ -45,18 +45,17 @@ void TDriveLife::Served() {
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    if (!ServerRuns()) return;
     const bool resumes = command == ucAuto && Unit->Mode == umAlarm;
     Unit->Command = command;
     if (command == ucFromRepair) inRepair = false;
     if (command == ucToRepair && Now() >= faulty) inRepair = true;
-    if (command == ucStop ? TakesOrders() : command == ucToRepair && StopsForRepair) Order(false);
+    if (command == ucStop || command == ucToRepair) Order(false);
     if ((command == ucStart || resumes) && !inRepair) Order(true);
 }
 
 // A drive listens to it in automatic mode alone.
 void TDriveLife::Program(bool on) {
-    if (!ServerRuns() || Unit->Mode != umAuto) return;
+    if (Unit->Mode != umAuto) return;
     Unit->ADir = on;
     Order(on);
 }
@@ -67,10 +66,9 @@ void TDriveLife::Machine() {
     if (!ServerRuns()) return;
     Wire(wrStop) = Now() < interlocked;
     Wire(wrFault) = Now() < faulty;
-    if (!CycleComes()) return;  // nobody reads them
-    // A drive in "Авария" obeys no interlock.
-    if (Now() < interlocked && Unit->Mode != umAlarm && TakesOrders()) Order(false);
-    if (Now() < faulty && StopsForRepair) Order(false);
+    if (!CycleComes()) return;                                        // nobody reads them
+    const bool stops = Now() < interlocked && Unit->Mode != umAlarm;  // in "Авария" it obeys no interlock
+    if (stops || Now() < faulty) Order(false);
 }
 
 TSight TDriveLife::See(bool driven, bool runs) const {

@@ -18,15 +18,14 @@ protected:
     virtual void Turn() = 0;  // the machine's 1/100 s
     void CanTrip(TStarter& starter);
     TShown Shown() const { return Unit->GS ? shOnItsWay : Unit->SSF ? shRunning : shStanding; }
+    bool OutOfOrder() const { return ServerRuns() && Unit->Mode == umNotReady; }
     TSight See(bool driven, bool runs) const;
 
-    bool StopsForRepair = true;  // also for a fault; a gate stays where it is
-    TUlu* Unit = nullptr;        // while the server runs
+    TUlu* Unit = nullptr;  // while the server runs
 
 private:
     void Command(TUluCommand command);
     void Program(bool on);
-    bool TakesOrders() const { return StopsForRepair || (!inRepair && Now() >= faulty); }
 
     quint32* tripped = nullptr;
     bool inRepair = false;

@@ -10,7 +10,6 @@ class TGateLife final : public TDriveLife {
 public:
     TGateLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
         GoesOn = true;
-        StopsForRepair = false;
         constexpr quint8 outTypes[] = {otSolenoid, otReversing, otTwoPulses, otBernard};
         outTyp = outTypes[Any(0, 3)];  // with one push for both ways nobody could say where it goes
         const int controlTime = Any(300, 800);
@@ -34,10 +33,10 @@ private:
             case otTwoPulses: way = out0 ? -1 : out1 ? 1 : way; break;
             default: way = !out0 ? -1 : out1;  // out0 holds it against its spring
         }
-        const bool sprung = outTyp == otSolenoid || outTyp == otBernard;
-        if (!Powered() || Now() < idle) way = sprung ? -1 : 0;
-        const int step = way < 0 && sprung ? travel / springTime : way;
-        position = std::clamp(position + (way < 0 && sprung ? -step : step), 0, travel);
+        const bool sprung = outTyp == otSolenoid || outTyp == otBernard, works = Powered() && Now() >= idle;
+        if (!works && outTyp == otTwoPulses) way = 0;
+        const int step = works ? way : sprung ? -1 : 0;
+        position = std::clamp(position + (step < 0 && sprung ? -travel / springTime : step), 0, travel);
         const bool atEnd = position == (way < 0 ? 0 : travel);
         if (atEnd && !sprung && outTyp != otReversing) way = 0;  // its end switch stops the motor
         const bool ends[] = {position == 0, position == travel};
@@ -45,20 +44,26 @@ private:
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
+        // Out of order, it stays where it was ordered before, unless a spring takes it away.
+        if (!ServerRuns() || CycleComes()) return;
+        if (OutOfOrder())
+            Order(wasOpen);
+        else
+            wasOpen = Unit->Dir && outTyp != otBernard;
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.
     TSight Look() const override {
         const bool closed = ServerRuns() && Shown() == shStanding;
         TSight sight = See(way > 0, closed ? position > 0 : position == travel);
-        if (Now() < idle) sight.Reached = sight.Known = false;
-        if (Now() < std::max(sticks[0], sticks[1]) || (ServerRuns() && Unit->Mode == umNotReady)) sight.Known = false;
+        if (Now() < idle || OutOfOrder()) sight.Reached = sight.Known = false;
+        if (Now() < std::max(sticks[0], sticks[1])) sight.Known = false;
         return sight;
     }
 
     quint8 outTyp;
     int travel, springTime, position = 0, way = 0;
-    bool felt[2]{};
+    bool felt[2]{}, wasOpen = false;
     quint32 idle = 0, sticks[2]{};
 };
 

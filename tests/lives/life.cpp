@@ -13,9 +13,9 @@
 namespace {
 
 constexpr quint32 second = 100;
-constexpr quint32 notice = 15 * second;   // an idle output may be asked only every ten seconds
-constexpr quint32 arrival = 12 * second;  // of a stop, once the way is free
+constexpr quint32 notice = 15 * second;   // a module that has failed may be asked only every ten seconds
 constexpr quint32 onItsWay = 2 * second;  // a start may still come so long after it was ordered
+constexpr quint32 opening = second / 2;   // a server that has just started hears nobody
 
 }  // namespace
 
@@ -65,7 +65,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
                             : deed.Name);
-            deed.Do(next->Until);
+            if (deed.Lasts || (ServerRuns() && Now() - serverBack >= opening)) deed.Do(next->Until);
         }
         Work();
         Serve();
@@ -111,19 +111,19 @@ void TLife::Order(bool on) {
     wanted = on;
     fell = false;
     (on ? startedAt : stoppedAt) = Now();
-    stopGotLost = false;
+    if (on) stopGotLost = false;
 }
 
-bool TLife::Lasts(quint32& since, quint32 longest, bool holds) {
+bool TLife::Lasts(quint32& since, bool holds) {
     if (!holds)
         since = 0;
     else if (since == 0)
         since = Now();
-    return since != 0 && Now() - since > longest;
+    return since != 0 && Now() - since > notice;
 }
 
 std::optional<QString> TLife::Judge(const TSight& sight) {
-    const TSight before = std::exchange(seen, sight);
+    const TSight before = std::exchange(last, sight);
     if (sight != before) {
         static const QString shown[] = {u"standing"_s, u"on its way"_s, u"running"_s};
         Note(u"    it %1%2, is shown %3%4%5"_s.arg(sight.Runs ? u"runs"_s : u"stands"_s)
@@ -144,17 +144,20 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     if (before.Runs && !sight.Runs && wanted && sight.Shown == shRunning) fell = true;
     if (sight.Runs || sight.Alarm) fell = false;
 
-    if (Lasts(untold, notice, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
-    // A pulse that went out into a broken line is over when the line is back.
+    if (Lasts(untold, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
+    // A pulse that went out into a broken line is over when the line is back. Somebody sees that, unless he is told
+    // that all is well.
     if (!wanted && !sight.Reached && Now() - stoppedAt <= onItsWay) stopGotLost = true;
-    const bool runsOn = sight.Driven && !wanted && sight.Reached;
-    if (runsOn && stopGotLost && (sight.Alarm || sight.Shown == shRunning)) {
-        stopGotLost = false;
+    const bool goesOn = sight.Driven && !wanted && sight.Reached;
+    if (Lasts(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
+    const bool isSeen = sight.Alarm || sight.Shown == shRunning;
+    if (goesOn && stopGotLost && isSeen && (Now() - runningOn) % (3 * second) == 0) {
+        Note(u"somebody sees that and stops it again"_s);
         StopAgain();
     }
-    if (Lasts(runningOn, arrival, runsOn)) return u"Law 2: it was stopped, and goes on"_s;
+
     const bool right = sight.Alarm || sight.Shown == (sight.Runs ? shRunning : shStanding);
-    if (Lasts(shownWrong, notice, !right && sight.Known))
+    if (Lasts(shownWrong, !right && sight.Known))
         return sight.Runs ? u"Law 3: it runs, and is not shown so"_s : u"Law 3: it stands, and is not shown so"_s;
     return {};
 }

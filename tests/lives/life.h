@@ -91,7 +91,7 @@ private:
     void StopServer(quint32 until);
     void Serve();
     std::optional<QString> Judge(const TSight& sight);
-    static bool Lasts(quint32& since, quint32 longest, bool holds);
+    static bool Lasts(quint32& since, bool holds);  // longer than anything may take to be noticed
 
     std::mt19937 random;
     std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};
@@ -101,7 +101,7 @@ private:
     QByteArray kept;  // over a restart
     quint32 serverBack = 0;
 
-    TSight seen;
+    TSight last;
     bool wanted = false, fell = false, stopGotLost = false;
     quint32 startedAt = 0, stoppedAt = 0, lostAt = 0;
     quint32 runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't

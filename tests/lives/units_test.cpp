@@ -44,9 +44,7 @@ public:
         Plant += steps;
         if (!first) Plant += motor;
         CanTrip(starter);
-        Can(u"somebody clears the motor's alarm"_s, 4, [this] {
-            if (ServerRuns()) Motor().Command = ucClearAlarms;
-        });
+        Can(u"somebody clears the motor's alarm"_s, 4, [this] { Motor().Command = ucClearAlarms; });
         Fails(u"there is no oil"_s, 3, [this](quint32 until) { dry = until; });
     }
 

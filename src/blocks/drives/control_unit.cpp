@@ -165,10 +165,8 @@ void TUlu::StopSwitching() {
 // which has tripped would start it later.
 void TUlu::StartMove(bool there) {
     const bool against = DrivenAgainst();
-    if (Toggles()) {  // what the last pulse does must show first, and before the next comes a gap
-        const bool gap = std::exchange(pausing, OutputsBusy());
-        if (gap || pausing || (there && against && !MovedFor(CTm))) return;
-    }
+    // What the last pulse does must show first, and before the next comes a gap.
+    if (Toggles() && (pulsed || OutputsBusy() || (there && against && !MovedFor(CTm)))) return;
     SetState(SSF, true);
     if (!Toggles() || !there) SetDirective(SSF ? drSet0 : drSet1);
     if (there && !against && Holds()) return SetState(!SSF, false);

@@ -136,6 +136,7 @@ protected:
     };
     TTorque ReadTorque(TTorque switches, bool oneWire, TTorque tripped) const;
     bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
+    bool StopsOutOfOrder() const { return Mode == umNotReady && Turns() && SSF; }  // the first stop has not got through
 
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
 
@@ -163,4 +164,5 @@ private:
     qint32 knownCTm = 0;
     bool turned = false;   // the present move took back another
     bool pausing = false;  // and waits for the pause before a reversal
+    bool pulsed = false;   // an output was busy in the last cycle
 };

@@ -53,6 +53,7 @@ bool TUlu::ServeModes() {
         SetMode(umStart);
         Ok = true;
     }
+    pulsed = OutputsBusy();
     CheckImpulse();
 
     const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
@@ -65,7 +66,9 @@ bool TUlu::ServeModes() {
         const bool dir = Dir;
         const qint32 asked = command;
         ServePass(command, il);
-        if (Mode == mode && Dir == dir && command == asked) return Dir;
+        if (Mode != mode || Dir != dir || command != asked) continue;
+        if (Mode == umStart && command == ucStop) Command = command;  // it waits until the drive has found its state
+        return Dir;
     }
 }
 
@@ -81,6 +84,10 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
     else if (AlarmNo == anInnerFault)
         ClearAlarm();
 
+    if (command == ucStop && StopsOutOfOrder()) {
+        SetDirection(false, true);
+        command = ucNone;
+    }
     if (AlarmNo == anInnerFault) {
         SetMode(umNotReady);
         SetAlarmNo(anInnerFault);  // the change of mode has cleared it
@@ -162,7 +169,8 @@ void TUlu::UpdateStatusFlags() {
     const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel() == smTuning);
     const int repair = RefTrustMode(ReadyRef());
     MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
-                       bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) | bit(move, ucStop) |
+                       bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) |
+                       bit(move || StopsOutOfOrder(), ucStop) |
                        bit(repair == tmTrue, ucToRepair) | bit(repair == tmFalse, ucFromRepair) |
                        bit(Mode != umNotReady && RefTrustMode(LocalKeyRef()) == tmTrue, ucFromLocal) |
                        bit(alarm || AlarmNo != 0, ucClearAlarms));

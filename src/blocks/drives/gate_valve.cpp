@@ -145,8 +145,8 @@ void TVLV2::EnterStartMode() {
 }
 
 void TVLV2::ServeStartMode() {
-    const bool open = S1;
-    if (S0 != S1) {
+    const bool between = !S0 && !S1, open = between && outputOrders ? !*DO0 : bool(S1);
+    if (S0 != S1 || (between && outputOrders)) {
         BeginIn(open);
         if (outputOrders) SetDirection(*DO0, false);
         ApplyModeDirective();

@@ -76,11 +76,9 @@ void TMtr3::EstimateState() {
 // A motor that a starting server finds between its states gets its control time like one that was ordered there.
 void TStarterMotor::ServeStartMode() {
     BeginIn(S0);
-    if (!GS && S0 && !InMode()) {
-        SetState(false, true);
-        Tmr.Start();
-    } else if (!GS && !S0 && InMode()) {
+    if (Dir == SSF && InMode() != S0) {
         SetDirection(false, true);
+        if (S0) SetState(false, true), Tmr.Start();
     }
     ApplyModeDirective();
 }
@@ -127,6 +125,7 @@ void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
         StopSwitching();
         if (inMode != target && AlarmNo == 0) SetAlarmNo(target ? saNotEntered : saNotLeft);
     } else if (MovedFor(CTm) && !target) {
+        if (AlarmNo == 0) SetAlarmNo(noStarter);
         StartMove(true);  // a stop stays ordered until it is obeyed
     }
 }
