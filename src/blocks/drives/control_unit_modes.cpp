@@ -17,7 +17,10 @@ void TUlu::StopOnFault() {
     SwitchOutputsOff();
     Command = ucNone;
     Mode = umNotReady;
-    Dir = SSF;
+    if (Turns())
+        SetDirection(false, true);  // its starter may hold itself
+    else
+        Dir = SSF;
     GS = false;
     Tmr.Stop();
     AlarmNo = anInnerFault;
@@ -168,12 +171,12 @@ void TUlu::UpdateStatusFlags() {
     const bool alarm = Mode == umAlarm, manual = Mode == umManual, automatic = Mode == umAuto;
     const bool move = alarm || manual || (InterlockMode() && MayForce()) || (automatic && SecurityLevel() == smTuning);
     const int repair = RefTrustMode(ReadyRef());
-    MenuMask = quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) |
-                       bit((alarm || automatic) && MayBeManual(), ucManual) | bit(move, ucStart) |
-                       bit(move || StopsOutOfOrder(), ucStop) |
-                       bit(repair == tmTrue, ucToRepair) | bit(repair == tmFalse, ucFromRepair) |
-                       bit(Mode != umNotReady && RefTrustMode(LocalKeyRef()) == tmTrue, ucFromLocal) |
-                       bit(alarm || AlarmNo != 0, ucClearAlarms));
+    MenuMask =
+        quint16(bit((alarm || manual) && MayBeAuto(), ucAuto) | bit((alarm || automatic) && MayBeManual(), ucManual) |
+                bit(move, ucStart) | bit(move || StopsOutOfOrder(), ucStop) | bit(repair == tmTrue, ucToRepair) |
+                bit(repair == tmFalse, ucFromRepair) |
+                bit(Mode != umNotReady && RefTrustMode(LocalKeyRef()) == tmTrue, ucFromLocal) |
+                bit(alarm || AlarmNo != 0, ucClearAlarms));
 
     // Against an interlock only the order that defies it asks for confirmation.
     const bool sureStop = alarm || automatic || (InterlockMode() && (Mode != umInterlock) != Dir);
