@@ -96,6 +96,10 @@ protected:
     static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
     bool Simulated() const override { return (Sim & 2) && SimPrj(); }
+    // How a drive writes the outputs that it has beside DO0 and DO1: simulation moves nothing in the plant.
+    void Switch(const TOut<TBool>& output, bool on) const {
+        if (output && !Simulated()) *output = on;
+    }
     // A motor, which may run on without an output: where a valve is left alone, it is stopped.
     virtual bool Turns() const { return false; }
     // Nothing in the plant waits for this unit to switch it off, so simulation may begin.

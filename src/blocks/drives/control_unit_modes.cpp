@@ -17,7 +17,10 @@ void TUlu::StopOnFault() {
     SwitchOutputsOff();
     Command = ucNone;
     Mode = umNotReady;
-    Dir = SSF;
+    if (Turns())
+        SetDirection(false, true);  // its starter may hold itself
+    else
+        Dir = SSF;
     GS = false;
     Tmr.Stop();
     AlarmNo = anInnerFault;

@@ -5,7 +5,7 @@
 enum TMotorAlarm : quint8 { maRunsUnasked = 2, maStoppedUnasked, maNoStart, maNoStop };
 
 // An electric motor. Without a running signal it counts as running once its control time has passed.
-class TMotor final : public TFBType<TMotor, TUlu> {
+class TMotor : public TFBType<TMotor, TUlu> {
 public:
     TBool AutoBaseSt;
 

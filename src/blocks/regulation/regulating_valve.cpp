@@ -189,7 +189,7 @@ void TIVC::StopSwitching() {
 
 void TIVC::StopOnFault() {
     if (TLS != tlStands && !standTimer.Running()) standTimer.Start();
-    if (DO2 && !Simulated()) *DO2 = false;
+    Switch(DO2, false);
     regulating = planRequested = stopRequested = springReturns = false;
     TUlu::StopOnFault();
 }

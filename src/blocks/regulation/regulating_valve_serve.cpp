@@ -406,7 +406,7 @@ void TIVC::GoTo(quint8 move) {
 
 void TIVC::BeginMove(bool open, bool toEnd) {
     springReturns = DO2 && toEnd && BaseSt == open;
-    if (DO2 && !Simulated()) *DO2 = !springReturns;
+    Switch(DO2, !springReturns);
     const quint8 directive = open ? drSet1 : drSet0;
     SetDirective(springReturns ? quint8(open ? drSupport1 : drSupport0) : directive);
     // A reversal may have to wait, and then nothing drives the valve yet.
@@ -428,7 +428,7 @@ void TIVC::HoldOutputs() {
         held = false;
     else if (Mode < umAlarm || regulating)
         held = true;
-    if (DO2 && !Simulated()) *DO2 = held;
+    Switch(DO2, held);
     springReturns = DO2 && GS && !held;
 }
 
