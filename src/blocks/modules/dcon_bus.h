@@ -10,6 +10,8 @@
 #include "engine/line_work.h"
 #include "ports/port.h"
 
+class TFBIOBoolOut;
+
 class TFBDisp7188 final : public TFBType<TFBDisp7188, TFBDisp>, public TLineWorker {
 public:
     qint16 AveReady = 0, AveWait = 0;  // the wait in milliseconds
