@@ -301,6 +301,18 @@ TEST_F(KeptValues, OutliveAnEditThatNobodySaved) {
     EXPECT_EQ(Value(u"K1.A.Fan.Speed"_s), u"90"_s);
 }
 
+TEST_F(KeptValues, OfAnHourThatNobodyKnowsBeginAnew) {
+    Build(works);
+    Start();
+    Set(u"K1.Mill.Motor.OnTime_SSF"_s, u"0.5"_s);
+    Set(u"K1.Mill.Fan.Hours"_s, u"7"_s);
+    End();
+    SetAge(-7200);  // the clock has been put back
+    Start();
+    EXPECT_EQ(Value(u"K1.Mill.Motor.OnTime_SSF"_s), u"0"_s);
+    EXPECT_EQ(Value(u"K1.Mill.Fan.Hours"_s), u"7"_s);
+}
+
 // Older servers told no names. Their values fit the project that they had served, or the one that a build has replaced.
 TEST_F(KeptValues, OfOlderServersAreReadWithTheProjectThatTheyFit) {
     const QString other =
