@@ -82,9 +82,17 @@ void TakeExtra(TFB& fb, std::vector<TKeptValue>& values) {
     }
 }
 
-QString RowOf(const TFB& fb, int n, const TFieldValue& value) {
+bool IsChoice(const TFB& fb, int n) {
+    return fb.FieldStorageKind(n) == fdtFB || fb.ChoiceRows(n);
+}
+// The name of the row that the field's value chooses, or of the block that it holds.
+QString RowOf(const TFB& fb, int n) {
+    if (fb.FieldStorageKind(n) == fdtFB) {
+        const TFB* chosen = *static_cast<TFB* const*>(fb.FieldAddr(n));
+        return chosen ? fb.Project()->GetFullFBName(chosen) : QString();
+    }
     const std::optional<QStringList> rows = fb.ChoiceRows(n);
-    return rows ? rows->value(qsizetype(value.Whole()) - 1) : QString();
+    return rows ? rows->value(qsizetype(fb.FieldValue(n).Whole()) - 1) : QString();
 }
 
 }  // namespace
@@ -101,7 +109,7 @@ TKeptValues TKeptValues::Of(TProject& project) {
                 const bool shownElsewhere = grafts && info.Number <= fb.OwnFieldCount;
                 values.push_back(
                     {.Name = shownElsewhere ? QString() : info.Name, .Value = TFieldValue::Read(info.Storage, p)});
-                if (fb.ChoiceRows(info.Number)) all.choices.emplace_back(fb.GlobalId(), info.Number);
+                if (IsChoice(fb, info.Number)) all.choices.emplace_back(fb.GlobalId(), info.Number);
             });
             TakeExtra(fb, values);
             for (TKeptValue& value : values) value.Said = value.Value;
@@ -110,7 +118,8 @@ TKeptValues TKeptValues::Of(TProject& project) {
     return all;
 }
 
-// The fields have changed while the plant ran: a program has resized a vector, an engineer has moved a reference.
+// The fields change while the plant runs: a program resizes a vector, an engineer moves a reference. What was said of
+// those that are still there holds.
 void TKeptValues::Follow(TProject& project) {
     TKeptValues now = Of(project);
     auto before = Blocks.begin();
@@ -130,7 +139,7 @@ void TKeptValues::Follow(TProject& project) {
 
 void TKeptValues::WriteNames(TByteWriter& file, TProject& project, QByteArrayView layout) {
     if (names.isEmpty() || namedLayout != layout || namedChanges != project.LayoutChanges) {
-        if (!names.isEmpty()) Follow(project);
+        Follow(project);
         namedChanges = project.LayoutChanges;
         TByteWriter all;
         WriteBlocks(all, Blocks, [&all](const TKeptValue& value) { WriteValue(all, value.Said); });
@@ -146,10 +155,11 @@ void TKeptValues::WriteNames(TByteWriter& file, TProject& project, QByteArrayVie
         const TFB* fb = project.FBByGlobalId(id);
         file.U16(quint16(id));
         WriteText(file, fb ? fb->FieldName(n) : QString());
-        WriteText(file, fb ? RowOf(*fb, n, fb->FieldValue(n)) : QString());
+        WriteText(file, fb ? RowOf(*fb, n) : QString());
     }
     WriteBlocks(file, project.Orders.Take(project), [&file](const TKeptValue& value) {
         file.U8(value.Place);
+        WriteText(file, value.Row);
         WriteValue(file, value.Value);
         WriteValue(file, value.Said);
     });
@@ -184,6 +194,7 @@ TKeptValues TKeptValues::Read(TByteReader file, TByteReader settings) {
     }
     for (auto& [fb, values] : ReadBlocks(file, [&file](TKeptValue& value) {
              value.Place = TKeptValue::TPlace(file.U8());
+             value.Row = ReadText(file);
              value.Value = ReadValue(file);
              value.Said = ReadValue(file);
          }))
@@ -221,6 +232,7 @@ std::vector<TKeptBlock> TKeptOrders::Take(const TProject& project) const {
             } else {
                 order.Name = fb->FieldName(place.Field);
                 order.Value = fb->FieldValue(place.Field);
+                order.Row = RowOf(*fb, place.Field);
             }
             blocks.push_back({{project.GetFullFBName(fb), place.FB, fb->Key()}, {std::move(order)}});
         }

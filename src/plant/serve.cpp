@@ -66,7 +66,7 @@ int Serve(const QStringList& arguments) {
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
     const QFileInfo file(args[0]);
-    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s);
+    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, TMsec(3000));
     if (project->IsTrial = !lock.Taken(); project->IsTrial) {
         options.ArchiveRoot.clear();
         LogMessage(Format(u"%s уже ведёт другой сервер. Этот ничего не хранит: ни уставок, ни архива, ни проекта.",

@@ -12,6 +12,7 @@
 #include "plant/plant_text.h"
 #include "plant/served_project.h"
 #include "plant/settings_keeper.h"
+#include "support/every_type.h"
 #include "support/scene.h"
 
 namespace {
@@ -100,6 +101,12 @@ controller K2 (13) upper
   aggregate Store (14)
     Silo : PFBData (15)
       @field Load Float Уставка
+controller K7 (30) upper
+  .SaveSettingsPeriod = 0                  # keeps nothing
+  aggregate Fixed (31)
+    D : PFBData (32)
+      @field V Long Уставка
+      .V = 1
 )"_s;
 
 }  // namespace
@@ -109,7 +116,7 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
     Start();
     const std::pair<QString, QString> entered[] = {
         {u"K1.Mill.Fan.Load"_s, u"42"_s},         {u"K1.Mill.Fan.Hours"_s, u"7"_s}, {u"K1.Mill.Pump.Load"_s, u"22"_s},
-        {u"K1.Mill.Fan.Source"_s, u"K2.Store"_s}, {u"K1.Mill.Grade.Chs"_s, u"2"_s}, {u"K2.Store.Silo.Load"_s, u"3"_s},
+        {u"K1.Mill.Fan.Source"_s, u"K7.Fixed"_s}, {u"K1.Mill.Grade.Chs"_s, u"2"_s}, {u"K2.Store.Silo.Load"_s, u"3"_s},
         {u"K1.Mill.Motor.OnTime_SSF"_s, u"0.5"_s}};
     for (const auto& [path, value] : entered)
         if (path.endsWith(u"Source"))
@@ -121,6 +128,7 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
         Set(u"K1.Mill.Slurry.Si"_s, QString::number(si));
         Set(u"K1.Mill.Queue.Command"_s, u"1"_s);
     }
+    Set(u"K7.Fixed.D.V"_s, u"9"_s);
     Block(u"K1.Mill.Motor"_s).SetKeptTrustMode(4, tmFalse);  // «В ремонт»
     End();
     const QByteArray kept = ReadDiskFile(Settings());
@@ -197,11 +205,60 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
             EXPECT_TRUE(log.join(u'\n').contains(told)) << told.toStdString() << '\n' << Log();
         EXPECT_EQ(log.isEmpty(), c.Told.isEmpty()) << Log();
 
+        EXPECT_EQ(Value(u"K7.Fixed.D.V"_s), u"1"_s);
         EXPECT_EQ(Block(today(u"K1.Mill.Motor"_s)).RefTrustMode(4), tmFalse);
         Set(today(u"K1.Mill.Queue.Command"_s), u"9"_s);  // the second portion
         EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Ca"_s)), u"44"_s);
         EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Si"_s)), u"12"_s);
     }
+}
+
+// Nobody enters what most of these fields hold, so any number will do.
+TEST_F(KeptValues, OfEveryTypeFollowTheirBlocksIntoARenamedAggregate) {
+    const auto build = [this](const QString& name) {
+        TProject project;
+        const TProjectScope bound(&project);
+        BuildEverything(project);
+        project.Dev(1)->Agr(project.Dev(1)->ChildCount())->SetName(name);
+        WriteDiskFile(file, project.Save());
+    };
+    const auto forEach = [this](const std::function<void(const QString& name, const TFieldInfo&, void*)>& fn) {
+        served->Project().ForEachFB([&](TFB& fb) {
+            ForEachSetting(fb, [&](const TFieldInfo& info, void* field) {
+                if (info.Storage != fdtFB) fn(Format(u"%d.%s", fb.GlobalId(), info.Name), info, field);
+            });
+        });
+    };
+    build(u"Before"_s);
+    Start();
+    quint32 next = 0;
+    forEach([&](const QString&, const TFieldInfo& info, void* field) {
+        const quint32 number = ++next % 100;
+        WriteRaw(info.Storage, field,
+                 info.Storage == fdtBool    ? number & 1
+                 : info.Storage == fdtFloat ? std::bit_cast<quint32>(float(number))
+                                            : number);
+    });
+    std::map<QString, quint32> entered;
+    forEach([&](const QString& name, const TFieldInfo& info, void* field) {
+        entered[name] = ReadRaw(info.Storage, field);
+    });
+    End();
+    build(u"After"_s);
+    Start();
+    forEach([&](const QString& name, const TFieldInfo& info, void* field) {
+        EXPECT_EQ(ReadRaw(info.Storage, field), entered.at(name)) << name.toStdString();
+    });
+    EXPECT_EQ(log.filter(u"After"_s).filter(u"уставк"_s).size(), 1) << Log();
+
+    served.reset();
+    QFile::remove(Settings());
+    build(u"Before"_s);
+    Start();
+    End();
+    build(u"After"_s);
+    Start();
+    EXPECT_EQ(log.filter(u"введено"_s) + log.filter(u"нет места"_s), QStringList()) << "nobody has entered anything";
 }
 
 // A project that somebody saves at a workstation holds their entries. They stay entries all the same, and one that was
@@ -250,6 +307,18 @@ TEST_F(KeptValues, OutliveAnEditThatNobodySaved) {
     End();
     Start();
     EXPECT_EQ(Value(u"K1.A.Fan.Speed"_s), u"90"_s);
+}
+
+TEST_F(KeptValues, OfAnHourThatNobodyKnowsBeginAnew) {
+    Build(works);
+    Start();
+    Set(u"K1.Mill.Motor.OnTime_SSF"_s, u"0.5"_s);
+    Set(u"K1.Mill.Fan.Hours"_s, u"7"_s);
+    End();
+    SetAge(-7200);  // the clock has been put back
+    Start();
+    EXPECT_EQ(Value(u"K1.Mill.Motor.OnTime_SSF"_s), u"0"_s);
+    EXPECT_EQ(Value(u"K1.Mill.Fan.Hours"_s), u"7"_s);
 }
 
 // Older servers told no names. Their values fit the project that they had served, or the one that a build has replaced.
