@@ -41,7 +41,7 @@ void TMotor::Supervise() {
             StopSwitching();
         } else if (MovedFor(CTm)) {
             if (AlarmNo == 0) SetAlarmNo(SSF ? maNoStop : maNoStart);
-            if (SSF) StartMove(true);  // a stop stays ordered until it is obeyed
+            if (SSF && !Toggles()) StartMove(true);  // a stop stays ordered until it is obeyed
         }
     } else if (Dir != SSF) {
         StartMove(arrived);
