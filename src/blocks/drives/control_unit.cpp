@@ -180,10 +180,10 @@ void TUlu::StartMove(bool there) {
 }
 
 void TUlu::MovedUnasked(bool runs) {
-    if (Toggles() || !Turns())
+    if (Toggles())
         SetState(runs, false);
     else
-        SetDirection(false, true);
+        SetDirection(RunsLeftAlone(), true);
 }
 
 void TUlu::BeginIn(bool state) {
@@ -244,7 +244,7 @@ void TUlu::TakeOrderBack(quint8 mode) {
     if (!Turns() || mode == umLocal || (mode == umAlarm && SSF && Dir))
         StopSwitching();
     else if (!SSF || !GS)
-        SetDirection(false, true);
+        SetDirection(mode == umAlarm && RunsLeftAlone(), true);
 }
 
 void TUlu::ApplyModeDirective() {
