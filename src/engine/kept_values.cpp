@@ -150,6 +150,7 @@ void TKeptValues::WriteNames(TByteWriter& file, TProject& project, QByteArrayVie
     }
     WriteBlocks(file, project.Orders.Take(project), [&file](const TKeptValue& value) {
         file.U8(value.Place);
+        WriteText(file, value.Row);
         WriteValue(file, value.Value);
         WriteValue(file, value.Said);
     });
@@ -184,6 +185,7 @@ TKeptValues TKeptValues::Read(TByteReader file, TByteReader settings) {
     }
     for (auto& [fb, values] : ReadBlocks(file, [&file](TKeptValue& value) {
              value.Place = TKeptValue::TPlace(file.U8());
+             value.Row = ReadText(file);
              value.Value = ReadValue(file);
              value.Said = ReadValue(file);
          }))
@@ -221,6 +223,7 @@ std::vector<TKeptBlock> TKeptOrders::Take(const TProject& project) const {
             } else {
                 order.Name = fb->FieldName(place.Field);
                 order.Value = fb->FieldValue(place.Field);
+                order.Row = RowOf(*fb, place.Field, order.Value);
             }
             blocks.push_back({{project.GetFullFBName(fb), place.FB, fb->Key()}, {std::move(order)}});
         }

@@ -249,7 +249,8 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     TBool& unsaved = served.Project().SavePrj;  // stands after a save that failed, until one succeeds
     const TBool wasUnsaved = std::exchange(unsaved, false);
     TFieldsDataBuff references = served.Execute(package);
-    settings.Ordered();
+    for (int i = 0; i < package.Count(); ++i)
+        if (const int tag = package.Item(i).Addr.Tag; tag >= 0) settings.Entered(tag);
     from.Numbered = numbered;
     TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
     if (!unsaved)

@@ -10,39 +10,45 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr TMsec settled = 500ms, period = 60s;
-constexpr int nowAndThen = 6;  // changes a minute
+constexpr int nowAndThen = 6;  // times in a period
 
 }  // namespace
 
-bool TSettingsKeeper::HasSettled(const TChange& change, TMoment now) {
-    return !change.Kept && now - change.Last >= settled;
+TSettingsKeeper::TChange& TSettingsKeeper::ChangeOf(int tag) {
+    if (changes.size() <= size_t(tag)) changes.resize(size_t(tag) + 1);
+    return changes[size_t(tag)];
+}
+
+void TSettingsKeeper::Entered(int tag) {
+    ChangeOf(tag).Times = 0;
+    ChangeOf(tag).Often = false;
 }
 
 void TSettingsKeeper::Changed(int tag, TMoment now) {
-    TChange& change = changed[tag];
-    change.Last = now;
-    change.Kept = false;
-}
-
-void TSettingsKeeper::Ordered() {
-    for (TChange& change : changed) change.Times = 0;
+    TChange& change = ChangeOf(tag);
+    if (now - std::exchange(change.Last, now) >= settled && ++change.Times > nowAndThen) change.Often = true;
+    if (!std::exchange(change.Open, true)) open.push_back(tag);
 }
 
 bool TSettingsKeeper::IsDue() const {
     const TMoment now = Moment();
-    return now - minute >= period || orders != project.Orders.Changes() ||
-           std::ranges::any_of(
-               changed, [now](const TChange& change) { return HasSettled(change, now) && change.Times < nowAndThen; });
+    if (now - last < settled) return false;
+    return now - minute >= period || orders != project.Orders.Changes() || std::ranges::any_of(open, [&](int tag) {
+               const TChange& change = changes[size_t(tag)];
+               return !change.Often && now - change.Last >= settled;
+           });
 }
 
 void TSettingsKeeper::Keep(TFileWriter& files) {
-    const TMoment now = Moment();
+    const TMoment now = last = Moment();
     orders = project.Orders.Changes();
-    for (TChange& change : changed)
-        if (HasSettled(change, now)) change.Kept = true, ++change.Times;
+    std::erase_if(open, [&](int tag) {
+        TChange& change = changes[size_t(tag)];
+        return now - change.Last >= settled && std::exchange(change.Open, false);
+    });
     if (now - minute >= period) {
         minute = now;
-        changed.clear();
+        for (TChange& change : changes) change.Often = std::exchange(change.Times, 0) > nowAndThen;
     }
     if (!project.KeepsSettings() || project.IsTrial) return;
     if (const QByteArray settings = WriteSettingsImage(project, true); !settings.isEmpty())

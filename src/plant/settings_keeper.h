@@ -2,8 +2,6 @@
 // changes now and then. What runs all the time, like a meter, waits for its minute.
 #pragma once
 
-#include <QHash>
-
 #include "engine/project.h"
 #include "plant/file_writer.h"
 
@@ -11,8 +9,10 @@ class TSettingsKeeper {
 public:
     explicit TSettingsKeeper(TProject& project) : project(project) {}  // as it has just been started
 
-    void Changed(int tag, TMoment now);  // the value of a kept field
-    void Ordered();                      // by people: whatever comes of it is urgent, however often it has changed
+    // ── The value of a kept field has changed, or somebody enters it. Fields are told apart by their tags.
+    void Changed(int tag, TMoment now);
+    void Entered(int tag);
+
     bool IsDue() const;
     void Keep(TFileWriter& files);
     // The project's file is about to become this image. The entries in it are no part of its text.
@@ -21,13 +21,14 @@ public:
 private:
     struct TChange {
         TMoment Last;
-        bool Kept = false;  // the settings have been written since
-        int Times = 0;      // in this minute
+        int Times = 0;  // in this minute; a value that moves on and on counts once
+        bool Often = false, Open = false;
     };
-    static bool HasSettled(const TChange& change, TMoment now);
+    TChange& ChangeOf(int tag);
 
     TProject& project;
-    QHash<int, TChange> changed;  // by tag
-    TMoment minute = Moment();
+    std::vector<TChange> changes;     // by tag
+    std::vector<int> open;            // the tags whose last values are not yet in the file
+    TMoment minute = Moment(), last;  // when the current one began, and when the file was written
     quint32 orders = 0;
 };

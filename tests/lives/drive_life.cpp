@@ -49,7 +49,7 @@ void TDriveLife::Command(TUluCommand command) {
     Unit->Command = command;
     if (command == ucFromRepair) inRepair = false;
     if (command == ucToRepair && Now() >= faulty) inRepair = true;
-    if (command == ucStop || command == ucToRepair) Order(false);
+    if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
     if ((command == ucStart || resumes) && !inRepair) Order(true);
 }
 
@@ -61,14 +61,14 @@ void TDriveLife::Program(bool on) {
 }
 
 void TDriveLife::Machine() {
+    if (ServerRuns()) {
+        Wire(wrStop) = Now() < interlocked;
+        Wire(wrFault) = Now() < faulty;
+        const bool stops = Now() < interlocked && Unit->Mode != umAlarm && !Stays();  // "Авария" obeys no interlock
+        if (CycleComes() && (stops || (Now() < faulty && !StaysForRepair))) Order(false);
+    }
     if (tripped && Now() < *tripped && !Wired()) *tripped = Now() + resetTime;
     Turn();
-    if (!ServerRuns()) return;
-    Wire(wrStop) = Now() < interlocked;
-    Wire(wrFault) = Now() < faulty;
-    if (!CycleComes()) return;                                        // nobody reads them
-    const bool stops = Now() < interlocked && Unit->Mode != umAlarm;  // in "Авария" it obeys no interlock
-    if (stops || Now() < faulty) Order(false);
 }
 
 TSight TDriveLife::See(bool driven, bool runs) const {

@@ -18,16 +18,20 @@ protected:
     virtual void Turn() = 0;  // the machine's 1/100 s
     void CanTrip(TStarter& starter);
     TShown Shown() const { return Unit->GS ? shOnItsWay : Unit->SSF ? shRunning : shStanding; }
+    bool Interlocked() const { return Now() < interlocked; }
     bool OutOfOrder() const { return ServerRuns() && Unit->Mode == umNotReady; }
     TSight See(bool driven, bool runs) const;
 
-    TUlu* Unit = nullptr;  // while the server runs
+    bool StaysForRepair = false;  // a motor is stopped when it is out of order; a gate takes no orders and stays
+    TUlu* Unit = nullptr;         // while the server runs
 
 private:
     void Command(TUluCommand command);
     void Program(bool on);
 
     quint32* tripped = nullptr;
+    bool Stays() const { return StaysForRepair && (inRepair || Now() < faulty); }
+
     bool inRepair = false;
     quint32 interlocked = 0, faulty = 0;
 };

@@ -13,6 +13,7 @@ public:
         constexpr quint8 outTypes[] = {otSolenoid, otReversing, otTwoPulses, otBernard};
         outTyp = outTypes[Any(0, 3)];  // with one push for both ways nobody could say where it goes
         const int controlTime = Any(300, 800);
+        StaysForRepair = outTyp != otBernard;
         travel = controlTime * Any(30, 80) / 100;
         springTime = std::min(controlTime / 10, travel);
         Drive(u"PVLV2"_s,
@@ -44,11 +45,6 @@ private:
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
-        // Out of order, it stays as it stood, unless a spring takes it away.
-        if (OutOfOrder())
-            Order(stoodOpen);
-        else
-            stoodOpen = position > 0 && outTyp != otBernard;
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.
@@ -56,13 +52,14 @@ private:
         const bool closed = ServerRuns() && Shown() == shStanding;
         TSight sight = See(way > 0, closed ? position > 0 : position == travel);
         if (Now() < idle || OutOfOrder()) sight.Reached = sight.Known = false;
+        if (OutOfOrder()) sight.Shown = shOnItsWay;  // nobody goes by that
         if (Now() < std::max(sticks[0], sticks[1])) sight.Known = false;
         return sight;
     }
 
     quint8 outTyp;
     int travel, springTime, position = 0, way = 0;
-    bool felt[2]{}, stoodOpen = false;
+    bool felt[2]{};
     quint32 idle = 0, sticks[2]{};
 };
 

@@ -114,6 +114,11 @@ void TLife::Order(bool on) {
     if (on) stopGotLost = false;
 }
 
+void TLife::OrderMove() {
+    startedAt = Now();
+    wanted = false;
+}
+
 bool TLife::Lasts(quint32& since, bool holds) {
     if (!holds)
         since = 0;

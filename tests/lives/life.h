@@ -72,7 +72,8 @@ protected:
     }
 
     // ── What the judge is told
-    void Order(bool on);             // somebody has the right to say so, and has said so
+    virtual void Order(bool on);     // somebody has the right to say so, and has said so
+    void OrderMove();                // it may turn for a while, and then stands where it was ordered
     void Lose() { lostAt = Now(); }  // it has fallen off by itself; that it is out of reach tells as much
 
     bool GoesOn = false;  // after a loss, to where it was ordered before

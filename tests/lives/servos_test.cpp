@@ -1,8 +1,8 @@
-// A damper with a motor and a sensor of its position, which a servo leads to its set point. "Runs" means here that it
-// is away from there.
+// A damper that a servo leads to its set point by a sensor of its position.
 #include <gtest/gtest.h>
 
 #include "blocks/cement/machines/servo.h"
+#include "lives/actuator.h"
 #include "lives/wired_life.h"
 
 namespace {
@@ -10,29 +10,24 @@ namespace {
 class TServoLife final : public TWiredLife {
 public:
     TServoLife(quint32 seed, bool inCabinet) : TWiredLife(seed, inCabinet, false) {
-        GoesOn = true;
-        Plant +=
-            uR"(
-    Servo : PIServo upper
-      .ADMin = %1
-      .DB = 3
-      .TM = %2
-      .TZH = 300
-      .UseShim = %3
-      >DO0 = %4
-      >DO1 = %5
-      >AIXT = A.W.Code)"_s.arg(lowest)
-                .arg(travel)
-                .arg(Any(0, 1))
-                .arg(Out(1), Out(2));
+        const QStringList lines{u"\n    Servo : PIServo upper"_s,
+                                u".ADMin = %1"_s.arg(lowest),
+                                u".TM = %1"_s.arg(TActuator::Travel),
+                                u".TZH = 300"_s,
+                                u".DB = 3"_s,
+                                u".UseShim = %1"_s.arg(Any(0, 1)),
+                                u">DO0 = "_s + Out(1),
+                                u">DO1 = "_s + Out(2),
+                                u">AIXT = A.W.Code"_s};
+        Plant += lines.join(u"\n      "_s);
         for (const int percent : {0, 30, 60, 100})
             Can(u"somebody sets %1 %"_s.arg(percent), 3, [this, percent] {
                 servo->SP = float(percent);
-                target = percent * travel / 100;
-                Order(true);
+                damper.Target = percent * TActuator::Travel / 100;
+                OrderMove();
             });
         Can(u"somebody clears the alarms"_s, 3, [this] { servo->Set<&TIServo::Command>(1); });
-        Fails(u"the damper is stuck"_s, 2, [this](quint32 until) { stuck = until; });
+        Fails(u"the damper is stuck"_s, 2, [this](quint32 until) { damper.Stuck = until; });
         Fails(u"the sensor's wire is broken"_s, 2, [this](quint32 until) { broken = until; });
     }
 
@@ -41,25 +36,22 @@ private:
         TWiredLife::Served();
         servo = &Block<TIServo>(u"A.Servo"_s);
     }
-    bool Away(int percent) const { return std::abs(position - target) > travel * percent / 100; }
-
     void Machine() override {
-        const int way = Voltage(2) - Voltage(1);
-        if (Powered() && Now() >= stuck) position = std::clamp(position + way, 0, travel);
-        const bool blind = Now() < broken;
-        Code(blind ? 0 : quint16(lowest + (65535 - lowest) * position / travel));
-        if (CycleComes()) Order(!blind && Away(1));
+        damper.Work(Voltage(1), Voltage(2), Powered());
+        Code(Now() < broken ? 0 : damper.Code(lowest, 65535));
     }
     TSight Look() const override {
-        const bool driven = Voltage(1) || Voltage(2);
-        if (!ServerRuns()) return {.Driven = driven, .Runs = Away(5), .Reached = false, .Known = false};
-        const int alarm = servo->AL_NOUP ? 1 : servo->AL_NODOWN ? 2 : servo->AL_TMO ? 3 : 0;
-        return {driven, Away(5), servo->GS ? shRunning : shStanding, alarm, Wired(), Wired() && Now() >= broken};
+        TSight sight{.Driven = damper.DrivenAway() && Calm(), .Runs = damper.Away(), .Reached = Wired()};
+        sight.Known = Wired() && Now() >= broken;
+        if (!ServerRuns()) return sight;
+        sight.Shown = servo->GS ? shRunning : shStanding;
+        sight.Alarm = servo->AL_NOUP ? 1 : servo->AL_NODOWN ? 2 : servo->AL_TMO ? 3 : 0;
+        return sight;
     }
 
-    static constexpr int lowest = 13107, travel = 1000;
-    int position = 0, target = 0;
-    quint32 stuck = 0, broken = 0;
+    static constexpr int lowest = 13107;
+    TActuator damper;
+    quint32 broken = 0;
     TIServo* servo = nullptr;
 };
 

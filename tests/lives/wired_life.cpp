@@ -69,6 +69,7 @@ void TWiredLife::Served() {
 
 void TWiredLife::Work() {
     if (inCabinet) Cabinet.Work(ServerRuns() ? &*line->FarEnd : nullptr);
+    if (!Wired()) disturbed = Now();
     Machine();
 }
 

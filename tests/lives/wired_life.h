@@ -23,6 +23,8 @@ protected:
     bool Powered() const { return Now() >= Cabinet.Dead; }
     bool Wired() const { return ServerRuns() && Cabinet.Answers(); }
     TBool& Wire(int n) const;  // while the server runs
+    // The line has been in order for so long that every output has been asked.
+    bool Calm() const { return Now() - disturbed > 1000; }
     void Served() override;
     void Work() final;
 
@@ -33,5 +35,6 @@ private:
     TFBData* wires = nullptr;
     TCrossPort* line = nullptr;
     QString outputs = u"A.W"_s, inputs = u"A.W"_s;
+    quint32 disturbed = 0;
     int outputAddress = 3, inputAddress = 3;
 };

@@ -12,6 +12,7 @@
 #include "plant/plant_text.h"
 #include "plant/served_project.h"
 #include "plant/settings_keeper.h"
+#include "support/every_type.h"
 #include "support/scene.h"
 
 namespace {
@@ -202,6 +203,54 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
         EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Ca"_s)), u"44"_s);
         EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Si"_s)), u"12"_s);
     }
+}
+
+// Nobody enters what most of these fields hold, so any number will do.
+TEST_F(KeptValues, OfEveryTypeFollowTheirBlocksIntoARenamedAggregate) {
+    const auto build = [this](const QString& name) {
+        TProject project;
+        const TProjectScope bound(&project);
+        BuildEverything(project);
+        project.Dev(1)->Agr(project.Dev(1)->ChildCount())->SetName(name);
+        WriteDiskFile(file, project.Save());
+    };
+    const auto forEach = [this](const std::function<void(const QString& name, const TFieldInfo&, void*)>& fn) {
+        served->Project().ForEachFB([&](TFB& fb) {
+            ForEachSetting(fb, [&](const TFieldInfo& info, void* field) {
+                if (info.Storage != fdtFB) fn(Format(u"%d.%s", fb.GlobalId(), info.Name), info, field);
+            });
+        });
+    };
+    build(u"Before"_s);
+    Start();
+    quint32 next = 0;
+    forEach([&](const QString&, const TFieldInfo& info, void* field) {
+        const quint32 number = ++next % 100;
+        WriteRaw(info.Storage, field,
+                 info.Storage == fdtBool    ? number & 1
+                 : info.Storage == fdtFloat ? std::bit_cast<quint32>(float(number))
+                                            : number);
+    });
+    std::map<QString, quint32> entered;
+    forEach([&](const QString& name, const TFieldInfo& info, void* field) {
+        entered[name] = ReadRaw(info.Storage, field);
+    });
+    End();
+    build(u"After"_s);
+    Start();
+    forEach([&](const QString& name, const TFieldInfo& info, void* field) {
+        EXPECT_EQ(ReadRaw(info.Storage, field), entered.at(name)) << name.toStdString();
+    });
+    EXPECT_EQ(log.filter(u"After"_s).filter(u"уставк"_s).size(), 1) << Log();
+
+    served.reset();
+    QFile::remove(Settings());
+    build(u"Before"_s);
+    Start();
+    End();
+    build(u"After"_s);
+    Start();
+    EXPECT_EQ(log.filter(u"введено"_s) + log.filter(u"нет места"_s), QStringList()) << "nobody has entered anything";
 }
 
 // A project that somebody saves at a workstation holds their entries. They stay entries all the same, and one that was

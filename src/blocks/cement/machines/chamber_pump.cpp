@@ -62,6 +62,17 @@ void TPKN1::Stop() {
     stopRequested = true;
 }
 
+void TPKN1::TakeOverValves() {
+    if (Ok && CurPhase == stopped) CloseValves();
+}
+
+void TPKN1::ValvesLost() {
+    if (CurPhase == stopped) return;
+    CementInVlvAlarm = true;
+    Enter(ending);
+    stopRequested = true;
+}
+
 void TPKN1::ResetTEPField(int n) {
     if (IsField<&TPKN1::CementQty>(n)) CementQty = 0;
 }
