@@ -1,6 +1,9 @@
 #include "plant/cycle.h"
 
+#include <cmath>
+
 #include "archive/hour_file.h"
+#include "base/log.h"
 #include "base/scoped.h"
 #include "base/shift_list.h"
 #include "engine/cycle_hooks.h"
@@ -9,18 +12,29 @@
 #include "st/project_compiler.h"
 #include "st/run_watch.h"
 
+namespace {
+
+constexpr quint32 ticksInHour = 360'000;
+
+}  // namespace
+
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     const TProjectScope bound(&project);
     project.TEPInterval = 3600;
     project.OnStopServe = [this] { stopped = true; };
     CompileSwitchedOff(project);
+    sinceCompiled.Start();
     project.TEPIntervalEnded = false;
     project.Start();
     seen = CachedNow();
     hour = HourStart(seen);
-    if (project.LastServed == 0 || project.LastServed >= seen) return;
-    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over
-    seen = project.LastServed;                                 // the blocks are told of the shifts in between
+    interval.StartAt(qint32((seen - hour) * 24 * ticksInHour));
+    const bool knows = project.LastServed > 0;
+    if (!knows && !project.StoodLong) return;                  // nothing has outlived anything
+    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over, or that nobody knows
+    if (!knows || project.LastServed >= seen) return;
+    seen = project.LastServed;  // the blocks are told of the shifts in between
+    away = true;
 }
 
 // The sums begin anew.
@@ -33,14 +47,21 @@ void TPlantCycle::EndInterval() {
 void TPlantCycle::FollowClock() {
     if (std::exchange(endsShift, false)) project.ShiftEnd = false;
     if (std::exchange(beginsShift, false)) project.ShiftBegin = false;
-    project.TEPIntervalEnded = false;
-    constexpr double minute = 1.0 / 1440;
-    const TDateTime now = CachedNow();
-    if (now <= seen && seen - now < minute) return;  // a clock that is put right a little ends nothing twice
-    const TDateTime before = std::exchange(seen, now);
-    project.TEPIntervalEnded = std::exchange(hour, HourStart(now)) != hour;
+    const TDateTime now = CachedNow(), before = std::exchange(seen, now);
+
+    // In autumn an hour comes twice. When the clock is set near a full hour, a few minutes are no interval.
+    const bool newHour = std::exchange(hour, HourStart(now)) != hour || before - now > 0.5 / 24;
+    project.TEPIntervalEnded = newHour && interval.Elapsed() > ticksInHour / 12;
+    if (project.TEPIntervalEnded) interval.Start();
     if (!project.Shifts) return;
-    const TShiftList::TChange change = project.Shifts->ChangeBetween(before, now);
+
+    // A clock that is put back comes once more to what has been told; whole days are only another date. One that leaps
+    // ahead was wrong before, and the shift goes on.
+    constexpr double leap = 4.0 / 24;
+    if (told > now) told -= std::floor(told - now + leap);
+    if (!std::exchange(away, false) && now - before > leap) return;
+    const TShiftList::TChange change = project.Shifts->ChangeBetween(std::max(before, told), now);
+    if (change.Ends || change.Begins) told = now;
     if (change.Ends && !project.ShiftEnd) project.ShiftEnd = endsShift = true;
     if (change.Begins && !project.ShiftBegin) project.ShiftBegin = beginsShift = true;
 }
@@ -50,6 +71,11 @@ void TPlantCycle::Step() {
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     const TWatchedCycle watched;
     EndLineWork();
+    if (constexpr quint32 minute = 6000; sinceCompiled.Elapsed() >= minute) {
+        sinceCompiled.Start();
+        const TMutedMessages told;  // what does not compile
+        CompileSwitchedOff(project);
+    }
     // A controller spends its first cycle on becoming the master: no block would hear.
     if (std::exchange(begun, true)) FollowClock();
     project.Seconds.NextCycle();

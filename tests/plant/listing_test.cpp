@@ -74,6 +74,20 @@ TEST(Listing, ARegulatorWithoutAlarmLimitsIsWarnedOf) {
     EXPECT_TRUE(FindMistakes(project).empty());
 }
 
+TEST(Listing, AnInputThatRefusesEveryNumberIsWarnedOf) {
+    RegisterBlocks();
+    TProject project;
+    const TProjectScope bound(&project);
+    BuildPlant(project,
+               {u"controller K1 upper"_s, u" aggregate A"_s, u"  Mute : PFBInpFP"_s, u"   .SelfBit = 1"_s,
+                u"  Heard : PFBInpInt"_s, u"   .SelfBit = 2"_s, u"   .XBH = 5"_s},
+               u"inputs"_s);
+    const std::vector<TFinding> found = FindMistakes(project);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_TRUE(found[0].Text.contains(u"K1.A.Mute (") && found[0].Text.contains(u"не задан диапазон"))
+        << found[0].Text.toStdString();
+}
+
 // A scenario without a plant of its own plays on the one that is named before it, whose mistakes bear that file's
 // lines.
 TEST(Listing, AScenarioPlaysOnThePlantThatIsNamedBeforeIt) {

@@ -1,5 +1,6 @@
 #include "blocks/modules/channel_sets.h"
 
+#include "blocks/cement/machines/chamber_pump.h"
 #include "blocks/drives/discrete_output.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/project.h"
@@ -143,22 +144,27 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     if (Held.HaveFallen() && PollState != plReset) SetPollState(plBack);
     if (!adopt) return;
     UnpackWord(Word = SentWord);
+    SettleWord();  // what a block changes from now on is an order
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
+        if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
     });
 }
 
 void TFBIOBoolOut::TellDrives() {
-    const quint16 fallen = Held.TakeFallen() & Order();
-    const auto hasFallen = [&](const TOut<TBool>& output) {
+    const quint16 lost = Held.TakeFallen(), fallen = lost & Order();
+    const auto isAmong = [this](quint16 channels, const TOut<TBool>& output) {
         for (int i = 0; i < WordChannels(); ++i)
-            if (output.Get() == &Values[size_t(i)]) return (fallen >> i & 1) != 0;
+            if (output.Get() == &Values[size_t(i)]) return (channels >> i & 1) != 0;
         return false;
     };
-    if (!fallen) return;
+    if (!lost) return;
     Device()->ForEachFB([&](TFB& fb) {
         auto* drive = dynamic_cast<TDoFB*>(&fb);
-        if (drive && (hasFallen(drive->DO0) || hasFallen(drive->DO1))) drive->OutputsLost();
+        if (drive && (isAmong(fallen, drive->DO0) || isAmong(fallen, drive->DO1))) drive->OutputsLost();
+        // A pump may have gone on to other valves meanwhile.
+        auto* pump = dynamic_cast<TPKN1*>(&fb);
+        if (pump && pump->AnyValve([&](const auto& valve) { return isAmong(lost, valve); })) pump->ValvesLost();
     });
 }
 
