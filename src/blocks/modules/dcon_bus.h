@@ -76,8 +76,9 @@ private:
     void UpdateModule(TFBIO& module);
     void WatchdogSuspected(const TFBIO& module);
     void StatusWasReset(const TFBIO& module);
+    void AskTheSilent();
+    void AwaitInputs(const TFBIO& module);
     void ReleaseOutputs();
-    bool InputsKnown(const TFBIO& outputs) const;
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
 
