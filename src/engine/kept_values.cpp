@@ -6,6 +6,7 @@
 #include "engine/field_vector.h"
 #include "engine/image.h"
 #include "engine/naming.h"
+#include "engine/project.h"
 
 namespace {
 
