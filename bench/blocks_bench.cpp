@@ -7,6 +7,7 @@
 #include "blocks/analog/sensor_simulator.h"
 #include "blocks/analog/set_point.h"
 #include "blocks/register.h"
+#include "engine/image.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
 
@@ -177,6 +178,21 @@ void Cycle(benchmark::State& state) {
     state.counters["blocks"] = blocks;
 }
 BENCHMARK(Cycle)->Unit(benchmark::kMillisecond);
+
+// What an entry costs the cycle in which its settings are written. The disk has a thread of its own.
+void KeptValues(benchmark::State& state) {
+    RegisterBlocks();
+    TProject project;
+    BuildPlant(project, Plant(), u"bench"_s);
+    project.SimulateOnSU = true;
+    project.NodeRole = nrServer;
+    const TSteppedClock clock;
+    const TPlantCycle cycle(project);
+    qsizetype size = 0;
+    for (auto _ : state) size = WriteSettingsImage(project, true).size();
+    state.counters["bytes"] = double(size);
+}
+BENCHMARK(KeptValues)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -1,7 +1,5 @@
-// Keeps what operators have set for a restart of the server, which begins with the project on the disk. The running
-// project may have other fields than that one: an engineer has applied a reference without saving, or a program has
-// changed a vector. Its values are kept as the project on the disk would hold them. That project lies beside them: when
-// it is another one by the next start, the values go on by the names of blocks and fields.
+// Keeps what outlives a restart of the server. What people enter is on the disk a second later, and so is a state that
+// changes now and then. What runs all the time, like a meter, waits for its minute.
 #pragma once
 
 #include "engine/project.h"
@@ -9,13 +7,28 @@
 
 class TSettingsKeeper {
 public:
-    TSettingsKeeper(TProject& project, const QByteArray& image);  // as it has just been loaded and started
+    explicit TSettingsKeeper(TProject& project) : project(project) {}  // as it has just been started
+
+    // ── The value of a kept field has changed, or somebody enters it. Fields are told apart by their tags.
+    void Changed(int tag, TMoment now);
+    void Entered(int tag);
+
+    bool IsDue() const;
     void Keep(TFileWriter& files);
-    void ProjectSaved(const QByteArray& image);
+    // The project's file is about to become this image. The entries in it are no part of its text.
+    void BeforeSave(const QByteArray& image, TFileWriter& files);
 
 private:
+    struct TChange {
+        TMoment Last;
+        int Times = 0;  // in this minute; a value that moves on and on counts once
+        bool Often = false, Open = false;
+    };
+    TChange& ChangeOf(int tag);
+
     TProject& project;
-    QByteArray image, mark, sample;  // the project on the disk, its mark, and settings that fit it
-    std::shared_future<bool> imageKept;
-    std::shared_ptr<TProject> saved;  // made from the image while the fields differ; it never runs
+    std::vector<TChange> changes;     // by tag
+    std::vector<int> open;            // the tags whose last values are not yet in the file
+    TMoment minute = Moment(), last;  // when the current one began, and when the file was written
+    quint32 orders = 0;
 };

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -376,7 +377,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
         cache->Send();
         return Until([&] { return cache->Session()->Value(tag) == value; });
     };
-    const QByteArray pipe = QFile::encodeName(served->Folder.filePath(u"Motor.TMP"_s));
+    const QByteArray pipe = QFile::encodeName(served->Folder.filePath(u"Motor_Settings.TMP"_s));
     const QString settings = served->Folder.filePath(u"Motor_Settings.qxs"_s);
     ASSERT_EQ(mkfifo(pipe.constData(), 0600), 0);
     ASSERT_TRUE(connect());
@@ -386,13 +387,13 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, false))) << "the plant stands still";
     EXPECT_FALSE(QFile::exists(settings));
     QFile disk(QFile::decodeName(pipe));
-    ASSERT_TRUE(disk.open(QIODevice::ReadOnly));  // it refuses the project and takes what comes behind
+    ASSERT_TRUE(disk.open(QIODevice::ReadOnly));  // it refuses the first settings and takes what comes behind
     EXPECT_TRUE(Until([&] { return QFile::exists(settings); }));
 
     EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, true)));
-    served->Server.terminate();
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    served->Server.kill();  // the power fails
     ASSERT_TRUE(served->Server.waitForFinished());
-    EXPECT_EQ(served->Server.exitCode(), 0);
     served->Server.start();
     ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
@@ -401,7 +402,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     // move, and then with those two in the other order, by which nothing moves but their names.
     const auto rebuild = [&](const QString& from, const QString& to) {
         served->Server.terminate();
-        EXPECT_TRUE(served->Server.waitForFinished() && text.contains(from));
+        EXPECT_TRUE(served->Server.waitForFinished() && served->Server.exitCode() == 0 && text.contains(from));
         LoadPlantText(project, text.replace(from, to).split(u'\n'), QString());
         WriteDiskFile(served->Folder.filePath(u"Motor.QXP"_s), project.Save());
         served->Server.start();

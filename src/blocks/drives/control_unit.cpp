@@ -90,7 +90,12 @@ void TUlu::InitRefs() {
 }
 
 void TUlu::ChangeTrust(int ref, TTrustMode from, TTrustMode to) {
-    if (ref && RefTrustMode(ref) == from) SetRefTrustMode(ref, to);
+    if (ref && RefTrustMode(ref) == from) SetKeptTrustMode(ref, to);
+}
+
+// Manual holds it back. Automatic where the project prefers manual hands it to a program.
+bool TUlu::SetsGoing(int n, const TFieldValue& kept) const {
+    return IsField<&TUlu::SaveMode>(n) && kept.Raw == svPreferManualAuto;
 }
 
 quint32 TUlu::SimulatedTrust() {
@@ -156,18 +161,50 @@ void TUlu::StopSwitching() {
     HoldOutputs();
 }
 
-void TUlu::StartMove() {
-    turned = DrivenAgainst();
+// An order goes out also when the signals show it as carried out: they may lie, and an output that holds on a drive
+// which has tripped would start it later.
+void TUlu::StartMove(bool there) {
+    const bool against = DrivenAgainst();
+    if (Toggles()) {  // the same order needs no second pulse, and another waits for the effect of the first and a gap
+        const bool waits = Tmr.Running() && !MovedFor(CTm);
+        if (waits && lastDirective == (SSF ? drSet0 : drSet1)) return SetState(SSF, true);
+        if (pulsed || OutputsBusy() || (waits && there && against)) return;
+    }
+    turned = against || (turned && Tmr.Running());  // so it stays when the order is repeated
     SetState(SSF, true);
-    SetDirective(SSF ? drSet0 : drSet1);
+    if (!Toggles() || !there) SetDirective(SSF ? drSet0 : drSet1);
+    if (there && !turned && Holds()) return SetState(!SSF, false);
+    turned = turned || there;
     Tmr.Start();
     pausing = turned && OutTyp == otReversing && OutputsBusy();
 }
 
+void TUlu::MovedUnasked(bool runs) {
+    if (Toggles())
+        SetState(runs, false);
+    else
+        SetDirection(RunsLeftAlone(), true);
+}
+
 void TUlu::BeginIn(bool state) {
-    const bool moves = lastDirective == (state ? drSet0 : drSet1) && !Tmr.Running();
+    if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
+    const bool moves = lastDirective == (state ? drSet0 : drSet1);
     SetState(state, moves);
     if (moves) Tmr.Start();
+}
+
+// A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
+// its way begins its control time anew.
+void TUlu::OutputsLost() {
+    if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
+    if (Turns()) {
+        SwitchOutputsOff();
+        SetMode(umAlarm);
+        SetAlarmNo(anStoppedUnasked);
+        S0 = S1 = false;
+        PosTicks = 0;
+    }
+    SetDirection(Dir && !Turns(), true);
 }
 
 bool TUlu::TurnsBack(qint32 least) {
@@ -194,11 +231,20 @@ void TUlu::SetMode(quint8 mode) {
         case umAuto: ADir = Dir; break;
         case umNotReady:
         case umLocal: ClearAlarm(); [[fallthrough]];
-        case umAlarm: StopSwitching(); break;
+        case umAlarm: TakeOrderBack(mode); break;
         case umStart: EnterStartMode(); break;
     }
     Mode = mode;
     HoldOutputs();
+}
+
+// A valve stays where it is. A motor is stopped, unless the alarm is about a machine that runs as ordered.
+void TUlu::TakeOrderBack(quint8 mode) {
+    brokenOff = GS && !Turns() ? std::optional<bool>(Dir) : std::nullopt;
+    if (!Turns() || mode == umLocal || (mode == umAlarm && SSF && Dir))
+        StopSwitching();
+    else if (!SSF || !GS)
+        SetDirection(mode == umAlarm && RunsLeftAlone(), true);
 }
 
 void TUlu::ApplyModeDirective() {

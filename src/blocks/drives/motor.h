@@ -5,7 +5,7 @@
 enum TMotorAlarm : quint8 { maRunsUnasked = 2, maStoppedUnasked, maNoStart, maNoStop };
 
 // An electric motor. Without a running signal it counts as running once its control time has passed.
-class TMotor final : public TFBType<TMotor, TUlu> {
+class TMotor : public TFBType<TMotor, TUlu> {
 public:
     TBool AutoBaseSt;
 
@@ -17,5 +17,7 @@ protected:
     void EstimateState() override;
     void Supervise() override;
     void HoldOutputs() override;
-    bool HasLetGo() const override { return TUlu::HasLetGo() && MotorStands(); }
+    void HoldBase();
+    bool Turns() const override { return true; }
+    bool RunsLeftAlone() const override { return BaseSt && Holds(); }
 };

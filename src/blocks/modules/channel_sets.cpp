@@ -1,5 +1,6 @@
 #include "blocks/modules/channel_sets.h"
 
+#include "blocks/cement/machines/chamber_pump.h"
 #include "blocks/drives/discrete_output.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/project.h"
@@ -69,14 +70,11 @@ void TFBIOBool::PackWord() {
 }
 
 bool TFBIOBool::SettleWord() {
-    if (ValuesDiffer()) {
-        PackWord();
-        return true;
-    }
-    Word &= ChannelMask();
-    if (Word == SentWord) return false;
-    UnpackWord(Word);
-    return true;
+    const quint16 written = Word & ChannelMask();
+    PackWord();
+    if (Word == agreedWord && written != agreedWord) UnpackWord(Word = written);
+    agreedWord = Word;
+    return Word != SentWord || ValuesDiffer();
 }
 
 void TFBIOBool::Unpack(quint16 word, std::span<TBool> channels) const {
@@ -138,12 +136,35 @@ void TFBIOBoolOut::Start() {
 }
 
 void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
+    HeardTimer.Start();
     SentWord = (raw ^ Inverse) & ChannelMask();
     Unpack(SentWord, SentValues);
+    if (adopt) Held.Taken(SentOrder());
+    Held.Told(SentOrder());
+    if (Held.HaveFallen() && PollState != plReset) SetPollState(plBack);
     if (!adopt) return;
     UnpackWord(Word = SentWord);
+    SettleWord();  // what a block changes from now on is an order
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
+        if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
+    });
+}
+
+void TFBIOBoolOut::TellDrives() {
+    const quint16 lost = Held.TakeFallen(), fallen = lost & Order();
+    const auto isAmong = [this](quint16 channels, const TOut<TBool>& output) {
+        for (int i = 0; i < WordChannels(); ++i)
+            if (output.Get() == &Values[size_t(i)]) return (channels >> i & 1) != 0;
+        return false;
+    };
+    if (!lost) return;
+    Device()->ForEachFB([&](TFB& fb) {
+        auto* drive = dynamic_cast<TDoFB*>(&fb);
+        if (drive && (isAmong(fallen, drive->DO0) || isAmong(fallen, drive->DO1))) drive->OutputsLost();
+        // A pump may have gone on to other valves meanwhile.
+        auto* pump = dynamic_cast<TPKN1*>(&fb);
+        if (pump && pump->AnyValve([&](const auto& valve) { return isAmong(lost, valve); })) pump->ValvesLost();
     });
 }
 

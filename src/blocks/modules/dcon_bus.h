@@ -10,6 +10,8 @@
 #include "engine/line_work.h"
 #include "ports/port.h"
 
+class TFBIOBoolOut;
+
 class TFBDisp7188 final : public TFBType<TFBDisp7188, TFBDisp>, public TLineWorker {
 public:
     qint16 AveReady = 0, AveWait = 0;  // the wait in milliseconds
@@ -74,6 +76,9 @@ private:
     void UpdateModule(TFBIO& module);
     void WatchdogSuspected(const TFBIO& module);
     void StatusWasReset(const TFBIO& module);
+    void AskTheSilent();
+    void AwaitInputs(const TFBIO& module);
+    void ReleaseOutputs();
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
 
@@ -93,6 +98,7 @@ private:
     bool InDoubt() const { return doubt.Running() && doubt.Elapsed() < doubtLasts; }
     void GiveUp();
     void HandleAnswer(const TExchange& exchange);
+    void GoOnWith(TFBIOBoolOut& outputs, bool asked);
     void Fail(TFBIO& module, TDconKind kind);
     void DropCommandsOf(const TFBIO& module);
     qint32 SpeedOf(const TFBIO& module) const;

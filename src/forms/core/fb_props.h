@@ -2,7 +2,7 @@
 // class holds the working copy, shows the pages that role and level allow, refreshes them, applies the edits, offers
 // the block's commands, and closes when the link is lost.
 //
-//     class TMotorProps final : public TULUProps {
+//     class TMotorProps : public TULUProps {
 //         void Build() override {
 //             TULUProps::Build();
 //             Configuration().Check<&TMotor::AutoBaseSt>();

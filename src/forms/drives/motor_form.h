@@ -4,7 +4,7 @@
 #include "forms/drives/unit_form.h"
 
 // The motor: what it adds to the pages of every drive.
-class TMotorProps final : public TULUProps {
+class TMotorProps : public TULUProps {
     void Build() override {
         TULUProps::Build();
         Configuration().Check<&TMotor::AutoBaseSt>(u"Автоматический перевод в базовое состояние"_s);

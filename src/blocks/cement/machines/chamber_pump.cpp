@@ -62,6 +62,17 @@ void TPKN1::Stop() {
     stopRequested = true;
 }
 
+void TPKN1::TakeOverValves() {
+    if (Ok && CurPhase == stopped) CloseValves();
+}
+
+void TPKN1::ValvesLost() {
+    if (CurPhase == stopped) return;
+    CementInVlvAlarm = true;
+    Enter(ending);
+    stopRequested = true;
+}
+
 void TPKN1::ResetTEPField(int n) {
     if (IsField<&TPKN1::CementQty>(n)) CementQty = 0;
 }
@@ -161,6 +172,7 @@ void TPKN1::Load() {
     constexpr quint32 simulatedDuration = 300;
     CementInVlvAlarm = false;
     SetAirInlet(false);
+    if (!CementInValve && !Sim && UnloadedIn && !PSL) return Vent();
     if (!CementInValve) {
         SetCementInlet(true);
         SetAirRelease(true);
@@ -172,6 +184,13 @@ void TPKN1::Load() {
     if (!Overdue(MaxTLoading)) return;
     if (FullIn) LSHAlarm = true;
     Enter(closingInlet);
+}
+
+// A chamber under pressure would blow its cement back through the inlet.
+void TPKN1::Vent() {
+    SetAirRelease(true);
+    if (!timer.Running()) timer.Start();
+    if (Overdue(MaxTUnloading)) PSLAlarm = true;
 }
 
 void TPKN1::CloseInlet() {

@@ -28,6 +28,15 @@ public:
     void ResetTEPField(int n) override;
     QString CommandList(TCommandListKind) const override { return u"Запуск ПКН;Останов ПКН"_s; }
 
+    // What the module of its valves tells of them, as it does to drives: some were open when it was first heard, or
+    // they have lost their power. Then the pump waits for an order.
+    void TakeOverValves();
+    void ValvesLost();
+    template <class Fn>
+    bool AnyValve(Fn&& fn) const {
+        return fn(CementInDO) || fn(CementOutDO) || fn(AirInDO) || fn(AirOutDO);
+    }
+
 private:
     // Outside simulation a valve's field follows its output in the next cycle.
     void SetValve(TBool& field, const TOut<TBool>& output, bool open) const;
@@ -46,6 +55,7 @@ private:
     void Prepare();
     void BlowThrough();
     void Load();
+    void Vent();
     void CloseInlet();
     void Pressurise();
     void Unload();

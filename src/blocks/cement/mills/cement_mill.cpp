@@ -111,6 +111,20 @@ void TCemMillDemo::ExecCommand(int n) {
     commandedSilo = size_t(SetSiloCmd & ~notOfIndex);
 }
 
+// A menu would keep the choice.
+void TCemMillDemo::FieldWritten(int n) {
+    TFB::FieldWritten(n);
+    if (IsField<&TCemMillDemo::SetSiloCmd>(n) && !SiloMenu) KeepField(n);
+}
+
+std::optional<QStringList> TCemMillDemo::ChoiceRows(int n) const {
+    if (!IsField<&TCemMillDemo::SetSiloCmd>(n)) return {};
+    QStringList rows;
+    if (const TCemComplexDemo* complex = Complex())
+        for (const TCemSiloDemo* silo : complex->Silos()) rows << Project()->GetFullFBName(silo);
+    return rows;
+}
+
 const TCemComplexDemo* TCemMillDemo::Complex() const {
     return dynamic_cast<const TCemComplexDemo*>(Project()->FBByGlobalId(ComplexId));
 }
@@ -127,6 +141,7 @@ void TCemMillDemo::SetUp() {
     SiloIndex = 0;
     if (SiloMenu && MenuRow(SiloMenu, SiloMenu->Chs)) ChooseSiloFromMenu();
     if (HasTable(MarksMenu)) ChooseGrade();
+    if (const int command = FieldNo<&TCemMillDemo::SetSiloCmd>(); IsFieldKept(command)) ExecCommand(command);
 }
 
 // Silos can be renamed at any time; their places in the menu stay.

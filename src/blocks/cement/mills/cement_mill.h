@@ -54,11 +54,15 @@ public:
     static TTypeDesc Describe();
     void Serve() override;
     void ExecCommand(int n) override;
+    std::optional<QStringList> ChoiceRows(int n) const override;
     std::optional<TMsgInfo> MessageInfo(int n) const override;
 
     std::optional<TMillEvent> TakeEvent();
     quint32 PortionNumber() const { return portionNumber; }    // of the latest portion
     float PortionMass() const { return portion.value_or(0); }  // when it was finished in this cycle
+
+protected:
+    void FieldWritten(int n) override;
 
 private:
     enum TMessage { gradeOnlyAtRest = 1, siloNeeded, siloOnlyAtRest };

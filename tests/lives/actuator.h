@@ -1,0 +1,22 @@
+// An actuator between two contactors, and where somebody has ordered it to be. For the judge it "runs" while it is away
+// from there, and what drives it further away is no order's doing.
+#pragma once
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "plant/cycle.h"
+
+struct TActuator {
+    static constexpr int Travel = 1000, Nearby = Travel * 8 / 100;  // ticks
+    int Position = 0, Target = 0, Way = 0;
+    quint32 Stuck = 0;  // until then
+
+    void Work(bool less, bool more, bool power) {
+        Way = more - less;
+        if (power && TSteppedClock::Tick >= Stuck) Position = std::clamp(Position + Way, 0, Travel);
+    }
+    bool Away() const { return std::abs(Position - Target) > Nearby; }
+    bool DrivenAway() const { return (Position - Target) * Way > Nearby; }
+    quint16 Code(int closed, int open) const { return quint16(closed + (open - closed) * Position / Travel); }
+};

@@ -1,0 +1,62 @@
+// A pneumatic pump of one chamber, whose four valves and four signals hang on a cabinet. It "runs" while a valve is
+// open.
+#include <gtest/gtest.h>
+
+#include "blocks/cement/machines/chamber_pump.h"
+#include "lives/wired_life.h"
+
+namespace {
+
+class TPumpLife final : public TWiredLife {
+public:
+    explicit TPumpLife(quint32 seed) : TWiredLife(seed, true, true) {
+        QStringList lines{u"\n    Pump : PPKN1 upper"_s, u".MaxTLoading = 9000"_s, u".MaxTUnloading = 5000"_s};
+        for (int n = 1; n <= 3; ++n) lines << u">%1 = %2"_s.arg(n).arg(In(n));
+        for (int n = 1; n <= 4; ++n) lines << u">%1 = %2"_s.arg(n + 4).arg(Out(n));
+        Plant += lines.join(u"\n      "_s);
+        Can(u"somebody starts it"_s, 5, [this] { Command(true); });
+        Can(u"somebody stops it"_s, 4, [this] { Command(false); });
+        Fails(u"its pipe is blocked"_s, 3, [this](quint32 until) { blocked = until; });
+    }
+
+private:
+    void Served() override {
+        TWiredLife::Served();
+        pump = &Block<TPKN1>(u"A.Pump"_s);
+        openAt = 0;
+        Order(false);
+    }
+    void Command(bool on) {
+        if (!ServerRuns()) return;
+        pump->Set<&TPKN1::Command>(on ? 1 : 2);
+        Order(on);
+    }
+    void StopAgain() override { Command(false); }
+
+    void Machine() override {
+        const bool inlet = Voltage(1), outlet = Voltage(2) && Now() >= blocked;
+        if (inlet) level = std::min(level + 2, 1000);
+        if (outlet && pressure > 50) level = std::max(level - 4, 0);
+        pressure += Voltage(3) * 4 - Voltage(4) * 6 - (outlet && level == 0) * 10 - inlet * 10;
+        pressure = std::clamp(pressure, 0, 500);
+        if (Voltage(1) || Voltage(2) || Voltage(3) || Voltage(4)) openAt = Now();
+        Signal(1, pressure < 80), Signal(2, pressure > 400), Signal(3, level > 950);
+    }
+    TSight Look() const override {
+        const bool open = Voltage(1) || Voltage(2) || Voltage(3) || Voltage(4);
+        if (!ServerRuns()) return {.Driven = open, .Runs = open, .Reached = false, .Known = false};
+        // All are shut for a moment between two chambers, and after a blink of the power until the next one.
+        const bool works = pump->CurPhase != TPKN1::stopped, pumps = open || (works && openAt && Now() - openAt < 1000);
+        return {pumps, pumps, works ? shRunning : shStanding, pump->CementInVlvAlarm, Wired(), Wired()};
+    }
+
+    int level = 0, pressure = 0;
+    quint32 blocked = 0, openAt = 0;
+    TPKN1* pump = nullptr;
+};
+
+}  // namespace
+
+TEST(Lives, PumpInCabinet) {
+    LiveAll<TPumpLife>();
+}

@@ -1,0 +1,65 @@
+// A damper that a servo leads to its set point by a sensor of its position.
+#include <gtest/gtest.h>
+
+#include "blocks/cement/machines/servo.h"
+#include "lives/actuator.h"
+#include "lives/wired_life.h"
+
+namespace {
+
+class TServoLife final : public TWiredLife {
+public:
+    TServoLife(quint32 seed, bool inCabinet) : TWiredLife(seed, inCabinet, false) {
+        const QStringList lines{u"\n    Servo : PIServo upper"_s,
+                                u".ADMin = %1"_s.arg(lowest),
+                                u".TM = %1"_s.arg(TActuator::Travel),
+                                u".TZH = 300"_s,
+                                u".DB = 3"_s,
+                                u".UseShim = %1"_s.arg(Any(0, 1)),
+                                u">DO0 = "_s + Out(1),
+                                u">DO1 = "_s + Out(2),
+                                u">AIXT = A.W.Code"_s};
+        Plant += lines.join(u"\n      "_s);
+        for (const int percent : {0, 30, 60, 100})
+            Can(u"somebody sets %1 %"_s.arg(percent), 3, [this, percent] {
+                servo->SP = float(percent);
+                damper.Target = percent * TActuator::Travel / 100;
+                OrderMove();
+            });
+        Can(u"somebody clears the alarms"_s, 3, [this] { servo->Set<&TIServo::Command>(1); });
+        Fails(u"the damper is stuck"_s, 2, [this](quint32 until) { damper.Stuck = until; });
+        Fails(u"the sensor's wire is broken"_s, 2, [this](quint32 until) { broken = until; });
+    }
+
+private:
+    void Served() override {
+        TWiredLife::Served();
+        servo = &Block<TIServo>(u"A.Servo"_s);
+    }
+    void Machine() override {
+        damper.Work(Voltage(1), Voltage(2), Powered());
+        Code(Now() < broken ? 0 : damper.Code(lowest, 65535));
+    }
+    TSight Look() const override {
+        TSight sight{.Driven = damper.DrivenAway() && Calm(), .Runs = damper.Away(), .Reached = Wired()};
+        sight.Known = Wired() && Now() >= broken;
+        if (!ServerRuns()) return sight;
+        sight.Shown = servo->GS ? shRunning : shStanding;
+        sight.Alarm = servo->AL_NOUP ? 1 : servo->AL_NODOWN ? 2 : servo->AL_TMO ? 3 : 0;
+        return sight;
+    }
+
+    static constexpr int lowest = 13107;
+    TActuator damper;
+    quint32 broken = 0;
+    TIServo* servo = nullptr;
+};
+
+}  // namespace
+
+TEST(Lives, Servo) {
+    LiveAll<TServoLife>(false);
+}
+TEST(Lives, ServoInCabinet) {
+    LiveAll<TServoLife>(true);
+}

@@ -1,0 +1,65 @@
+// A regulating valve with its end switches and the sensor of its position.
+#include <gtest/gtest.h>
+
+#include "blocks/regulation/regulating_valve.h"
+#include "lives/actuator.h"
+#include "lives/drive_life.h"
+
+namespace {
+
+class TValveLife final : public TDriveLife {
+public:
+    TValveLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
+        GoesOn = StaysForRepair = true;
+        const QStringList settings{u".TM = %1"_s.arg(TActuator::Travel),
+                                   u".LockMode = 0"_s,
+                                   u".DB = 3"_s,
+                                   u">S0 = "_s + In(1),
+                                   u">S100 = "_s + In(2),
+                                   u">FB = A.W.Code"_s};
+        Drive(u"PIVC"_s, Outputs(otReversing) + settings);
+        for (const int percent : {20, 50, 80})
+            Can(u"somebody sets %1 %"_s.arg(percent), 4, [this, percent] {
+                if (Valve().RegLocked || Valve().Mode < umManual || Interlocked()) return;
+                Valve().ADir.Byte = TIVC::pdRegulate;
+                Valve().Set<&TIVC::SP>(float(percent));
+                GoTo(percent * TActuator::Travel / 100);
+            });
+        Fails(u"the valve is stuck"_s, 1, [this](quint32 until) { actuator.Stuck = until; });
+    }
+
+private:
+    TIVC& Valve() const { return static_cast<TIVC&>(*Unit); }
+    void Order(bool open) override { GoTo(open ? TActuator::Travel : 0); }
+    void GoTo(int place) {
+        if (std::exchange(actuator.Target, place) != place) OrderMove();
+    }
+
+    void Turn() override {
+        actuator.Work(Voltage(1), Voltage(2), Powered());
+        Code(actuator.Code(6554, 58982));
+        Signal(1, actuator.Position == 0);
+        Signal(2, actuator.Position == TActuator::Travel);
+        // It stays where it is found after a start, and where an alarm or a repair has left it.
+        if (!CycleComes() && (!ServerRuns() || Unit->Mode <= umAlarm)) actuator.Target = actuator.Position;
+    }
+    TSight Look() const override {
+        TSight sight = See(actuator.DrivenAway() && Calm(), actuator.Away());
+        if (!ServerRuns()) return sight;
+        sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
+        // A valve that gives up tells so: its set point goes back to where it stands.
+        if (std::abs(Valve().SP * TActuator::Travel / 100 - actuator.Position) < TActuator::Nearby) sight.Runs = false;
+        return sight;
+    }
+
+    TActuator actuator;
+};
+
+}  // namespace
+
+TEST(Lives, Valve) {
+    LiveAll<TValveLife>(false);
+}
+TEST(Lives, ValveInCabinet) {
+    LiveAll<TValveLife>(true);
+}
