@@ -123,7 +123,7 @@ private:
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
-    bool SaysUnsaved() const;  // the last package
+    quint8 SaysUnsaved() const;  // the last package: a TUnsaved
     void AwaitSaved();
     void TellUnsaved();
     void TellStandingAlarms();

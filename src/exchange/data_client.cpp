@@ -266,10 +266,10 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
     AddMessages();
 }
 
-bool TClientDataCache::SaysUnsaved() const {
+quint8 TClientDataCache::SaysUnsaved() const {
     for (int i = 0; i < received.Count(); ++i)
-        if (received.Item(i).Addr == live->Addr(stSavePrj)) return received.Item(i).Value & RawMask(fdtBool);
-    return false;
+        if (received.Item(i).Addr == live->Addr(stSavePrj)) return quint8(received.Item(i).Value);
+    return unSaved;
 }
 
 // The answer to a write that asked for a save may hold the save's flag: because the save has failed, because it is
@@ -279,8 +279,7 @@ void TClientDataCache::AwaitSaved() {
     if (SaysUnsaved()) savedBy = Moment() + saveLimit;
 }
 void TClientDataCache::TellUnsaved() {
-    if (SaysUnsaved())
-        Deliver({{{}, {false, u"Изменения приняты, но сервер не подтвердил, что проект сохранён на диске."_s}}});
+    if (const quint8 why = SaysUnsaved()) Deliver({{{}, {false, UnsavedText(why)}}});
 }
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -33,6 +33,17 @@ const TSystemTagRow& SystemTag(int i) {
 
 }  // namespace
 
+QString UnsavedText(quint8 why) {
+    const auto because = [](const QString& reason) { return u"Изменения приняты, но проект не сохранён: "_s + reason; };
+    switch (why) {
+        case unFileChanged:
+            return because(u"на диске сервера уже другой файл проекта, вероятно новая сборка. Он остался как есть."_s);
+        case unFromText: return because(u"сервер запущен из текста. После перезапуска действует то, что в нём."_s);
+        case unServedTwice: return because(u"его ведёт ещё один сервер."_s);
+        default: return u"Изменения приняты, но сервер не подтвердил, что проект сохранён на диске."_s;
+    }
+}
+
 bool TTagInfo::SameShape(const TTagInfo& o) const {
     return FB == o.FB && Field == o.Field && Kind == o.Kind && DataType == o.DataType && Flags == o.Flags &&
            Part == o.Part;
