@@ -273,10 +273,14 @@ quint8 TClientDataCache::SaysUnsaved() const {
 }
 
 // The answer to a write that asked for a save may hold the save's flag: because the save has failed, because it is
-// still to be done, or because a master answers with what was written. Only a flag that stands longer tells of a
-// failure, and a master that has done its work may never mention it again, so it is asked.
+// still to be done, or because a master answers with what was written. Only a reason or a flag that stands longer tells
+// of a failure, and a master that has done its work may never mention it again, so it is asked.
 void TClientDataCache::AwaitSaved() {
-    if (SaysUnsaved()) savedBy = Moment() + saveLimit;
+    const quint8 why = SaysUnsaved();
+    if (why >= unFileChanged && why <= unServedTwice)
+        TellUnsaved();
+    else if (why)
+        savedBy = Moment() + saveLimit;
 }
 void TClientDataCache::TellUnsaved() {
     if (const quint8 why = SaysUnsaved()) Deliver({{{}, {false, UnsavedText(why)}}});

@@ -43,8 +43,8 @@ constexpr QStringView SystemBranch = u"SYSTEM";
 enum TSystemTag { stSavePrj, stSimPrj, stSecureMode, stHangMainLoop, stMasterDbName, stSlaveDbName, SystemTagCount };
 
 // What a server leaves in SavePrj of a save: 0, or else why the project is not on its disk. A Boolean takes any byte
-// but 0 for "true", and that is all that other masters and workstations know of it.
-enum TUnsaved : quint8 { unSaved, unFailed, unFileChanged, unFromText, unServedTwice };
+// but 0 for "true", and that is all that other masters and workstations know of it. They write 1, 2 or 255.
+enum TUnsaved : quint8 { unSaved, unFailed, unFileChanged = 16, unFromText, unServedTwice };
 QString UnsavedText(quint8 why);
 
 class TTagSession {
