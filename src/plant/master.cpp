@@ -1,6 +1,7 @@
 #include "plant/master.h"
 
 #include <algorithm>
+#include <sys/resource.h>
 
 #include <QFile>
 
@@ -150,14 +151,26 @@ void TMasterServer::KeepSettings() {
 
 // ── Workstations ────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// Some descriptors stay free for files. When there is no room for one more, the peer that has been silent longest goes:
+// connections that nobody uses must not keep the workstations out.
 bool TMasterServer::Accept() {
-    const size_t before = peers.size();
+    constexpr size_t forFiles = 64;
+    rlimit descriptors{};
+    getrlimit(RLIMIT_NOFILE, &descriptors);
+    const size_t most = std::max<size_t>(descriptors.rlim_cur, 2 * forFiles) - forFiles, before = peers.size();
     while (auto accepted = AcceptTcp(listener)) {
+        if (peers.size() >= most) {
+            const auto silent = std::ranges::min_element(peers, {}, [](const TPeer& p) { return p.Link.LastHeard(); });
+            LogMessage(
+                Format(u"Соединений слишком много, разорвано молчащее дольше всех (IP: %s).", silent->Link.PeerIp),
+                llWarning);
+            peers.erase(silent);
+        }
         TNetLink& link = peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link;
         link.SilenceLimit = firstFrameLimit;
         link.SetLargestPayload(largestRequest);
     }
-    return peers.size() > before;
+    return peers.size() > before || before >= most;
 }
 
 void TMasterServer::Drop(TPeer& peer, const QString& why, quint8 level) {
