@@ -169,10 +169,6 @@ TKeptValues ReadSettings(TProject& project, QByteArrayView settings) {
     return names ? TKeptValues::Read(*names, file) : ReadOlder(project, head, settings, file.Pos());
 }
 
-// A name with the file's own time, under which it is kept for whoever misses the values.
-QString NameAside(const QString& name) {
-    return name + QFileInfo(name).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
-}
 QString PutAside(const QString& name) {
     const QString aside = NameAside(name);
     return QFile::rename(name, aside) ? aside : name;
