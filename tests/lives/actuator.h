@@ -1,5 +1,5 @@
-// An actuator between two contactors, and where somebody has ordered it to be. For the judge it "runs" while it is away
-// from there, and what drives it further away is no order's doing.
+// An actuator between two contactors, and where somebody has ordered it to be: what drives it further away is no
+// order's doing. For the judge it "runs" while it is away from the set point that is shown.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ struct TActuator {
         Way = more - less;
         if (power && TSteppedClock::Tick >= Stuck) Position = std::clamp(Position + Way, 0, Travel);
     }
-    bool Away() const { return std::abs(Position - Target) > Nearby; }
+    bool Away(float percent) const { return std::abs(percent * Travel / 100 - Position) > Nearby; }
     bool DrivenAway() const { return (Position - Target) * Way > Nearby; }
     quint16 Code(int closed, int open) const { return quint16(closed + (open - closed) * Position / Travel); }
 };

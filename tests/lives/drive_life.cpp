@@ -46,7 +46,7 @@ void TDriveLife::Served() {
 
 void TDriveLife::Command(TUluCommand command) {
     const bool resumes = command == ucAuto && Unit->Mode == umAlarm;
-    Unit->Command = command;
+    Unit->Set<&TFBObj::Command>(command);
     if (command == ucFromRepair) inRepair = false;
     if (command == ucToRepair && Now() >= faulty) inRepair = true;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
@@ -67,7 +67,7 @@ void TDriveLife::Machine() {
         const bool stops = Now() < interlocked && Unit->Mode != umAlarm && !Stays();  // "Авария" obeys no interlock
         if (CycleComes() && (stops || (Now() < faulty && !StaysForRepair))) Order(false);
     }
-    if (tripped && Now() < *tripped && !Wired()) *tripped = Now() + resetTime;
+    if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;
     Turn();
 }
 

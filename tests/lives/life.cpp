@@ -111,7 +111,6 @@ void TLife::Order(bool on) {
     wanted = on;
     fell = false;
     (on ? startedAt : stoppedAt) = Now();
-    if (on) stopGotLost = false;
 }
 
 void TLife::OrderMove() {
@@ -152,7 +151,11 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     if (Lasts(untold, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
     // A pulse that went out into a broken line is over when the line is back. Somebody sees that, unless he is told
     // that all is well.
-    if (!wanted && !sight.Reached && Now() - stoppedAt <= onItsWay) stopGotLost = true;
+    if (!sight.Reached) disturbedAt = Now();
+    if (wanted || !sight.Driven)
+        stopGotLost = false;
+    else if (Now() - stoppedAt <= onItsWay && Now() - disturbedAt < notice)
+        stopGotLost = true;
     const bool goesOn = sight.Driven && !wanted && sight.Reached;
     if (Lasts(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
     const bool isSeen = sight.Alarm || sight.Shown == shRunning;

@@ -104,7 +104,7 @@ private:
 
     TSight last;
     bool wanted = false, fell = false, stopGotLost = false;
-    quint32 startedAt = 0, stoppedAt = 0, lostAt = 0;
+    quint32 startedAt = 0, stoppedAt = 0, lostAt = 0, disturbedAt = 0;
     quint32 runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
 };
 

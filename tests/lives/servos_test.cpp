@@ -41,9 +41,10 @@ private:
         Code(Now() < broken ? 0 : damper.Code(lowest, 65535));
     }
     TSight Look() const override {
-        TSight sight{.Driven = damper.DrivenAway() && Calm(), .Runs = damper.Away(), .Reached = Wired()};
+        TSight sight{.Driven = damper.DrivenAway() && Calm(), .Reached = Wired()};
         sight.Known = Wired() && Now() >= broken;
         if (!ServerRuns()) return sight;
+        sight.Runs = damper.Away(servo->SP);
         sight.Shown = servo->GS ? shRunning : shStanding;
         sight.Alarm = servo->AL_NOUP ? 1 : servo->AL_NODOWN ? 2 : servo->AL_TMO ? 3 : 0;
         return sight;

@@ -40,19 +40,21 @@ private:
         Code(actuator.Code(6554, 58982));
         Signal(1, actuator.Position == 0);
         Signal(2, actuator.Position == TActuator::Travel);
-        // It stays where it is found after a start, and where an alarm or a repair has left it.
-        if (!CycleComes() && (!ServerRuns() || Unit->Mode <= umAlarm)) actuator.Target = actuator.Position;
+        // What held it back has ended, and it goes on to what it shows.
+        const bool isHeld = ServerRuns() && (Interlocked() || Unit->Mode <= umAlarm);
+        if (std::exchange(held, isHeld) && !isHeld && ServerRuns()) GoTo(int(Valve().SP * TActuator::Travel / 100));
     }
     TSight Look() const override {
-        TSight sight = See(actuator.DrivenAway() && Calm(), actuator.Away());
+        TSight sight = See(actuator.DrivenAway() && Calm(), false);
         if (!ServerRuns()) return sight;
+        sight.Runs = actuator.Away(Valve().SP);
         sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
-        // A valve that gives up tells so: its set point goes back to where it stands.
-        if (std::abs(Valve().SP * TActuator::Travel / 100 - actuator.Position) < TActuator::Nearby) sight.Runs = false;
+        if (Now() < actuator.Stuck) sight.Known = false;
         return sight;
     }
 
     TActuator actuator;
+    bool held = false;
 };
 
 }  // namespace
