@@ -71,6 +71,10 @@ QByteArray ReadDiskFile(const QString& name) {
     return bytes;
 }
 
+QString NameAside(const QString& fileName) {
+    return fileName + QFileInfo(fileName).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
+}
+
 void WriteWholeFile(const QString& fileName, QByteArrayView bytes) {
     QSaveFile file(fileName);
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())

@@ -20,6 +20,9 @@ void WriteDiskFile(const QString& fileName, QByteArrayView bytes, const QString&
 // Reads the backup when the file itself is missing. When there is neither, says so and throws EAbort.
 QByteArray ReadDiskFile(const QString& fileName);
 
+// A name with the file's own time, under which it is kept for whoever misses what stands in it.
+QString NameAside(const QString& fileName);
+
 // Any other file, taken by its name as it is: written whole or not at all, no backup. Both throw EInOutError.
 void WriteWholeFile(const QString& fileName, QByteArrayView bytes);
 QByteArray ReadWholeFile(const QString& fileName);

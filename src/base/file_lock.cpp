@@ -2,12 +2,17 @@
 
 #include <cerrno>
 #include <sys/file.h>
+#include <thread>
 
 #include "base/log.h"
 
-TFileLock::TFileLock(const QString& fileName) : file(fileName) {
-    if (file.open(QFile::ReadWrite))
-        taken = flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
-    else
+TFileLock::TFileLock(const QString& fileName, std::chrono::milliseconds patience) : file(fileName) {
+    if (!file.open(QFile::ReadWrite)) {
         LogMessageFmt(llWarning, u"Файл %s: %s", file.fileName(), file.errorString());
+        return;
+    }
+    const auto until = std::chrono::steady_clock::now() + patience;
+    const auto take = [this] { return flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; };
+    while (!(taken = take()) && std::chrono::steady_clock::now() < until)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
 }

@@ -135,16 +135,15 @@ private:
 
     // The same block, or the same row of a menu, by its present number. Nothing when it is gone.
     std::optional<TFieldValue> Today(const TFB& fb, int n, const TKeptValue& kept) const {
-        const auto numbered = [&](int number) {
-            return number > 0 ? std::optional(TFieldValue::Of(kept.Value.Kind, number)) : std::nullopt;
-        };
-        if (kept.Value.Kind == fdtFB && kept.Value.Raw != 0)
-            return TFieldValue{fdtFB, quint32(same.Now(int(kept.Value.Raw)))};
-        const std::optional<QStringList> rows = kept.Row.isEmpty() ? std::nullopt : fb.ChoiceRows(n);
-        if (!rows || rows->isEmpty()) return kept.Value;
+        const bool isBlock = kept.Value.Kind == fdtFB;
+        const std::optional<QStringList> rows = isBlock ? std::nullopt : fb.ChoiceRows(n);
+        if (kept.Row.isEmpty() || (!isBlock && (!rows || rows->isEmpty()))) return kept.Value;
         const auto block = std::ranges::find(from.Blocks, kept.Row, [](const TKeptBlock& b) { return b.Block.Name; });
-        const TFB* chosen = block == from.Blocks.end() ? nullptr : project.FBByGlobalId(same.Now(block->Block.Id));
-        return numbered(int(rows->indexOf(chosen ? project.GetFullFBName(chosen) : kept.Row)) + 1);
+        const TFB* chosen = block == from.Blocks.end() ? project.FindFBByPath(kept.Row)
+                                                       : project.FBByGlobalId(same.Now(block->Block.Id));
+        const int number = isBlock ? (chosen ? chosen->GlobalId() : 0)
+                                   : int(rows->indexOf(chosen ? project.GetFullFBName(chosen) : kept.Row)) + 1;
+        return number > 0 ? std::optional(TFieldValue{kept.Value.Kind, quint32(number)}) : std::nullopt;
     }
 
     // own: what the project says. It learns what counts as said from now on; the result is what shall stand.

@@ -6,6 +6,7 @@
 #include "engine/field_vector.h"
 #include "engine/image.h"
 #include "engine/naming.h"
+#include "engine/project.h"
 
 namespace {
 
@@ -82,9 +83,17 @@ void TakeExtra(TFB& fb, std::vector<TKeptValue>& values) {
     }
 }
 
-QString RowOf(const TFB& fb, int n, const TFieldValue& value) {
+bool IsChoice(const TFB& fb, int n) {
+    return fb.FieldStorageKind(n) == fdtFB || fb.ChoiceRows(n);
+}
+// The name of the row that the field's value chooses, or of the block that it holds.
+QString RowOf(const TFB& fb, int n) {
+    if (fb.FieldStorageKind(n) == fdtFB) {
+        const TFB* chosen = *static_cast<TFB* const*>(fb.FieldAddr(n));
+        return chosen ? fb.Project()->GetFullFBName(chosen) : QString();
+    }
     const std::optional<QStringList> rows = fb.ChoiceRows(n);
-    return rows ? rows->value(qsizetype(value.Whole()) - 1) : QString();
+    return rows ? rows->value(qsizetype(fb.FieldValue(n).Whole()) - 1) : QString();
 }
 
 }  // namespace
@@ -101,7 +110,7 @@ TKeptValues TKeptValues::Of(TProject& project) {
                 const bool shownElsewhere = grafts && info.Number <= fb.OwnFieldCount;
                 values.push_back(
                     {.Name = shownElsewhere ? QString() : info.Name, .Value = TFieldValue::Read(info.Storage, p)});
-                if (fb.ChoiceRows(info.Number)) all.choices.emplace_back(fb.GlobalId(), info.Number);
+                if (IsChoice(fb, info.Number)) all.choices.emplace_back(fb.GlobalId(), info.Number);
             });
             TakeExtra(fb, values);
             for (TKeptValue& value : values) value.Said = value.Value;
@@ -110,7 +119,8 @@ TKeptValues TKeptValues::Of(TProject& project) {
     return all;
 }
 
-// The fields have changed while the plant ran: a program has resized a vector, an engineer has moved a reference.
+// The fields change while the plant runs: a program resizes a vector, an engineer moves a reference. What was said of
+// those that are still there holds.
 void TKeptValues::Follow(TProject& project) {
     TKeptValues now = Of(project);
     auto before = Blocks.begin();
@@ -130,7 +140,7 @@ void TKeptValues::Follow(TProject& project) {
 
 void TKeptValues::WriteNames(TByteWriter& file, TProject& project, QByteArrayView layout) {
     if (names.isEmpty() || namedLayout != layout || namedChanges != project.LayoutChanges) {
-        if (!names.isEmpty()) Follow(project);
+        Follow(project);
         namedChanges = project.LayoutChanges;
         TByteWriter all;
         WriteBlocks(all, Blocks, [&all](const TKeptValue& value) { WriteValue(all, value.Said); });
@@ -146,7 +156,7 @@ void TKeptValues::WriteNames(TByteWriter& file, TProject& project, QByteArrayVie
         const TFB* fb = project.FBByGlobalId(id);
         file.U16(quint16(id));
         WriteText(file, fb ? fb->FieldName(n) : QString());
-        WriteText(file, fb ? RowOf(*fb, n, fb->FieldValue(n)) : QString());
+        WriteText(file, fb ? RowOf(*fb, n) : QString());
     }
     WriteBlocks(file, project.Orders.Take(project), [&file](const TKeptValue& value) {
         file.U8(value.Place);
@@ -223,7 +233,7 @@ std::vector<TKeptBlock> TKeptOrders::Take(const TProject& project) const {
             } else {
                 order.Name = fb->FieldName(place.Field);
                 order.Value = fb->FieldValue(place.Field);
-                order.Row = RowOf(*fb, place.Field, order.Value);
+                order.Row = RowOf(*fb, place.Field);
             }
             blocks.push_back({{project.GetFullFBName(fb), place.FB, fb->Key()}, {std::move(order)}});
         }

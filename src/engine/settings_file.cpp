@@ -142,16 +142,22 @@ TKeptValues ReadOlder(TProject& project, const THead& head, QByteArrayView value
         if (!values.endsWith(mark.Data())) continue;
         if (const auto marked = LoadProjectFromMemory(image)) return from(*marked, values.chopped(sizeof(quint32)));
     }
+    const auto fromReplaced = [&]() -> std::optional<TKeptValues> {
+        const QString& replaced = files[3];
+        const auto before = QFile::exists(replaced) ? LoadProjectFromMemory(ReadWholeFile(replaced)) : nullptr;
+        try {
+            if (before) return from(*before, values);
+        } catch (const EError&) {  // what is wrong with the project itself says more
+        }
+        return {};
+    };
+    const auto changed = [](const QString& file) { return QFileInfo(file).lastModified(); };
+    if (changed(project.FileName) > changed(project.GetSettingsFileName()))
+        if (const auto kept = fromReplaced()) return *kept;
     try {
         return from(project, values);
     } catch (const ERefused&) {
-        const QString& replaced = files[3];
-        const auto before = QFile::exists(replaced) ? LoadProjectFromMemory(ReadWholeFile(replaced)) : nullptr;
-        if (!before) throw;
-        try {
-            return from(*before, values);
-        } catch (const EError&) {  // the first reason is the better one
-        }
+        if (const auto kept = fromReplaced()) return *kept;
         throw;
     }
 }
@@ -163,10 +169,6 @@ TKeptValues ReadSettings(TProject& project, QByteArrayView settings) {
     return names ? TKeptValues::Read(*names, file) : ReadOlder(project, head, settings, file.Pos());
 }
 
-// A name with the file's own time, under which it is kept for whoever misses the values.
-QString NameAside(const QString& name) {
-    return name + QFileInfo(name).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
-}
 QString PutAside(const QString& name) {
     const QString aside = NameAside(name);
     return QFile::rename(name, aside) ? aside : name;

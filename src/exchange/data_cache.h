@@ -123,9 +123,10 @@ private:
     void OnFrame(const TNetFrame& frame);
     void TakeProject(QByteArrayView image);
     void ApplyPackage(QByteArrayView payload);
-    bool SaysUnsaved() const;  // the last package
+    quint8 SaysUnsaved() const;  // the last package: a TUnsaved
     void AwaitSaved();
     void TellUnsaved();
+    TMoment NextSlice() const;
     void TellStandingAlarms();
     void AddMessages();
 
@@ -144,6 +145,8 @@ private:
     bool missed = false, complained = false;  // already in the log
     bool collected = false;                   // messages are being made
     TMoment lastSend, lastSlice;
+    bool awaitsSlice = false;       // on a slow line the requests would pile up, and an order wait behind them
+    TMoment allBy = Never;          // when every value must have come
     TMoment savedBy = Never;        // when the flag of a save that was asked for must have gone
     bool asksWhetherSaved = false;  // the next slice tells
     TFieldsDataBuff received;

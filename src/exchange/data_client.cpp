@@ -12,7 +12,7 @@ namespace {
 
 constexpr TMsec searchLimit = 1s, connectLimit = 5s, retryPause = 5s;
 constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, overdueLimit = 10s, pingPeriod = 3s;
-constexpr TMsec saveLimit = 5s;
+constexpr TMsec saveLimit = 5s, allLimit = 5s;
 
 constexpr QStringView notConnected = u"Соединение с MASTER-сервером НЕ инициализировано (IP: %s).";
 
@@ -87,6 +87,7 @@ bool TClientDataCache::Connect() {
         return false;
 
     ready = true;
+    allBy = Moment() + allLimit;
     {
         const std::scoped_lock guard(lock);
         accepting = live.get();
@@ -115,8 +116,8 @@ void TClientDataCache::Disconnect() {
              ready ? llWarning : llInfo);
     if (ready) Publish(nullptr, {});
     if (!outcomes.empty()) Deliver(std::move(outcomes));
-    ready = collected = complained = asksWhetherSaved = false;
-    savedBy = Never;
+    ready = collected = complained = asksWhetherSaved = awaitsSlice = false;
+    savedBy = allBy = Never;
     call = {};
     link.reset();
     live.reset();
@@ -176,9 +177,14 @@ void TClientDataCache::TakeRequest() {
 
 // ── The loop ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// Only who polls asks for slices regularly.
+TMoment TClientDataCache::NextSlice() const {
+    if (options.Kind != pkPolls) return Never;
+    return lastSlice + (awaitsSlice ? std::max(options.Refresh, overdueLimit) : options.Refresh);
+}
+
 void TClientDataCache::Step() {
-    const TMoment regular =
-        options.Kind == pkPolls ? std::min(lastSend + pingPeriod, lastSlice + options.Refresh) : lastSend + pingPeriod;
+    const TMoment regular = std::min({lastSend + pingPeriod, NextSlice(), allBy});
     const TMoment due = std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never,
                                   ready ? regular : Never, overdue.empty() ? Never : overdue.front(), savedBy});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
@@ -195,7 +201,11 @@ void TClientDataCache::Step() {
     if (!ready) return;
 
     TakeRequest();
-    bool wantsSlice = options.Kind == pkPolls && now >= lastSlice + options.Refresh;
+    if (now >= allBy) {
+        allBy = Never;
+        live->ExpectAll();
+    }
+    bool wantsSlice = now >= NextSlice();
     if (now >= savedBy) {
         savedBy = Never;
         asksWhetherSaved = live->Value(stSavePrj).Raw != 0;
@@ -204,6 +214,7 @@ void TClientDataCache::Step() {
     if (wantsSlice) {
         link->Send(cmSlice, ServerTime);
         lastSend = lastSlice = now;
+        awaitsSlice = true;
     } else if (now >= lastSend + pingPeriod) {
         link->Send(cmPing, ServerTime);
         lastSend = now;
@@ -219,6 +230,7 @@ void TClientDataCache::OnFrame(const TNetFrame& frame) {
         case cmSlice:
         case cmWrite:
             if (!live || frame.Payload.isEmpty()) break;  // a bare header is an empty package
+            awaitsSlice = awaitsSlice && frame.Command != cmSlice;
             ApplyPackage(frame.Payload);
             if (frame.Command == cmWrite) AwaitSaved();
             if (frame.Command == cmSlice && std::exchange(asksWhetherSaved, false)) TellUnsaved();
@@ -266,21 +278,24 @@ void TClientDataCache::ApplyPackage(QByteArrayView payload) {
     AddMessages();
 }
 
-bool TClientDataCache::SaysUnsaved() const {
+quint8 TClientDataCache::SaysUnsaved() const {
     for (int i = 0; i < received.Count(); ++i)
-        if (received.Item(i).Addr == live->Addr(stSavePrj)) return received.Item(i).Value & RawMask(fdtBool);
-    return false;
+        if (received.Item(i).Addr == live->Addr(stSavePrj)) return quint8(received.Item(i).Value);
+    return unSaved;
 }
 
 // The answer to a write that asked for a save may hold the save's flag: because the save has failed, because it is
-// still to be done, or because a master answers with what was written. Only a flag that stands longer tells of a
-// failure, and a master that has done its work may never mention it again, so it is asked.
+// still to be done, or because a master answers with what was written. Only a reason or a flag that stands longer tells
+// of a failure, and a master that has done its work may never mention it again, so it is asked.
 void TClientDataCache::AwaitSaved() {
-    if (SaysUnsaved()) savedBy = Moment() + saveLimit;
+    const quint8 why = SaysUnsaved();
+    if (why >= unFileChanged && why <= unServedTwice)
+        TellUnsaved();
+    else if (why)
+        savedBy = Moment() + saveLimit;
 }
 void TClientDataCache::TellUnsaved() {
-    if (SaysUnsaved())
-        Deliver({{{}, {false, u"Изменения приняты, но сервер не подтвердил, что проект сохранён на диске."_s}}});
+    if (const quint8 why = SaysUnsaved()) Deliver({{{}, {false, UnsavedText(why)}}});
 }
 
 // ── Messages ────────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -33,6 +33,7 @@ public:
         if (waiting) return Never;
         return std::min(lastReceive + SilenceLimit, lastFrame + std::max(SilenceLimit, FrameLimit));
     }
+    TMoment LastHeard() const { return lastReceive; }
     TMoment SendingEnds() const { return Sending() ? lastProgress + SendLimit : Never; }
 
     const QString PeerIp;

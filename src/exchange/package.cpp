@@ -74,7 +74,8 @@ void TFieldsDataBuff::Unpack(QByteArrayView package) {
 
 // No field holds more than MaxLongStr. Of a longer line only so much is decoded as shows that it is too long.
 QString TFieldsDataBuff::Line(quint32 number) const {
-    if (number >= lines.size()) throw ERangeError(Format(u"Строка %u отсутствует в пакете", number));
+    if (number == lines.size()) return {};
+    if (!HasLine(number)) throw ERangeError(Format(u"Строка %u отсутствует в пакете", number));
     const auto [begin, length] = lines[number];
     return From1251(QByteArrayView(text).sliced(begin, std::min(length, MaxLongStr + 1)));
 }

@@ -50,6 +50,8 @@ public:
         std::memcpy(&item.Value, p + 15, 4);
         return item;
     }
+    // The last line may be missing when it is empty.
+    bool HasLine(quint32 number) const { return number <= lines.size(); }
     QString Line(quint32 number) const;
     int LineCount() const { return int(lines.size()); }
     TFieldValue Value(int i, TStorage kind) const;

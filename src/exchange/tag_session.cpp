@@ -1,7 +1,5 @@
 #include "exchange/tag_session.h"
 
-#include <bit>
-#include <cmath>
 #include <map>
 
 #include "base/format.h"
@@ -32,6 +30,17 @@ const TSystemTagRow& SystemTag(int i) {
 }
 
 }  // namespace
+
+QString UnsavedText(quint8 why) {
+    const auto because = [](const QString& reason) { return u"Изменения приняты, но проект не сохранён: "_s + reason; };
+    switch (why) {
+        case unFileChanged:
+            return because(u"на диске сервера уже другой файл проекта, вероятно новая сборка. Он остался как есть."_s);
+        case unFromText: return because(u"сервер запущен из текста. После перезапуска действует то, что в нём."_s);
+        case unServedTwice: return because(u"его ведёт ещё один сервер."_s);
+        default: return u"Изменения приняты, но сервер не подтвердил, что проект сохранён на диске."_s;
+    }
+}
 
 bool TTagInfo::SameShape(const TTagInfo& o) const {
     return FB == o.FB && Field == o.Field && Kind == o.Kind && DataType == o.DataType && Flags == o.Flags &&
@@ -76,6 +85,7 @@ void TTagSession::Number() {
 }
 
 void TTagSession::AddSystemTags() {
+    tagsOfFB[0] = {0, SystemTagCount};
     for (int i = 0; i < SystemTagCount; ++i) {
         const auto& [info, at] = SystemTag(i);
         infos.push_back({at(*project), 0, 0, info.Storage, info.DataType, 9, tfTransferred | tfPlain, quint8(i)});
@@ -127,9 +137,7 @@ bool TTagSession::IsPresent() const {
 
 void TTagSession::TakeTimes(const TTagSession& before) {
     for (int tag = 0; tag < Count(); ++tag) {
-        const int id = Info(tag).FB;
-        const auto [first, count] =
-            id == 0 ? std::pair(0, int(SystemTagCount)) : before.TagsOf(*project->FBByGlobalId(id));
+        const auto [first, count] = before.TagsOf(Info(tag).FB);
         for (int old = first; old < first + count; ++old)
             if (before.Info(old).SameShape(Info(tag)) && before.Value(old) == Value(tag))
                 values[size_t(tag)].Time = before.Time(old);
@@ -171,7 +179,11 @@ int TTagSession::Find(QStringView path) const {
 }
 
 std::pair<int, int> TTagSession::TagsOf(const TFB& fb) const {
-    return fb.GlobalId() < tagsOfFB.size() ? tagsOfFB[fb.GlobalId()] : std::pair(0, 0);
+    return TagsOf(fb.GlobalId());
+}
+
+std::pair<int, int> TTagSession::TagsOf(quint16 id) const {
+    return id < tagsOfFB.size() ? tagsOfFB[id] : std::pair(0, 0);
 }
 
 int TTagSession::TagOf(const TFB& fb, int field) const {
@@ -258,21 +270,6 @@ void TTagSession::Collect(TFieldsDataBuff& package, quint32 after) const {
     }
 }
 
-namespace {
-
-bool IsNoNumber(TStorage kind, quint32 raw) {
-    return kind == fdtFloat && std::isnan(std::bit_cast<float>(raw));
-}
-
-// A received NaN is no change, so a failed sensor leaves the last good value on the screens. A stored NaN, which a tag
-// may begin with, gives way to the first number.
-bool SameNumber(TStorage kind, quint32 received, quint32 stored) {
-    return kind == fdtFloat &&
-           (IsNoNumber(kind, received) || std::bit_cast<float>(received) == std::bit_cast<float>(stored));
-}
-
-}  // namespace
-
 inline bool TTagSession::Fits(const TFieldItem& item) const {
     if (quint32(item.Addr.Tag) >= quint32(Count())) return false;
     const TTagInfo& info = Info(item.Addr.Tag);
@@ -286,16 +283,22 @@ QString TTagSession::WhyForeign(const TFieldItem& item) const {
 }
 
 // Only their numbers tell the status words of a block apart. One that fits by chance would stand for its neighbour, so
-// none of this block is believed any more.
+// none of this block is believed any more. The values of the system are in the same case.
 void TTagSession::LeaveOut(const TFieldItem& foreign) {
     fitsServer = false;
-    if (foreign.Addr.Field != 0 || foreign.Addr.FB >= tagsOfFB.size()) return;
-    const auto [first, count] = tagsOfFB[foreign.Addr.FB];
+    if (foreign.Addr.Field != 0) return;
+    const auto [first, count] = TagsOf(foreign.Addr.FB);
     for (int tag = first; tag < first + count; ++tag)
         if (Info(tag).Field == 0) {
             infos[size_t(tag)].Address = nullptr;
             values[size_t(tag)].Version = 0;
         }
+}
+
+void TTagSession::ExpectAll() {
+    for (int tag = 0; tag < Count(); ++tag)
+        if (Info(tag).Field != 0 && Info(tag).Flags & tfTransferred && Info(tag).Address && !HasCome(tag))
+            fitsServer = false;
 }
 
 void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms) {
@@ -327,10 +330,9 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
                 WriteRaw(info.Kind, info.Address, item.Value);
             else
                 set(info, {info.Kind, item.Value & RawMask(info.Kind)});
+            // A value that has become no number is a change like any other: the last good one would be a lie.
             const quint32 raw = item.Value & RawMask(info.Kind);
-            if (changed && IsNoNumber(info.Kind, raw)) return;
-            if ((changed |= raw != before && !SameNumber(info.Kind, raw, before)))
-                value.Raw.store(raw, std::memory_order_relaxed);
+            if ((changed |= raw != before)) value.Raw.store(raw, std::memory_order_relaxed);
         }
         value.Time.store(item.Time, std::memory_order_relaxed);
         if (changed) value.Version.store(version + 1, std::memory_order_release);
@@ -343,8 +345,14 @@ void TTagSession::Apply(const TFieldsDataBuff& package, std::vector<int>* alarms
         for (int i = 0; i < package.Count(); ++i) {
             const TFieldItem item = package.Item(i);
             if (Fits(item)) [[likely]] {
-                if (const TTagInfo& info = Info(item.Addr.Tag); info.Address) [[likely]]
+                const TTagInfo& info = Info(item.Addr.Tag);
+                if (!info.Address) continue;
+                if (info.Kind != fdtStr || package.HasLine(item.Value)) [[likely]] {
                     take(item, info);
+                } else {
+                    if (FitsServer()) refused = Format(u"Строка %u отсутствует в пакете", item.Value);
+                    fitsServer = false;
+                }
             } else if (item.Addr.Tag == TTagAddr::RawReference) {
                 references.push_back(item);
             } else {

@@ -42,6 +42,11 @@ struct TTagInfo {
 constexpr QStringView SystemBranch = u"SYSTEM";
 enum TSystemTag { stSavePrj, stSimPrj, stSecureMode, stHangMainLoop, stMasterDbName, stSlaveDbName, SystemTagCount };
 
+// What a server leaves in SavePrj of a save: 0, or else why the project is not on its disk. A Boolean takes any byte
+// but 0 for "true", and that is all that other masters and workstations know of it. They write 1, 2 or 255.
+enum TUnsaved : quint8 { unSaved, unFailed, unFileChanged = 16, unFromText, unServedTwice };
+QString UnsavedText(quint8 why);
+
 class TTagSession {
 public:
     // The values that the project holds now get the time given. Without a time no tag has a value until Apply brings
@@ -73,7 +78,9 @@ public:
     // alarms go into the list. Items that do not fit this numbering are left out, and the first of them is thrown at
     // the end.
     void Apply(const TFieldsDataBuff& package, std::vector<int>* alarms = nullptr);
-    // False once the server has sent such an item: the number of a tag that has not come may mean another field there.
+    void ExpectAll();  // the server has had its time to tell every value
+    // False once the server has sent such an item, or has left one out: the number of a tag that has not come may mean
+    // another field there.
     bool FitsServer() const { return fitsServer.load(std::memory_order_relaxed); }
 
     // ── For the master server. Execute writes the values of a package, commands included, and returns a line for each
@@ -120,13 +127,14 @@ private:
     bool Fits(const TFieldItem& item) const;
     QString WhyForeign(const TFieldItem& item) const;
     void LeaveOut(const TFieldItem& foreign);
+    std::pair<int, int> TagsOf(quint16 id) const;  // 0: the system
 
     std::shared_ptr<TProject> project;
     std::vector<TTagInfo> infos;
     std::unique_ptr<TValue[]> values;
     std::vector<QString> texts;
     mutable std::mutex textLock;
-    std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId
+    std::vector<std::pair<int, int>> tagsOfFB;  // by GlobalId; first the system's
     QStringList grafts;                         // vector and name of every grafted field
     std::vector<int> touched, changes;
     quint32 newest = 1;

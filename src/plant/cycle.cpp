@@ -29,10 +29,10 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     seen = CachedNow();
     hour = HourStart(seen);
     interval.StartAt(qint32((seen - hour) * 24 * ticksInHour));
-    const bool knows = project.LastServed > 0;
-    if (!knows && !project.StoodLong) return;                  // nothing has outlived anything
-    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over, or that nobody knows
-    if (!knows || project.LastServed >= seen) return;
+    const bool isKnown = project.LastServed > 0;
+    // Sums of an hour that is over. After a clock was put back nobody knows of which they are.
+    if (isKnown ? HourStart(project.LastServed) != hour : project.StoodLong) EndInterval();
+    if (!isKnown || project.LastServed >= seen) return;
     seen = project.LastServed;  // the blocks are told of the shifts in between
     away = true;
 }

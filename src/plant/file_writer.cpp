@@ -11,13 +11,13 @@ constexpr TMsec hangLimit = 10s;
 
 }  // namespace
 
-std::future<bool> TFileWriter::Write(const QString& fileName, const QByteArray& bytes) {
+std::future<bool> TFileWriter::Write(const QString& fileName, const QByteArray& bytes, std::function<bool()> may) {
     QString hangs;
     std::future<bool> written;
     {
         const std::scoped_lock guard(lock);
         std::erase_if(files, [&](const TFile& file) { return file.Name == fileName; });
-        files.push_back({fileName, bytes, {}});
+        files.push_back({fileName, bytes, std::move(may), {}});
         written = files.back().Written.get_future();
         if (!atWork.isEmpty() && Moment() - since > hangLimit && !std::exchange(hangTold, true)) hangs = atWork;
     }
@@ -36,8 +36,9 @@ void TFileWriter::Run(const std::stop_token& stop) {
         hangTold = false;
         guard.unlock();
         try {
-            WriteDiskFile(file.Name, file.Bytes);
-            file.Written.set_value(true);
+            const bool may = !file.May || file.May();
+            if (may) WriteDiskFile(file.Name, file.Bytes);
+            file.Written.set_value(may);
         } catch (const EError& e) {
             LogMessage(e.Message, llError);
             file.Written.set_value(false);

@@ -4,6 +4,7 @@
 
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <future>
 #include <mutex>
 #include <thread>
@@ -15,13 +16,15 @@
 
 class TFileWriter {
 public:
-    // True when the file has been written. The log tells what the disk refuses, and that it hangs.
-    std::future<bool> Write(const QString& fileName, const QByteArray& bytes);
+    // True when the file has been written. The log tells what the disk refuses, and that it hangs. "may" is asked right
+    // before, in the writer's thread: False leaves the file as it is.
+    std::future<bool> Write(const QString& fileName, const QByteArray& bytes, std::function<bool()> may = {});
 
 private:
     struct TFile {
         QString Name;
         QByteArray Bytes;
+        std::function<bool()> May;
         std::promise<bool> Written;
     };
     void Run(const std::stop_token& stop);

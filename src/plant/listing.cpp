@@ -69,6 +69,16 @@ void PrintProcedures(QTextStream& out) {
     }
 }
 
+QString FieldInText(const TFB& fb, int n) {
+    const TFieldValue value = fb.FieldValue(n);
+    return value.Kind == fdtStr ? Quoted(value.Text) : fb.FieldValueText(n);
+}
+
+QString RefInText(const TFB& fb, int n) {
+    static const QString modes[] = {{}, u" !None"_s, u" !False"_s, u" !True"_s};
+    return fb.Device()->RefToText(fb.RefAt(n)) + modes[fb.RefTrustMode(n)];
+}
+
 namespace {
 
 // Plant text takes a number for the place of a reference, also where another one has it for a name.
@@ -80,18 +90,11 @@ QString RefNameInText(const TFB& fb, int n) {
 }
 
 void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
-    for (int n = 1; n <= fb.FieldCount(); ++n) {
-        const TFieldInfo* info = fb.FldInfoByIndex(n);
-        if (!info) continue;
-        const TFieldValue value = fb.FieldValue(n);
-        out << indent << '.' << info->Name << " = "
-            << (value.Kind == fdtStr ? Quoted(value.Text) : fb.FieldValueText(n)) << '\n';
-    }
-    for (int n = 1; n <= fb.RefCount(); ++n) {
-        static const char* const modes[] = {"", " !None", " !False", " !True"};
-        out << indent << '>' << RefNameInText(fb, n) << " = " << fb.Device()->RefToText(fb.RefAt(n))
-            << modes[fb.RefTrustMode(n)] << '\n';
-    }
+    for (int n = 1; n <= fb.FieldCount(); ++n)
+        if (const TFieldInfo* info = fb.FldInfoByIndex(n))
+            out << indent << '.' << info->Name << " = " << FieldInText(fb, n) << '\n';
+    for (int n = 1; n <= fb.RefCount(); ++n)
+        out << indent << '>' << RefNameInText(fb, n) << " = " << RefInText(fb, n) << '\n';
     // Programs, conditions and the like, which are no fields.
     for (const QString& line : fb.GetExtraText().split(u"\r\n"_s, Qt::SkipEmptyParts))
         out << indent << "| " << line << '\n';

@@ -12,6 +12,7 @@
 #include "engine/packages.h"
 #include "plant/history.h"
 #include "plant/listing.h"
+#include "plant/lost_edits.h"
 #include "plant/plant_text.h"
 #include "plant/scenario.h"
 #include "plant/serve.h"
@@ -31,11 +32,17 @@ int Types(const QStringList&) {
 }
 
 int Build(const QStringList& args) {
+    // "plant build *.plant" names a second text where the image belongs.
+    if (args.size() != 2 || !args[1].endsWith(u".QXP", Qt::CaseInsensitive))
+        throw EError(u"plant build takes one text and the name of one image, which ends in .QXP"_s);
     TProject project;
     const TProjectScope bound(&project);
     TBlockLines places;
     const QString name = BuildPlant(project, ReadLines(args[0]), args[0], &places);
-    WriteDiskFile(args[1], project.Save());
+    const QByteArray image = project.Save();
+    TellLostEdits(args[1], image);
+    WriteDiskFile(args[1], image);
+    WriteWholeFile(BuiltImageName(args[1]), image);
     WarnOfMistakes(project, args[0], places);
     if (const QString served = QFileInfo(args[1]).completeBaseName(); !name.isEmpty() && !SameText(name, served))
         ShowEngineMessage(Format(u"%s: workstations will find it as %s, not as %s", args[1], served, name));

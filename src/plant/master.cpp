@@ -1,9 +1,12 @@
 #include "plant/master.h"
 
-#include <unistd.h>
+#include <algorithm>
+#include <sys/resource.h>
 
-#include <QFileInfo>
+#include <QFile>
 
+#include "base/crc32.h"
+#include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
 #include "engine/line_work.h"
@@ -33,7 +36,7 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
     served.LogAnnouncements();
 }
 
-void TMasterServer::Run(TWaker& stop, int keys) {
+void TMasterServer::Run(TWaker& stop) {
     nextCycle = nextLineWork = Moment();
     nextArchive = nextCycle + settling;
     const TMoment opening = nextCycle + firstCycles;
@@ -41,15 +44,14 @@ void TMasterServer::Run(TWaker& stop, int keys) {
         const bool isOpen = Moment() >= opening;  // who calls earlier waits in the socket
         std::vector<pollfd> wait = {{stop.Fd(), POLLIN, 0},
                                     {isOpen && !noDescriptors ? listener.Fd() : -1, POLLIN, 0},
-                                    {isOpen ? search.Fd() : -1, POLLIN, 0},
-                                    {keys, POLLIN, 0}};
+                                    {isOpen ? search.Fd() : -1, POLLIN, 0}};
         for (const TPeer& peer : peers) wait.push_back(peer.Link.Poll());
         const bool due = std::ranges::any_of(peers, [](const TPeer& peer) { return peer.Link.FrameDue(); });
         WaitSockets(wait, due ? Moment() : std::min(nextCycle, nextLineWork));
 
         if (wait[0].revents) break;
         const TProjectDataLock locked(served.Project());  // the dosers' threads have their ports while this one waits
-        auto polled = wait.begin() + 4;
+        auto polled = wait.begin() + 3;
         for (TPeer& peer : peers)
             if (((polled++)->revents || peer.Link.FrameDue()) && !peer.Lost) {
                 if (&peer != &peers.front()) CycleIfDue();  // however many ask at once
@@ -57,7 +59,6 @@ void TMasterServer::Run(TWaker& stop, int keys) {
             }
         if (wait[1].revents) noDescriptors = !Accept();
         if (wait[2].revents) search.Work();
-        if (wait[3].revents && !ReadKeys(keys)) keys = -1;
 
         CycleIfDue();
         for (TPeer& peer : peers) CheckSilence(peer);
@@ -69,18 +70,6 @@ void TMasterServer::Run(TWaker& stop, int keys) {
     const TProjectDataLock locked(served.Project());
     KeepSettings();
     if (archive) archive->Save(ServerTime);
-}
-
-// False when no more keys can come. The system stops a background job that reads its terminal, so such a job does not.
-bool TMasterServer::ReadKeys(int keys) {
-    char typed[256];
-    if (isatty(keys) && tcgetpgrp(keys) != getpgrp()) return false;
-    const ssize_t n = read(keys, typed, sizeof typed);
-    if (n > 0 && typed[n - 1] == '\n') {
-        silent = !silent;
-        LogMessage(silent ? u"The server is silent."_s : u"The server talks."_s);
-    }
-    return n > 0;
 }
 
 void TMasterServer::CycleIfDue() {
@@ -133,7 +122,7 @@ void TMasterServer::Renumbered() {
 void TMasterServer::Push() {
     std::optional<quint32> packed;
     for (TPeer& peer : peers) {
-        if (!peer.Follows || peer.Link.Sending() || peer.Seen == served.Tags().Newest() || silent) continue;
+        if (!peer.Follows || peer.Link.Sending() || peer.Seen == served.Tags().Newest()) continue;
         if (packed != peer.Seen) {
             package.Clear();
             served.Tags().Collect(package, peer.Seen);
@@ -162,14 +151,26 @@ void TMasterServer::KeepSettings() {
 
 // ── Workstations ────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// Some descriptors stay free for files. When there is no room for one more, the peer that has been silent longest goes:
+// connections that nobody uses must not keep the workstations out.
 bool TMasterServer::Accept() {
-    const size_t before = peers.size();
+    constexpr size_t forFiles = 64;
+    rlimit descriptors{};
+    getrlimit(RLIMIT_NOFILE, &descriptors);
+    const size_t most = std::max<size_t>(descriptors.rlim_cur, 2 * forFiles) - forFiles, before = peers.size();
     while (auto accepted = AcceptTcp(listener)) {
+        if (peers.size() >= most) {
+            const auto silent = std::ranges::min_element(peers, {}, [](const TPeer& p) { return p.Link.LastHeard(); });
+            LogMessage(
+                Format(u"Соединений слишком много, разорвано молчащее дольше всех (IP: %s).", silent->Link.PeerIp),
+                llWarning);
+            peers.erase(silent);
+        }
         TNetLink& link = peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link;
         link.SilenceLimit = firstFrameLimit;
         link.SetLargestPayload(largestRequest);
     }
-    return peers.size() > before;
+    return peers.size() > before || before >= most;
 }
 
 void TMasterServer::Drop(TPeer& peer, const QString& why, quint8 level) {
@@ -178,7 +179,7 @@ void TMasterServer::Drop(TPeer& peer, const QString& why, quint8 level) {
 }
 
 void TMasterServer::Send(TPeer& peer, qint32 command, QByteArrayView payload) {
-    if (silent || peer.Lost) return;
+    if (peer.Lost) return;
     try {
         peer.Link.Send(command, ServerTime, payload);
     } catch (const ESocket&) {
@@ -255,8 +256,8 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
     if (!unsaved)
         unsaved = wasUnsaved;
-    else if (unsaved = !SaveProject(); unsaved)
-        answer.AddField(served.Tags().Addr(stSavePrj), TFieldValue::Of(fdtBool, true), ServerTime);
+    else if (unsaved.Byte = SaveProject(); unsaved)
+        answer.AddField(served.Tags().Addr(stSavePrj), {fdtBool, unsaved.Byte}, ServerTime);
     Send(from, cmWrite, answer.Pack());
     if (served.Numbering() != numbering) Drop(from);
     if (references.Count() > 0)
@@ -267,18 +268,29 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
 }
 
 // Whoever has asked for it waits for the verdict. So does the cycle, but not for a disk that hangs.
-bool TMasterServer::SaveProject() {
+TUnsaved TMasterServer::SaveProject() {
     constexpr TMsec saveLimit = 1s;
-    const QFileInfo file(served.Project().FileName);
-    const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
+    TProject& project = served.Project();
+    const auto refuse = [](TUnsaved why) {
+        LogMessage(UnsavedText(why), llError);
+        return why;
+    };
+    if (!project.KeepsSettings()) return refuse(unFromText);
+    if (project.IsTrial) return refuse(unServedTwice);
     try {
-        if (served.Project().IsTrial) throw EError(u"Проект не сохранён: его ведёт другой сервер"_s);
-        const QByteArray image = served.Project().Save();
+        const QByteArray image = project.Save();
         settings.BeforeSave(image, files);
-        std::future<bool> saved = files.Write(name, image);
-        return saved.wait_for(saveLimit) == std::future_status::ready && saved.get();
+        // An engineer may have built the plant anew meanwhile.
+        const auto isOurs = [name = project.FileName, marks = project.Kept.Files] {
+            return !QFile::exists(name) || std::ranges::count(marks, CalcCRC32(ReadWholeFile(name))) > 0;
+        };
+        std::future<bool> saved = files.Write(project.FileName, image, isOurs);
+        if (saved.wait_for(saveLimit) != std::future_status::ready) return unFailed;
+        if (saved.get()) return unSaved;
+        project.Kept.Files.pop_back();
+        return isOurs() ? unFailed : refuse(unFileChanged);
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
-        return false;
+        return unFailed;
     }
 }

@@ -24,9 +24,7 @@ class TMasterServer {
 public:
     TMasterServer(std::shared_ptr<TProject> project, const TServeOptions& options);
 
-    // keys is a file descriptor or -1. A line typed there makes the server fall silent as if it hung, the next line
-    // ends the silence: a way to see what workstations do.
-    void Run(TWaker& stop, int keys = -1);
+    void Run(TWaker& stop);
 
 private:
     struct TPeer {
@@ -39,14 +37,13 @@ private:
         quint32 Seen = 0;  // the newest version of values that it was sent
     };
 
-    bool ReadKeys(int keys);
     bool Accept();  // false when it could take nobody
     void Drop(TPeer& peer, const QString& why = {}, quint8 level = 0);
     void Send(TPeer& peer, qint32 command, QByteArrayView payload = {});
     void Work(TPeer& peer);
     void OnFrame(TPeer& peer, const TNetFrame& frame);
     void Execute(TPeer& from, QByteArrayView payload);
-    bool SaveProject();
+    TUnsaved SaveProject();
     void CycleIfDue();
     bool Refresh();  // true when an alarm has changed
     void Renumbered();
@@ -65,7 +62,6 @@ private:
     std::optional<TPlantArchive> archive;
     TSettingsKeeper settings;
     TFileWriter files;
-    bool silent = false;
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
     TMoment nextCycle, nextLineWork, nextArchive;
     quint32 cycles = 0;

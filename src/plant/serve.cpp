@@ -66,7 +66,7 @@ int Serve(const QStringList& arguments) {
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
     const QFileInfo file(args[0]);
-    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s);
+    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, TMsec(3000));
     if (project->IsTrial = !lock.Taken(); project->IsTrial) {
         options.ArchiveRoot.clear();
         LogMessage(Format(u"%s уже ведёт другой сервер. Этот ничего не хранит: ни уставок, ни архива, ни проекта.",
@@ -79,12 +79,12 @@ int Serve(const QStringList& arguments) {
 
     TWaker stop;
     stopping = &stop;
-    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, OnEndSignal);
+    for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, OnEndSignal);
     std::signal(SIGPIPE, SIG_IGN);  // the log may go to a program that ends before the plant does
     TMasterServer server(project, options);
     std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);
     std::fflush(stdout);
-    server.Run(stop, STDIN_FILENO);
+    server.Run(stop);
     if (ProfilingOn) {
         const TProjectDataLock locked(*project);
         QTextStream out(stdout);

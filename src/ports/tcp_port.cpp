@@ -157,26 +157,29 @@ void TTCPServerPort::Begin(quint32 listenIp, quint32) {
 }
 
 void TTCPServerPort::Continue() {
-    for (TSocket& peer : peers) ReceiveFromStream(peer, 1, MSG_PEEK);
+    for (TPeer& peer : peers) ReceiveFromStream(peer.Socket, 1, MSG_PEEK);
     AcceptPeers();
     ForgetClosedPeers();
 }
 
-// A peer that comes again and again without closing would take every descriptor of the program.
+// A device that comes again and again without closing would take every descriptor of the program, or lock itself out.
+// So when there is no room for one more, the peer that has been silent longest goes.
 void TTCPServerPort::AcceptPeers() {
     constexpr size_t mostPeers = 64;
     ForgetClosedPeers();
     for (int i = 0; listener && i < MaxReadsInCycle; ++i) {
         auto accepted = AcceptTcp(listener);
         if (!accepted) return;
-        if (peers.size() >= mostPeers) continue;
+        if (peers.size() >= mostPeers)
+            peers.erase(std::ranges::max_element(peers, {}, [](const TPeer& peer) { return peer.Heard.Elapsed(); }));
         EndWithVanishedPeer(accepted->first);
-        peers.push_back(std::move(accepted->first));
+        peers.push_back({std::move(accepted->first), {}});
+        peers.back().Heard.Start();
     }
 }
 
 void TTCPServerPort::ForgetClosedPeers() {
-    std::erase_if(peers, [](const TSocket& peer) { return !peer; });
+    std::erase_if(peers, [](const TPeer& peer) { return !peer.Socket; });
     if (listener) Connected = peers.empty() ? psConnecting : psConnected;
 }
 
@@ -191,10 +194,10 @@ int TTCPServerPort::Write(QByteArrayView bytes) {
     if (bytes.isEmpty()) return 0;
     AcceptPeers();
     std::vector<int> taken;
-    for (TSocket& peer : peers) taken.push_back(SendToStream(peer, bytes));
+    for (TPeer& peer : peers) taken.push_back(SendToStream(peer.Socket, bytes));
     const int most = taken.empty() ? 0 : std::ranges::max(taken);
     for (size_t i = 0; i < peers.size(); ++i)
-        if (taken[i] == 0 || taken[i] < most) peers[i].Close();
+        if (taken[i] == 0 || taken[i] < most) peers[i].Socket.Close();
     ForgetClosedPeers();
     return most;
 }
@@ -202,7 +205,10 @@ int TTCPServerPort::Write(QByteArrayView bytes) {
 QByteArray TTCPServerPort::Read(int max) {
     AcceptPeers();
     QByteArray bytes;
-    for (size_t i = 0; i < peers.size() && bytes.isEmpty(); ++i) bytes = ReceiveFromStream(peers[i], max);
+    for (size_t i = 0; i < peers.size() && bytes.isEmpty(); ++i) {
+        bytes = ReceiveFromStream(peers[i].Socket, max);
+        if (!bytes.isEmpty()) peers[i].Heard.Start();
+    }
     ForgetClosedPeers();
     return bytes;
 }

@@ -63,5 +63,9 @@ private:
     void ForgetClosedPeers();
 
     TSocket listener;
-    std::vector<TSocket> peers;
+    struct TPeer {
+        TSocket Socket;
+        TTickTimer Heard;
+    };
+    std::vector<TPeer> peers;
 };

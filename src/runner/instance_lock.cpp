@@ -4,7 +4,7 @@
 #include <QDir>
 #include <QStandardPaths>
 
-#include "base/text.h"
+#include "base/format.h"
 
 namespace {
 

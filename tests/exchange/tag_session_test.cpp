@@ -71,21 +71,33 @@ TEST_F(Tags, WhatTheServerSaysReachesTagsAndBlocks) {
     EXPECT_EQ(data.FieldValueText(1), u"12.5"_s);
     EXPECT_EQ(data.FieldValueText(3), u"смена 2"_s);
 
-    // The same again, and what is no number, changes nothing that anybody would have to draw.
+    // The same again changes nothing that anybody would have to draw. A quotient by 0 does.
     tags->Apply(package);
+    EXPECT_EQ(tags->Version(Tag(u"Level")), after);
     package.Clear();
     Put(package, u"Level", fdtFloat, std::nan(""));
     tags->Apply(package);
-    EXPECT_EQ(tags->Version(Tag(u"Level")), after);
-    EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 12.5);
+    EXPECT_NE(tags->Version(Tag(u"Level")), after);
+    EXPECT_TRUE(std::isnan(tags->Value(Tag(u"Level")).Number()));
+
+    // A text without its line costs that one item. The last line may be missing when it is empty.
+    package.Clear();
+    package.Add({tags->Addr(Tag(u"Note")), 0, 0});
+    Put(package, u"Level", fdtFloat, 12.5);
+    tags->Apply(package);
+    EXPECT_EQ(tags->Value(Tag(u"Note")).Text, QString());
+    EXPECT_TRUE(tags->FitsServer());
 
     // Items of another numbering are left out, and told once.
     package.Clear();
     for (const qint32 tag : {Tag(u"Level"), -2, tags->Count(), INT32_MAX}) package.Add({{1, 1, tag}, 0, 0});
     Put(package, u"Set", fdtInt, 5);
+    package.Add({tags->Addr(Tag(u"Note")), 0, 99});
+    Put(package, u"Alarm", fdtBool, 0);
     EXPECT_TRUE(tags->FitsServer());
     EXPECT_THROW(tags->Apply(package), EError);
     EXPECT_FALSE(tags->FitsServer());
+    EXPECT_EQ(tags->Value(Tag(u"Alarm")).Raw, 0u);
     EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 12.5);
     EXPECT_EQ(tags->Value(Tag(u"Set")).Number(), 5);
     tags->Apply(package);
@@ -99,10 +111,9 @@ TEST_F(Tags, HaveNoValueInAWorkstationUntilItComes) {
     TFieldsDataBuff package;
     Put(package, u"Alarm", fdtBool, 1);
     Put(package, u"Note", QString());
-    Put(package, u"Level", fdtFloat, std::nan(""));
     tags->Apply(package);
     EXPECT_TRUE(tags->HasCome(data, 2) && tags->HasCome(data, 3)) << "also a value that the project had";
-    EXPECT_FALSE(tags->HasCome(data, 1)) << "a sensor that has failed since the server's start";
+    EXPECT_FALSE(tags->HasCome(data, 1));
     EXPECT_EQ(tags->Value(Tag(u"Alarm")).Raw, 1u);
 
     // Another server has one tag more before the three status words of this controller. Two of them seem to fit.
@@ -111,15 +122,13 @@ TEST_F(Tags, HaveNoValueInAWorkstationUntilItComes) {
     for (int tag = first + count - 2; tag <= first + count; ++tag) package.Add({{bench.Dev.GlobalId(), 0, tag}, 0, 7});
     EXPECT_THROW(tags->Apply(package), EError);
     for (int tag = first; tag < first + count; ++tag) EXPECT_FALSE(tags->HasCome(tag)) << tag;
-}
 
-TEST_F(Tags, ATagThatBeginsAsNaNTakesTheFirstNumber) {
-    *static_cast<float*>(data.FieldAddr(1)) = std::nanf("");
-    tags = std::make_unique<TTagSession>(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project));
-    TFieldsDataBuff package;
-    Put(package, u"Level", fdtFloat, 5);
-    tags->Apply(package);
-    EXPECT_EQ(tags->Value(Tag(u"Level")).Number(), 5);
+    // And one that tells too little.
+    tags =
+        std::make_unique<TTagSession>(std::shared_ptr<TProject>(std::shared_ptr<void>(), &bench.Project), std::nullopt);
+    EXPECT_TRUE(tags->FitsServer());
+    tags->ExpectAll();
+    EXPECT_FALSE(tags->FitsServer());
 }
 
 TEST_F(Tags, AnImageWithOneGlobalIdTwiceIsRefusedAndARepairedOneIsLogged) {

@@ -7,6 +7,7 @@
 #include "blocks/drives/motor.h"
 #include "forms/core/commands.h"
 #include "forms/support.h"
+#include "support/built_image.h"
 
 namespace {
 
@@ -222,8 +223,8 @@ TEST_P(Apply, ACommandOfTheMenuReachesThePlant) {
 INSTANTIATE_TEST_SUITE_P(AtRole, Apply, testing::Values(nrRunner, nrServer, nrClient));
 
 TEST(FbProps, SaveAfterApplyMakesTheServerSave) {
-    TFormStand stand(nrClient, mill);
-    const QString saved = stand.Served->Folder.filePath(u"Motor.QXP"_s);
+    TFormStand stand(nrClient, BuiltImage(mill), u"Motor.QXP"_s);
+    const QString saved = stand.Served->Folder.filePath(u"Motor.BAK"_s);
     stand.Open(m1);
     stand.Type(u"CTm"_s, u"700"_s);
     stand.Apply();

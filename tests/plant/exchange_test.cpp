@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -24,6 +25,7 @@
 #include "plant/cycle.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
+#include "support/built_image.h"
 #include "support/every_type.h"
 #include "support/paths.h"
 #include "support/served_plant.h"
@@ -122,7 +124,7 @@ controller K1
 
     void SetUp() override {
         RegisterBlocks();
-        served.emplace(plant);
+        served.emplace(BuiltImage(plant), u"Motor.QXP"_s);
         cache.emplace(served->Client());
         cache->Start();
         ASSERT_TRUE(Until([this] { return cache->Session() != nullptr; }));
@@ -152,6 +154,7 @@ controller K1
         EXPECT_TRUE(Until([&] { return result.has_value(); }));
         return result.value_or(TWriteResult());
     }
+    bool IsSaved() const { return QFile::exists(served->Folder.filePath(u"Motor.BAK"_s)); }
     void SetLevel(TSecureMode level) {
         cache->WriteData(stSecureMode, TFieldValue::Of(fdtByte, level));
         cache->Send();
@@ -303,7 +306,7 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     TFB* motor = GetProject()->FindFBByPath(u"K1.Mill.M1");
     ASSERT_TRUE(motor);
 
-    // A property form edits a copy; the server takes what differs and saves the project beside the plant text.
+    // A property form edits a copy; the server takes what differs and saves the project.
     SetLevel(smAdmin);
     const TFBAddr wire = motor->Refs[6];
     const auto edit = [&](TFB& fb) {
@@ -312,8 +315,7 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     };
     EXPECT_TRUE(Apply(u"M1", false, edit).Confirmed);
     EXPECT_TRUE(Apply(u"M1", true, [](TFB&) {}).Confirmed);  // "Сохранить" after "Применить"
-    EXPECT_TRUE(
-        Until([&] { return Text(u"M1.CTm") == u"40" && QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)); }));
+    EXPECT_TRUE(Until([&] { return Text(u"M1.CTm") == u"40" && IsSaved(); }));
     const auto saved = LoadProjectFromMemory([&] {
         QFile file(served->Folder.filePath(u"Motor.QXP"_s));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
@@ -362,10 +364,8 @@ TEST_F(Connected, OrdersEditsAndMessages) {
 // A pipe in place of the file that is written first holds its writer as a dead disk would.
 TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperatorsSet) {
     cache.reset();
-    TProject project;
     QString text = QString::fromUtf8(plant);
-    LoadPlantText(project, text.replace(u"K1\n"_s, u"K1\n  .SaveSettingsPeriod = 1\n"_s).split(u'\n'), QString());
-    served.emplace(project.Save(), u"Motor.QXP"_s);
+    served.emplace(BuiltImage(text.replace(u"K1\n"_s, u"K1\n  .SaveSettingsPeriod = 1\n"_s)), u"Motor.QXP"_s);
     const auto connect = [this] {
         cache.emplace(served->Client());
         cache->Start();
@@ -390,9 +390,9 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     EXPECT_TRUE(Until([&] { return QFile::exists(settings); }));
 
     EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, true)));
-    served->Server.terminate();
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    served->Server.kill();  // the power fails
     ASSERT_TRUE(served->Server.waitForFinished());
-    EXPECT_EQ(served->Server.exitCode(), 0);
     served->Server.start();
     ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
@@ -401,9 +401,8 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     // move, and then with those two in the other order, by which nothing moves but their names.
     const auto rebuild = [&](const QString& from, const QString& to) {
         served->Server.terminate();
-        EXPECT_TRUE(served->Server.waitForFinished() && text.contains(from));
-        LoadPlantText(project, text.replace(from, to).split(u'\n'), QString());
-        WriteDiskFile(served->Folder.filePath(u"Motor.QXP"_s), project.Save());
+        EXPECT_TRUE(served->Server.waitForFinished() && served->Server.exitCode() == 0 && text.contains(from));
+        WriteDiskFile(served->Folder.filePath(u"Motor.QXP"_s), BuiltImage(text.replace(from, to)));
         served->Server.start();
         EXPECT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     };
@@ -438,10 +437,11 @@ TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {
     EXPECT_TRUE(Apply(u"Panel", false, [](TFB& fb) { FieldOf<QString>(fb, u"Note") = u"смена 2"_s; }).Confirmed);
     EXPECT_TRUE(Until([this] { return Text(u"Panel.Note") == u"смена 2"; }));
     EXPECT_EQ(Text(u"Panel.Key"), u"False"_s);
-    EXPECT_FALSE(QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)));
+    EXPECT_FALSE(IsSaved());
 }
 
-TEST_F(Connected, ASaveThatTheServersDiskRefusesIsTold) {
+// The server's disk refuses it, or an engineer has built the plant anew while the former one runs on.
+TEST_F(Connected, ASaveThatFailsIsToldWithItsReason) {
     SetLevel(smAdmin);
     QStringList told;
     cache->OnOrdersFailed = [&told](const QString& text) { told << text; };
@@ -449,13 +449,29 @@ TEST_F(Connected, ASaveThatTheServersDiskRefusesIsTold) {
     const auto save = [this](bool key) {
         return Apply(u"Panel", true, [key](TFB& fb) { FieldOf<TBool>(fb, u"Key") = key; }).Confirmed;
     };
-    ASSERT_TRUE(QDir().mkpath(file));
+    ASSERT_TRUE(QFile::remove(file) && QDir().mkpath(file));
     EXPECT_TRUE(save(true)) << "the edit itself is taken";
     EXPECT_TRUE(Until([&] { return told.size() == 1 && told[0].contains(u"не подтвердил, что проект сохранён"); }));
     ASSERT_TRUE(QDir().rmdir(file));
     EXPECT_TRUE(save(false));
     EXPECT_TRUE(QFile::exists(file));
     EXPECT_EQ(told.size(), 1);
+
+    const QByteArray next = BuiltImage(QString::fromUtf8(plant) + u"    Next : PFBData\n"_s);
+    WriteDiskFile(file, next);
+    EXPECT_TRUE(save(true));
+    EXPECT_TRUE(Until([&] { return told.size() == 2 && told[1].contains(u"новая сборка"); }));
+    EXPECT_EQ(ReadWholeFile(file), next);
+
+    cache.reset();
+    served.emplace(plant);  // from its text
+    cache.emplace(served->Client());
+    cache->OnOrdersFailed = [&told](const QString& text) { told << text; };
+    cache->Start();
+    ASSERT_TRUE(Until([this] { return cache->Session() != nullptr; }));
+    EXPECT_TRUE(save(true));
+    EXPECT_TRUE(Until([&] { return told.size() == 3 && told[2].contains(u"запущен из текста"); }));
+    EXPECT_FALSE(QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)));
 }
 
 TEST_F(Connected, AnOrderThatTimedOutIsToldAndNeverCarriedOut) {

@@ -101,6 +101,12 @@ controller K2 (13) upper
   aggregate Store (14)
     Silo : PFBData (15)
       @field Load Float Уставка
+controller K7 (30) upper
+  .SaveSettingsPeriod = 0                  # keeps nothing
+  aggregate Fixed (31)
+    D : PFBData (32)
+      @field V Long Уставка
+      .V = 1
 )"_s;
 
 }  // namespace
@@ -110,7 +116,7 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
     Start();
     const std::pair<QString, QString> entered[] = {
         {u"K1.Mill.Fan.Load"_s, u"42"_s},         {u"K1.Mill.Fan.Hours"_s, u"7"_s}, {u"K1.Mill.Pump.Load"_s, u"22"_s},
-        {u"K1.Mill.Fan.Source"_s, u"K2.Store"_s}, {u"K1.Mill.Grade.Chs"_s, u"2"_s}, {u"K2.Store.Silo.Load"_s, u"3"_s},
+        {u"K1.Mill.Fan.Source"_s, u"K7.Fixed"_s}, {u"K1.Mill.Grade.Chs"_s, u"2"_s}, {u"K2.Store.Silo.Load"_s, u"3"_s},
         {u"K1.Mill.Motor.OnTime_SSF"_s, u"0.5"_s}};
     for (const auto& [path, value] : entered)
         if (path.endsWith(u"Source"))
@@ -122,6 +128,7 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
         Set(u"K1.Mill.Slurry.Si"_s, QString::number(si));
         Set(u"K1.Mill.Queue.Command"_s, u"1"_s);
     }
+    Set(u"K7.Fixed.D.V"_s, u"9"_s);
     Block(u"K1.Mill.Motor"_s).SetKeptTrustMode(4, tmFalse);  // «В ремонт»
     End();
     const QByteArray kept = ReadDiskFile(Settings());
@@ -198,6 +205,7 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
             EXPECT_TRUE(log.join(u'\n').contains(told)) << told.toStdString() << '\n' << Log();
         EXPECT_EQ(log.isEmpty(), c.Told.isEmpty()) << Log();
 
+        EXPECT_EQ(Value(u"K7.Fixed.D.V"_s), u"1"_s);
         EXPECT_EQ(Block(today(u"K1.Mill.Motor"_s)).RefTrustMode(4), tmFalse);
         Set(today(u"K1.Mill.Queue.Command"_s), u"9"_s);  // the second portion
         EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Ca"_s)), u"44"_s);
@@ -299,6 +307,18 @@ TEST_F(KeptValues, OutliveAnEditThatNobodySaved) {
     End();
     Start();
     EXPECT_EQ(Value(u"K1.A.Fan.Speed"_s), u"90"_s);
+}
+
+TEST_F(KeptValues, OfAnHourThatNobodyKnowsBeginAnew) {
+    Build(works);
+    Start();
+    Set(u"K1.Mill.Motor.OnTime_SSF"_s, u"0.5"_s);
+    Set(u"K1.Mill.Fan.Hours"_s, u"7"_s);
+    End();
+    SetAge(-7200);  // the clock has been put back
+    Start();
+    EXPECT_EQ(Value(u"K1.Mill.Motor.OnTime_SSF"_s), u"0"_s);
+    EXPECT_EQ(Value(u"K1.Mill.Fan.Hours"_s), u"7"_s);
 }
 
 // Older servers told no names. Their values fit the project that they had served, or the one that a build has replaced.

@@ -7,6 +7,7 @@
 #include "blocks/register.h"
 #include "engine/data_container.h"
 #include "engine/registry.h"
+#include "plant/cycle.h"
 #include "plant/plant_text.h"
 #include "support/scene.h"
 
@@ -126,4 +127,16 @@ TEST_F(ProjectCompiler, AProgramNamesUpTo253Fields) {
     EXPECT_EQ(Compile(sum.toUtf8()).count(u' '), 252);
     EXPECT_EQ(Compile((sum + u"; Data.Count := 1"_s).toUtf8()),
               u"Слишком много параметров в калькуляторе. Разделите его на два");
+}
+
+TEST_F(ProjectCompiler, AServerTellsOnceWhatDoesNotCompile) {
+    project.SimulateOnSU = true;
+    project.NodeRole = nrRunner;
+    calc->Calc.Text = u"Nowhere := 1"_s;
+    int told = 0;
+    const TMessageScope heard([&](const QString& text) { told += text.contains(u"Nowhere"); });
+    const TSteppedClock clock;
+    TPlantCycle cycle(project);
+    for (; TSteppedClock::Tick < 15000; TSteppedClock::Tick += 1000) cycle.Step();
+    EXPECT_EQ(told, 1);
 }

@@ -341,13 +341,16 @@ TEST_F(RealLines, TcpServerServesThePeersThatRemain) {
     EXPECT_TRUE(plant.Until([&] { return port.Connected == psConnecting; }));
 }
 
-TEST_F(RealLines, TcpServerClosesWhoeverComesAfter64Peers) {
+TEST_F(RealLines, TcpServerHasRoomForTheNewestOfManyPeers) {
     TLinePlant plant(Format(u"\n    Port : PTCPServerPort\n      .IPAddr = \"%s\"", Host(1)));
     auto& port = plant.Block<TFBPort>(u"Port"_s);
     port.EnsureConnected();
     TWaker never;
     std::vector<TSocket> peers;
-    for (int i = 0; i < 70; ++i) peers.push_back(ConnectTcp(At(1, 21090), Never, never));
+    for (int i = 0; i < 70; ++i) {
+        peers.push_back(ConnectTcp(At(1, 21090), Never, never));
+        plant.Step();
+    }
     const auto served = [&] {
         const QByteArray tick = "x";
         int count = 0;
@@ -361,10 +364,8 @@ TEST_F(RealLines, TcpServerClosesWhoeverComesAfter64Peers) {
         return count;
     };
     EXPECT_EQ(served(), 64);
-    peers.erase(peers.begin(), peers.begin() + 10);
-    peers.push_back(ConnectTcp(At(1, 21090), Never, never));
-    plant.Step();
-    EXPECT_EQ(served(), 55);  // there is room again
+    peers.erase(peers.begin(), peers.begin() + 6);
+    EXPECT_EQ(served(), 64);  // those that had been silent longest have gone
 }
 
 TEST_F(RealLines, GatewayIsConfiguredBeforeItsLineIsUsed) {

@@ -165,21 +165,25 @@ void TUlu::StopSwitching() {
 // which has tripped would start it later.
 void TUlu::StartMove(bool there) {
     const bool against = DrivenAgainst();
-    // What the last pulse does must show first, and before the next comes a gap.
-    if (Toggles() && (pulsed || OutputsBusy() || (there && against && !MovedFor(CTm)))) return;
+    if (Toggles()) {  // the same order needs no second pulse, and another waits for the effect of the first and a gap
+        const bool waits = Tmr.Running() && !MovedFor(CTm);
+        if (waits && lastDirective == (SSF ? drSet0 : drSet1)) return SetState(SSF, true);
+        if (pulsed || OutputsBusy() || (waits && there && against)) return;
+    }
+    turned = against || (turned && Tmr.Running());  // so it stays when the order is repeated
     SetState(SSF, true);
     if (!Toggles() || !there) SetDirective(SSF ? drSet0 : drSet1);
-    if (there && !against && Holds()) return SetState(!SSF, false);
+    if (there && !turned && Holds()) return SetState(!SSF, false);
+    turned = turned || there;
     Tmr.Start();
-    turned = there || against;
     pausing = turned && OutTyp == otReversing && OutputsBusy();
 }
 
 void TUlu::MovedUnasked(bool runs) {
-    if (Toggles() || !Turns())
+    if (Toggles())
         SetState(runs, false);
     else
-        SetDirection(false, true);
+        SetDirection(RunsLeftAlone(), true);
 }
 
 void TUlu::BeginIn(bool state) {
@@ -240,7 +244,7 @@ void TUlu::TakeOrderBack(quint8 mode) {
     if (!Turns() || mode == umLocal || (mode == umAlarm && SSF && Dir))
         StopSwitching();
     else if (!SSF || !GS)
-        SetDirection(false, true);
+        SetDirection(mode == umAlarm && RunsLeftAlone(), true);
 }
 
 void TUlu::ApplyModeDirective() {

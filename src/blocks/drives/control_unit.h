@@ -102,6 +102,7 @@ protected:
     }
     // A motor, which may run on without an output: where a valve is left alone, it is stopped.
     virtual bool Turns() const { return false; }
+    virtual bool RunsLeftAlone() const { return false; }  // in an alarm, too
     // Nothing in the plant waits for this unit to switch it off, so simulation may begin.
     virtual bool HasLetGo() const {
         return !(DO0 && *DO0) && !(DO1 && *DO1) && !OutputsBusy() && !(Turns() && (SSF || GS));

@@ -41,7 +41,7 @@ void TMotor::Supervise() {
             StopSwitching();
         } else if (MovedFor(CTm)) {
             if (AlarmNo == 0) SetAlarmNo(SSF ? maNoStop : maNoStart);
-            if (SSF) StartMove(true);  // a stop stays ordered until it is obeyed
+            if (SSF && !Toggles()) StartMove(false);  // a stop stays ordered until it is obeyed
         }
     } else if (Dir != SSF) {
         StartMove(arrived);
@@ -51,7 +51,7 @@ void TMotor::Supervise() {
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (arrived) {
-        if (!runs || Turns() || Mode != umAlarm) SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
+        SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
         MovedUnasked(runs);
     }
 }
@@ -59,12 +59,12 @@ void TMotor::Supervise() {
 void TMotor::HoldOutputs() {
     if (OutTyp == otBernard) {
         bool away = (SSF != BaseSt) != GS;
-        if (Mode == umNotReady || Mode == umAlarm || (AutoBaseSt && Mode == umStart))
+        if (Mode == umNotReady || (AutoBaseSt && Mode == umStart))
             away = false;
         else if (Mode < umAlarm)
             away = true;
         SetDirectiveOnOff(away != BaseSt);
-    } else if (OutTyp == otSolenoid && Mode <= umAlarm && (AutoBaseSt || Mode == umAlarm)) {
+    } else if (OutTyp == otSolenoid && Mode < umAlarm && AutoBaseSt) {
         HoldBase();
     }
 }

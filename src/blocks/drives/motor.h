@@ -18,5 +18,6 @@ protected:
     void Supervise() override;
     void HoldOutputs() override;
     void HoldBase();
-    bool Turns() const override { return !BaseSt || !Holds(); }  // or else it runs when nobody decides
+    bool Turns() const override { return true; }
+    bool RunsLeftAlone() const override { return BaseSt && Holds(); }
 };

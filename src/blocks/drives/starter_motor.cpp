@@ -126,6 +126,6 @@ void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
         if (inMode != target && AlarmNo == 0) SetAlarmNo(target ? saNotEntered : saNotLeft);
     } else if (MovedFor(CTm) && !target) {
         if (AlarmNo == 0) SetAlarmNo(noStarter);
-        StartMove(true);  // a stop stays ordered until it is obeyed
+        if (!Toggles()) StartMove(false);  // a stop stays ordered until it is obeyed
     }
 }

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr qint64 longSilence = 200;  // whoever has given an order no longer reckons with it
+
 qint64 TicksOf(const TTickTimer& timer) {
     return timer.Elapsed();
 }
@@ -19,9 +21,18 @@ bool ExchangeHasFailed(const TFBIO& module) {
     return module.Al_TimeOut || module.Al_Error || module.Al_Checksum;
 }
 
-// One that has just come back does not, though its alarm stays until it has answered more than that.
+// One that has just answered a reset no longer does, though its alarm stays until more has gone well. And an order does
+// not wait because some answers got lost: where the same hardware answers for another block, it is there.
 bool KeepsFailing(const TFBIO& module) {
-    return module.AL_SlowServ && ExchangeHasFailed(module);
+    const auto fails = [](const TFBIO* part) { return part->AL_SlowServ && ExchangeHasFailed(*part); };
+    return fails(&module) && (!module.IsOutputModule() || std::ranges::all_of(PartsOf(module), fails));
+}
+
+// Its inputs have been heard in the last so many ticks, as far as they answer at all.
+bool InputsRead(const TFBIO& module, qint64 within) {
+    return std::ranges::all_of(PartsOf(module), [within](const TFBIO* part) {
+        return part->IsOutputModule() || TicksOf(part->HeardTimer) <= within || KeepsFailing(*part);
+    });
 }
 
 // How long a module may wait for the line. One that keeps failing must not hold up the others.
@@ -241,20 +252,16 @@ void TFBDisp7188::UpdateModule(TFBIO& module) {
 }
 
 void TFBDisp7188::WatchdogSuspected(const TFBIO& module) {
-    for (TFBIO* part : Modules()) {
-        if (part->UnitNo != module.UnitNo) continue;
+    for (TFBIO* part : PartsOf(module)) {
         part->SetPollState(plReset);
         part->SetWatchDog();
     }
 }
 
 void TFBDisp7188::StatusWasReset(const TFBIO& module) {
-    constexpr qint64 longSilence = 200;
-    const bool wasSilent = std::ranges::none_of(Modules(), [&](const TFBIO* part) {
-        return part->UnitNo == module.UnitNo && TicksOf(part->HeardTimer) <= longSilence;
-    });
-    for (TFBIO* part : Modules()) {
-        if (part->UnitNo != module.UnitNo) continue;
+    const bool wasSilent =
+        std::ranges::all_of(PartsOf(module), [](const TFBIO* part) { return TicksOf(part->HeardTimer) > longSilence; });
+    for (TFBIO* part : PartsOf(module)) {
         part->ClearWatchDogAndError();
         if (part != &module) part->SetTimeout(false);
         part->WatchDogTimer.Start();
@@ -267,21 +274,33 @@ void TFBDisp7188::StatusWasReset(const TFBIO& module) {
     }
 }
 
+// What has brought one module back, the power of a cabinet or the line, has perhaps brought others too.
+void TFBDisp7188::AskTheSilent() {
+    for (TFBIO* module : Modules())
+        if (module->PollState == plReset && KeepsFailing(*module)) module->StateTimer.StartAt(module->WathcDogTime);
+}
+
+// A module that has not answered may have lost its power for a moment. Its inputs tell what has become of the machines,
+// and an order from before could start one.
+void TFBDisp7188::AwaitInputs(const TFBIO& module) {
+    if (InputsRead(module, 0)) return;
+    for (TFBIO* part : PartsOf(module))
+        if (part->IsOutputModule() && (part->PollState == plIdle || part->PollState == plDue))
+            part->SetPollState(plBack);
+}
+
 // The inputs of a module that has come back have had their turn, and the blocks are served before the line goes on. So
 // whatever had run on its outputs is found fallen off, and the rest goes on as the plant wants it now.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
-        if (module->PollState != plBack || !InputsKnown(*module)) continue;
-        if (TFBIOBoolOut* outputs = DiscreteOutputs(*module)) outputs->TellDrives();
+        const qint64 waited = TicksOf(module->StateTimer);
+        if (module->PollState != plBack || !InputsRead(*module, waited)) continue;
+        if (TFBIOBoolOut* outputs = DiscreteOutputs(*module)) {
+            if (waited > longSilence) outputs->Held.CameBack(true);
+            outputs->TellDrives();
+        }
         module->SetPollState(plDue);
     }
-}
-
-bool TFBDisp7188::InputsKnown(const TFBIO& outputs) const {
-    const qint64 waited = TicksOf(outputs.StateTimer);
-    return waited > outputs.MaxNoServe || std::ranges::all_of(Modules(), [&](const TFBIO* part) {
-               return part->UnitNo != outputs.UnitNo || part->IsOutputModule() || TicksOf(part->HeardTimer) <= waited;
-           });
 }
 
 void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {

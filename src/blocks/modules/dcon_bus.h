@@ -10,6 +10,8 @@
 #include "engine/line_work.h"
 #include "ports/port.h"
 
+class TFBIOBoolOut;
+
 class TFBDisp7188 final : public TFBType<TFBDisp7188, TFBDisp>, public TLineWorker {
 public:
     qint16 AveReady = 0, AveWait = 0;  // the wait in milliseconds
@@ -74,8 +76,9 @@ private:
     void UpdateModule(TFBIO& module);
     void WatchdogSuspected(const TFBIO& module);
     void StatusWasReset(const TFBIO& module);
+    void AskTheSilent();
+    void AwaitInputs(const TFBIO& module);
     void ReleaseOutputs();
-    bool InputsKnown(const TFBIO& outputs) const;
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
 

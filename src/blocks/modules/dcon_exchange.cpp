@@ -220,6 +220,7 @@ void TFBDisp7188::GiveUp() {
     if (!exchange.Module) return;
     exchange.Module->SetTimeout(true);
     Fail(*exchange.Module, exchange.Kind);
+    AwaitInputs(*exchange.Module);
 }
 
 void TFBDisp7188::Fail(TFBIO& module, TDconKind kind) {
@@ -237,6 +238,7 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     }
     TFBIO& module = *exchange.Module;
     if (exchange.Spoilt) return module.SetPollState(exchange.Kind == dkReset ? plReset : plDue);  // asked again
+    if (module.Al_TimeOut && module.AL_SlowServ) AskTheSilent();
     module.SetTimeout(false);
     const qsizetype end = exchange.Received.indexOf('\r');
     if (end < 0) {
@@ -272,8 +274,7 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     if (module.PollState == plAwaited) module.SetPollState(plIdle);  // outputs may have been found lost
     module.Ok = true;
     module.HeardTimer.Start();
-    for (TFBIO* part : Modules())
-        if (part->UnitNo == module.UnitNo) part->WatchDogTimer.Start();
+    for (TFBIO* part : PartsOf(module)) part->WatchDogTimer.Start();
     if (outputs) GoOnWith(*outputs, asked);
 }
 

@@ -2,6 +2,8 @@
 // properties mean, and sums up the alarms of its modules. The modules come to it by their references.
 #pragma once
 
+#include <ranges>
+
 #include "blocks/modules/module.h"
 
 struct TModuleChoice {
@@ -80,3 +82,9 @@ private:
 
     std::vector<TFBIO*> modules;
 };
+
+// All blocks at a module's address: one piece of hardware may have inputs and outputs.
+inline auto PartsOf(const TFBIO& module) {
+    return module.Dispatcher->Modules() |
+           std::views::filter([unitNo = module.UnitNo](const TFBIO* part) { return part->UnitNo == unitNo; });
+}

@@ -1,0 +1,49 @@
+// Whoever builds a plant anew is told what people have saved at workstations since the last build.
+#include "plant/lost_edits.h"
+
+#include <gtest/gtest.h>
+
+#include "blocks/register.h"
+#include "engine/project_loader.h"
+#include "support/built_image.h"
+
+namespace {
+
+const QString crusher =
+    uR"(controller K1 (1) upper
+  aggregate A (2)
+    Io : PFBData (3)
+      @field On Bool Рабочие данные (RW)
+      @field Trip Bool Рабочие данные (RW)
+      @field Load Float Уставка
+    Temp : PIAPoint (4)
+      .XBH = 70
+      .XBL = 10
+    M : PMotor (5)
+      >DO0 = A.Io.On
+)"_s;
+
+std::shared_ptr<TProject> Crusher(const std::vector<std::pair<QString, QString>>& changes) {
+    QString text = crusher;
+    for (const auto& [from, to] : changes) text.replace(from, to);
+    return LoadProjectFromMemory(BuiltImage(text));
+}
+
+}  // namespace
+
+TEST(LostEdits, AreTuningsAndReferencesThatTheNewTextLacks) {
+    RegisterBlocks();
+    const QString interlock = u"A.Io.On\n      >IL0 = A.Io.Trip"_s;
+    const auto built = Crusher({});
+    const auto saved =
+        Crusher({{u"XBH = 70"_s, u"XBH = 60"_s}, {u"A.Io.On"_s, interlock}, {u"XBL = 10"_s, u"XBL = 5"_s}});
+    // The engineer has taken over one of the edits, changed what nobody else has, and renamed a block.
+    const auto next = Crusher(
+        {{u"XBL = 10"_s, u"XBL = 5"_s}, {u"A.Io.On"_s, u"A.Io.On\n      .CTm = 300"_s}, {u" M : "_s, u" Main : "_s}});
+    ASSERT_TRUE(built && saved && next);
+    const QString lost = LostEdits(*built, *saved, *next).join(u'\n');
+    EXPECT_TRUE(lost.contains(u"K1.A.Temp.XBH: в проекте 60")) << lost.toStdString();
+    EXPECT_TRUE(lost.contains(u"K1.A.M.IL0: в проекте ")) << lost.toStdString();
+    EXPECT_FALSE(lost.contains(u"XBL") || lost.contains(u"CTm") || lost.contains(u"DO0")) << lost.toStdString();
+    EXPECT_TRUE(LostEdits(*built, *built, *next).isEmpty());
+}
