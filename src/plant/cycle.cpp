@@ -1,5 +1,7 @@
 #include "plant/cycle.h"
 
+#include <cmath>
+
 #include "archive/hour_file.h"
 #include "base/scoped.h"
 #include "base/shift_list.h"
@@ -8,6 +10,12 @@
 #include "engine/profile.h"
 #include "st/project_compiler.h"
 #include "st/run_watch.h"
+
+namespace {
+
+constexpr quint32 ticksInHour = 360'000;
+
+}  // namespace
 
 TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     const TProjectScope bound(&project);
@@ -18,9 +26,11 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.Start();
     seen = CachedNow();
     hour = HourStart(seen);
+    interval.StartAt(qint32((seen - hour) * 24 * ticksInHour));
     if (project.LastServed == 0 || project.LastServed >= seen) return;
     if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over
     seen = project.LastServed;                                 // the blocks are told of the shifts in between
+    away = true;
 }
 
 // The sums begin anew.
@@ -33,14 +43,21 @@ void TPlantCycle::EndInterval() {
 void TPlantCycle::FollowClock() {
     if (std::exchange(endsShift, false)) project.ShiftEnd = false;
     if (std::exchange(beginsShift, false)) project.ShiftBegin = false;
-    project.TEPIntervalEnded = false;
-    constexpr double minute = 1.0 / 1440;
-    const TDateTime now = CachedNow();
-    if (now <= seen && seen - now < minute) return;  // a clock that is put right a little ends nothing twice
-    const TDateTime before = std::exchange(seen, now);
-    project.TEPIntervalEnded = std::exchange(hour, HourStart(now)) != hour;
+    const TDateTime now = CachedNow(), before = std::exchange(seen, now);
+
+    // In autumn an hour comes twice. When the clock is set near a full hour, a few minutes are no interval.
+    const bool newHour = std::exchange(hour, HourStart(now)) != hour || before - now > 0.5 / 24;
+    project.TEPIntervalEnded = newHour && interval.Elapsed() > ticksInHour / 12;
+    if (project.TEPIntervalEnded) interval.Start();
     if (!project.Shifts) return;
-    const TShiftList::TChange change = project.Shifts->ChangeBetween(before, now);
+
+    // A clock that is put back comes once more to what has been told; whole days are only another date. One that leaps
+    // ahead was wrong before, and the shift goes on.
+    constexpr double leap = 4.0 / 24;
+    if (told > now) told -= std::floor(told - now + leap);
+    if (!std::exchange(away, false) && now - before > leap) return;
+    const TShiftList::TChange change = project.Shifts->ChangeBetween(std::max(before, told), now);
+    if (change.Ends || change.Begins) told = now;
     if (change.Ends && !project.ShiftEnd) project.ShiftEnd = endsShift = true;
     if (change.Begins && !project.ShiftBegin) project.ShiftBegin = beginsShift = true;
 }

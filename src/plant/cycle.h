@@ -19,6 +19,9 @@ private:
 
     TProject& project;
     TDateTime hour = 0, seen = 0;  // the hour whose sums are kept; until when the clock has been followed
+    TDateTime told = 0;            // when a shift was last told to end or to begin
+    TTickTimer interval;           // since the sums began
+    bool away = false;             // nobody has served the plant since the clock was seen
     bool endsShift = false, beginsShift = false;
     bool begun = false, stopped = false;
 };

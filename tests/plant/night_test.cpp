@@ -90,6 +90,7 @@ protected:
             TFB& meters = *project->FindFBByPath(u"K1.Field.Meters");
             SetFieldFromText(meters, meters.FieldNumberByName(u"Low"), QString::number(10 - volume / 200));
             cycle->Step();
+            shiftEnds += project->ShiftEnd;
         }
     }
     void RunUntil(int day, int hour, int minute, int second = 0) {
@@ -115,6 +116,7 @@ protected:
     std::unique_ptr<TProject> project;
     std::optional<TPlantCycle> cycle;
     double volume = 300;  // in B1
+    int shiftEnds = 0;
 };
 
 }  // namespace
@@ -162,4 +164,8 @@ TEST_F(Night, TheBooksTheMassesAndTheHoursAreThoseOfTheirShiftAndHour) {
     EXPECT_NEAR(HoursInShift(), 10 * minute, 0.001);
     EXPECT_NEAR(Doser().HourMass, rate / 6, 0.5);
     EXPECT_EQ(messages.Texts, QStringList());
+
+    EXPECT_EQ(shiftEnds, 2);
+    Restart(13 * 3600);
+    EXPECT_EQ(shiftEnds, 3);
 }

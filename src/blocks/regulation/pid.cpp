@@ -225,27 +225,18 @@ QString TPid::GetExtraText() const {
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TPid::ExecCommand(int n) {
-    if (!Ok) FirstServe();  // a program may order before the first cycle, and a change of mode reads SP and OP
     if (Command != 0) OldMode = Mode;
     const int command = Command;
-    switch (command) {
+    switch (command == Mode ? 0 : command) {  // a program may order its mode in every cycle
         case pmManual:
             Mode = pmManual;
             knownEdValOP = EdValOP;
             break;
         case pmAuto:
-            Mode = pmAuto;
-            TrimOut = 0;
-            baseOP = EdValOP = OP;
-            baseSP = SP;
-            balance = true;
+            EnterAuto();
             if (SP_Stat && SP_Track) EdVal = SP;
-            if (AbsNol) knownEdValOP = EdValOP;
             break;
-        case pmRemote:
-            EnterRemote();
-            Mode = pmRemote;
-            break;
+        case pmRemote: EnterRemote(); break;
     }
     if (command >= pmManual && command <= pmRemote) {
         NotAuto = command == pmManual;
@@ -269,6 +260,15 @@ void TPid::Order(TPidMode mode) {
     Command = 0;
 }
 
+void TPid::EnterAuto() {
+    Mode = pmAuto;
+    balance = true;
+    TrimOut = 0;
+    shiftSP = 0;
+    baseOP = Narrow<float>(OP - double(KFF) * FF);
+    EdValOP = knownEdValOP = OP;
+}
+
 void TPid::EnterRemote() {
     UpdateInputs();
     if (!remoteBad.Or(false))
@@ -276,8 +276,8 @@ void TPid::EnterRemote() {
     else if (!Automatic() && !(SP_Stat && SP_Track))
         SP = EdVal;  // what it would regulate by without the other place
     ER = Narrow<float>(PV - SP);
-    previousFF = 0;
     balance = true;
+    Mode = pmRemote;
 }
 
 // Bit 0 is the entry of a set point; command n has bit n.

@@ -70,6 +70,7 @@ private:
     void FollowFeedback();
     void OfferCommands();
     void Select();
+    void EnterAuto();
     void EnterRemote();
     void UpdateInputs();
     void ClearAlarms();
@@ -82,7 +83,6 @@ private:
     void Watch(float deviation, const TWatch& w);
     bool IncrementalLaw();
     void PositionalLaw();
-    bool StaysAtLimit();
     float OutputBase() const;
     void FinishOutput();
     void CountMoves();
@@ -95,7 +95,7 @@ private:
     float rawPV = 0, previousPV = 0, previousSP = 0, previousOP = 0, previousFF = 0;
     float dPV = 0, d2PV = 0, dSP = 0, dE = 0, dFF = 0, dOP = 0, previousDOP = 0;
     float samplePV = 0, sampleDPV = 0;       // at the last sample step, and the change since the one before
-    float baseOP = 0, baseSP = 0;            // where the positional law starts from
+    float baseOP = 0, shiftSP = 0;           // where the positional law starts from: OP, and the value less SP
     float knownEdVal = 0, knownEdValOP = 0;  // of the last cycle; a difference means that an operator has written
     float averagePeriod = 0;
     quint16 moves = 0, startServes = 0;

@@ -1,5 +1,10 @@
 // What the regulator does in each cycle. Automatic modes run once a sample period, the others every time.
 //
+//     OP += KFF * dFF - KP * (KPP * (dPV - dSP) + TS / TI * (PV - SP) + TD / TS * d2PV)
+//
+// TS, TI and TD are seconds, KP is units of the output per unit of the value, d the change since the last step; InvPid
+// makes the minus a plus. Without its integral part: OP = OP0 + KFF * FF - KP * (KPP * (PV - SP0) + TD / TS * dPV).
+//
 // The filter and the differences of the value run in every cycle all the same, and a step of the output below Sigout is
 // not saved up. Both make a loop depend on its cycle, and both stay: the tunings of running plants were found with
 // them.
@@ -35,7 +40,9 @@ void TPid::Serve() {
     if (starting) return FollowFeedback();
     OfferCommands();
     if (!averagingTimer.Running()) averagingTimer.Start();
+    const quint8 before = Mode;
     Select();
+    if (Mode != before) balance = true;  // as after a command
     // Without its inputs the regulator cannot regulate, but an operator can still move the output.
     const bool measured = Guarded(u"TPid.Serve Input", this, [this] { UpdateInputs(); });
     if (Automatic() && (!measured || sampleTimer.Elapsed() / 100.0 < TS)) return;
@@ -52,6 +59,7 @@ void TPid::Serve() {
     } else {
         ClearAlarms();
         NotAuto = true;
+        dPV = PV - previousPV;
         if (Mode != pmHold && SP_Track) SP = PV;
         if (Mode == pmManual)
             ServeManual();
@@ -97,6 +105,7 @@ void TPid::UpdateInputs() {
     const auto take = [](const TIn<float>& input, float& field) { field = Narrow<float>(input.Or(field)); };
     take(feedbackIn, FB_PID);
     take(forwardIn, FF);
+    if (forwardBad.Or(false)) FF = 0;
     take(remoteIn, RemSP);
     take(trimIn, TrimSP);
 }
@@ -116,11 +125,12 @@ void TPid::Select() {
         }
         selected = pair;
         if (s.Mode != Mode) {
+            OldMode = Mode;
+            if (s.Mode == pmAuto) EnterAuto();
             if (s.Mode == pmRemote) {
                 EnterRemote();
                 NotAuto = true;  // until the next sample step
             }
-            OldMode = Mode;
         }
         Mode = s.Mode;
         if (Mode != pmRemote) {
@@ -167,7 +177,6 @@ bool TPid::Regulate() {
         return true;
     }
     LimitSetPoint();
-    baseSP = Narrow<float>(baseSP + (SP - previousSP));
     Differences();
     if (!AbsNol) Watch(ER, {HDV, LDV, HystV, TDV, HighDV, LowDV, deviationTimer});
     if (feedbackIn) Watch(ERZ, {HDZ, LDZ, HystZ, TDZ, HighDZ, LowDZ, responseTimer});
@@ -175,7 +184,6 @@ bool TPid::Regulate() {
     dE = dPV - dSP;
     if (std::abs(ER) < Sigin / 2) dE = d2PV = ER = 0;
     previousOP = OP;
-    if (!forwardBad.Or(false)) previousFF = FF;
     previousDOP = dOP;
 
     if (AbsNol)
@@ -230,18 +238,14 @@ void TPid::LimitSetPoint() {
     FLoLimOP = OP <= LL_OP;
     FHiLimOP = OP >= HL_OP;
     if ((SP > previousSP && FHiLimSP) || (SP < previousSP && FLoLimSP)) SP = previousSP;
+    if (HLimSP && HRateSP != 0) SP = std::min(SP, Narrow<float>(previousSP + HRateSP));
+    if (LLimSP && LRateSP != 0) SP = std::max(SP, Narrow<float>(previousSP - LRateSP));
     FHiLimSP = (InvPid ? FLoLimOP : FHiLimOP) || SP == HL_SP;
     FLoLimSP = (InvPid ? FHiLimOP : FLoLimOP) || SP == LL_SP;
-
     dSP = SP - previousSP;
-    if (dSP > HRateSP && HLimSP && HRateSP != 0)
-        SP = Narrow<float>(previousSP + HRateSP);
-    else if (dSP < -LRateSP && LLimSP && LRateSP != 0)
-        SP = Narrow<float>(previousSP - LRateSP);
 
     // A new set point is reached by the integral part alone, without a kick.
-    if (EdVal != knownEdVal && !DisSPBal) balance = true;
-    knownEdVal = EdVal;
+    if (Mode == pmAuto && std::exchange(knownEdVal, EdVal) != EdVal) balance = true;
     if (balance && !DisSPBal) {
         dSP = 0;
         balance = false;
@@ -249,8 +253,7 @@ void TPid::LimitSetPoint() {
 }
 
 void TPid::Differences() {
-    dFF = FF - previousFF;
-    if (forwardBad.Or(false)) dFF = FF = 0;
+    dFF = forwardBad.Or(false) ? 0 : FF - previousFF;
     const float before = dPV;
     dPV = Narrow<float>(PV - previousPV);
     d2PV = dPV - before;
@@ -295,26 +298,24 @@ float TPid::OutputBase() const {
     return ahead ? FB_PID : previousOP;
 }
 
+// While the value presses the output against a limit, the law takes a new start there, so that the output leaves the
+// limit as soon as the value turns. The value may change in any cycle, so dPV, that of one cycle, does not tell.
 void TPid::PositionalLaw() {
-    if ((!DisSPBal && StaysAtLimit()) || freezeTimer.Running()) return;
-    const double law = FDiv(TD, TS) * dPV + (double(PV) - baseSP) * KPP;
-    OP = Narrow<float>(double(KFF) * FF + Action() * KP * law + TrimOut + baseOP);
-}
-
-// While the value presses the output against a limit, the positional law takes a new start there, so that the output
-// leaves the limit as soon as the value turns. The value may change in any cycle, so dPV, that of one cycle, does not
-// tell.
-bool TPid::StaysAtLimit() {
-    const double press = Action() * double(sampleDPV);
-    if (KPP == 0 || !((FHiLimOP && press > 0) || (FLoLimOP && press <= 0))) return false;
-    const double law = FDiv(double(OP) - double(KFF) * FF - TrimOut - baseOP, Action() * KP);
-    baseSP = Narrow<float>(PV - FDiv(law - FDiv(TD, TS) * dPV, KPP));
-    return true;
+    if (freezeTimer.Running()) return;
+    const double gain = Action() * KP, slope = gain * KPP, press = Action() * double(sampleDPV);
+    const double rest = double(KFF) * FF + gain * FDiv(TD, TS) * dPV + TrimOut + baseOP;
+    const double wanted = rest + slope * (double(PV) - SP - shiftSP);
+    const bool stays = (FHiLimOP && press > 0 && wanted >= HL_OP) || (FLoLimOP && press <= 0 && wanted <= LL_OP);
+    if (stays && !DisSPBal && slope != 0)
+        shiftSP = Narrow<float>(PV - SP - FDiv(OP - rest, slope));
+    else
+        OP = Narrow<float>(wanted);
 }
 
 // ── The output ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TPid::FinishOutput() {
+    if (!forwardBad.Or(false)) previousFF = FF;
     if (!Automatic()) {
         deviationTimer.Reset();
         responseTimer.Reset();

@@ -36,7 +36,8 @@ TTypeDesc TPidLow::Describe() {
 void TPidLow::Serve() {
     if (!Ok) {
         stepTimer.Start();
-        Ok = true;
+        OP = feedbackIn.Or(OP);
+        Ok = starting = true;
         return;
     }
     TS = stepTimer.Elapsed();
@@ -54,6 +55,10 @@ void TPidLow::Regulate() {
     FB_PID = feedbackIn.Or(FB_PID);
     FF = forwardIn.Or(FF);
     SP = setPointIn.Or(SP);
+    if (std::exchange(starting, false) && feedbackIn) {  // the output begins where the actuator stands
+        OP = FB_PID;
+        previousPV = PV, previousFF = FF, error = PV - SP;
+    }
 
     const double dFF = double(FF) - previousFF, previousDPV = dPV, previousError = error;
     dPV = PV - previousPV;

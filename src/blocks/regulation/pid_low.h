@@ -23,5 +23,6 @@ private:
     TIn<float> valueIn, setPointIn, feedbackIn, forwardIn;
     TTickTimer stepTimer;
     float error = 0, dPV = 0, dOP = 0, previousPV = 0, previousFF = 0;
+    bool starting = false;
     std::array<float, 4> delay{};  // a step takes a tick at least, so the dead time of 3 ticks never fills more
 };

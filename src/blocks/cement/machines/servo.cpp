@@ -79,6 +79,11 @@ const TFBIO* TIServo::FeedbackModule() const {
 
 void TIServo::ExecCommand(int n) {
     if (!IsField<&TFBObj::Command>(n) || Command != 1) return;
+    if (AL_TMO && !ordered) {
+        lastISP = ISP = IXT;
+        lastSP = SP = XT;
+    }
+    tracking = tracking || AL_TMO;
     ClearAlarms();
     Command = 0;
 }
@@ -154,6 +159,7 @@ void TIServo::FieldWritten(int n) {
     TDoFB::FieldWritten(n);
     if (IsField<&TIServo::DB, &TIServo::Corr>(n)) PhysToCodes();
     if (IsField<&TIServo::IDB, &TIServo::ICorr>(n)) CodesToPhys();
+    if (IsField<&TIServo::SP>(n) && NodeRunsPlant()) renewed = true;
 }
 
 // ── The cycle ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -167,11 +173,12 @@ void TIServo::SetUp() {
     simulationTimer.Start();
     if (ADMin == ADMax) ADMax < UINT16_MAX ? ++ADMax : --ADMin;
     if (XBmin == XBmax) XBmax += 1;
-    simulatedPosition = IXT = ADMin;
     lastISP = ISP;
     // Only the code outlives a restart. With SP left behind, the next change of DB would move the actuator.
-    if (SetPointCode() != ISP) SP = Narrow<float>(Scale().Value(ISP));
+    ordered = SetPointCode() != ISP;
+    if (ordered) SP = Narrow<float>(Scale().Value(ISP));
     lastSP = SP;
+    simulatedPosition = IXT = ISP;
 }
 
 void TIServo::Serve() {
@@ -197,9 +204,11 @@ void TIServo::Control() {
     ReadLocalKey();
     CheckImpulse();
     if (LocMode) lastISP = ISP = IXT;
-    if (std::exchange(lastISP, ISP) != ISP) {
+    ordered = ordered && !LocMode;
+    const bool again = std::exchange(renewed, false) && AL_TMO;  // the same set point is an order too
+    if (std::exchange(lastISP, ISP) != ISP || again) {
         ClearAlarms();
-        tracking = true;
+        tracking = ordered = true;
         approachTimer.Reset();
     }
     if (!pausing) {
@@ -208,6 +217,8 @@ void TIServo::Control() {
         pulseTime.Reset();
         pausing = false;
     }
+    // After a restart, or once a wire is mended, it does not set out by itself. That it stands elsewhere must show.
+    if (!tracking && !LocMode && (FeedbackLost() || std::abs(ISP - IXT) > IDB)) AL_TMO = true;
 }
 
 void TIServo::ReadFeedback() {
@@ -245,7 +256,14 @@ void TIServo::ReadLocalKey() {
 
 // ── Pulses ──────────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// A broken wire. The actuator would run to its end.
+bool TIServo::FeedbackLost() const {
+    const int slack = CodeSpan() / 10;
+    return IXT < std::min(ADMin, ADMax) - slack || IXT > std::max(ADMin, ADMax) + slack;
+}
+
 void TIServo::Track() {
+    if (FeedbackLost()) return GiveUp();
     const int error = ISP - IXT;
     if (std::abs(error) > IDB) {
         Drive(error > 0, std::abs(error));
@@ -259,12 +277,14 @@ void TIServo::Track() {
     }
     if (!GS) return;
     if (UseShim && pulseTime.Elapsed() >= pulseDuration) StopPulse();
-    if (qint64(approachTimer.Elapsed()) > TMAX || pulseCount > CntBH) {
-        StopPulse();
-        approachTimer.Reset();
-        AL_TMO = true;
-        tracking = false;
-    }
+    if (qint64(approachTimer.Elapsed()) > TMAX || pulseCount > CntBH) GiveUp();
+}
+
+void TIServo::GiveUp() {
+    StopPulse();
+    approachTimer.Reset();
+    AL_TMO = true;
+    tracking = false;
 }
 
 void TIServo::Drive(bool up, int distance) {

@@ -55,7 +55,9 @@ private:
     void SimulateFeedback();
     void ReadLocalKey();
     void Control();
+    bool FeedbackLost() const;
     void Track();
+    void GiveUp();  // until somebody orders or answers the alarm
     void Drive(bool up, int distance);
     void StartPulse(int distance);
     void StopPulse();
@@ -67,5 +69,7 @@ private:
     qint64 pulseDuration = 0;
     int pulseCount = 0;  // of this approach
     bool tracking = false, pausing = false;
+    bool ordered = false;  // somebody has entered the set point; otherwise it is only where the servo stood, or zero
+    bool renewed = false;  // somebody has just entered it
     TTickTimer approachTimer, pulseTime, simulationTimer, feedbackTimer;
 };
