@@ -30,6 +30,12 @@ public:
     EAbort() : EError(QStringLiteral("Operation aborted")) {}
 };
 
+// A fault that comes again and again, and has been told.
+class EToldBefore : public EError {
+public:
+    EToldBefore() : EError(QStringLiteral("Told before")) {}
+};
+
 class ERangeError : public EError {
     using EError::EError;
 };  // a value or an index outside its limits

@@ -260,6 +260,11 @@ void TFBData::BeforeSaveFields(TByteWriter& file, quint32 flags) {
     WritePreBlock(file, block.Data());
 }
 
+// A switch that is on may be the order to start a line. What it is for only the project knows.
+bool TFBData::SetsGoing(int n, const TFieldValue& kept) const {
+    return kept.Kind == fdtBool && kept.Raw != 0 && IsOperatorWritableAccess(FieldDataType(n));
+}
+
 void TFBData::BeforeLoadFields(TByteReader& file, quint32 flags) {
     TByteReader block = ReadPreBlock(file);
     const quint8 marker = block.AtEnd() ? 0 : block.U8();

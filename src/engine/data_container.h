@@ -47,6 +47,7 @@ public:
 
     void Start() override { LayoutChanged = false; }
     void Serve() override { TrackChanges(); }
+    bool SetsGoing(int n, const TFieldValue& kept) const override;
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;

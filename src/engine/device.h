@@ -98,7 +98,6 @@ public:
     void SaveSettings(TByteWriter& file, quint32 stamp);
     bool LoadSettings(TByteReader& file);
     bool KeepsSettings() const;
-    void CopySettings(TProject& from);  // of the blocks and fields that both have
 
     QString CommandList(TCommandListKind) const override;
 

@@ -106,31 +106,6 @@ void TDevice::SwapSavedValues() {
 
 // ── Block of the settings file ──────────────────────────────────────────────────────────────────────────────────────
 
-namespace {
-
-bool IsSetting(const TFieldInfo* info) {
-    return info && HasProperty(info->DataType, dpFastWrite) && StorageSize[info->Storage] != 0;
-}
-
-// Calls fn for each value that the settings keep: fast-written fields of a fixed size.
-template <class Fn>
-void ForEachSetting(TFB& fb, Fn&& fn) {
-    for (int n = 1; n <= fb.FieldCount(); ++n) {
-        const TFieldInfo* info = fb.FldInfoByIndex(n);
-        if (!IsSetting(info)) continue;
-        if (void* p = fb.FieldAddr(n)) fn(*info, p);
-    }
-}
-
-// The block of that name in another project. One that was inserted may have moved the numbers.
-TFB* Namesake(const TFB& fb, TProject& other) {
-    const QString name = fb.Project()->GetFullFBName(&fb);
-    TFB* same = other.FBByGlobalId(fb.GlobalId());
-    return same && other.GetFullFBName(same) == name ? same : other.FindFBByPath(name);
-}
-
-}  // namespace
-
 bool TDevice::KeepsSettings() const {
     constexpr int placesInFile = 7;
     return SaveSettingsPeriod != 0 && DevNo() <= placesInFile;
@@ -144,32 +119,6 @@ void TDevice::SaveSettings(TByteWriter& file, quint32 stamp) {
     ForEachFB([&file](TFB& fb) {
         ForEachSetting(fb, [&](const TFieldInfo& info, const void* p) { WriteFieldValue(file, info.Storage, p, 0); });
         fb.SaveSettingsExtra(file);
-    });
-}
-
-void TDevice::CopySettings(TProject& from) {
-    ForEachFB([&](TFB& fb) {
-        TFB* source = Namesake(fb, from);
-        if (!source || !source->Device()->KeepsSettings()) return;
-        ForEachSetting(fb, [&](const TFieldInfo& info, void* p) {
-            const TFieldInfo* same = source->FldInfoByIndex(info.Number);
-            if (!same || same->Name != info.Name) same = source->FieldInfoByName(info.Name);
-            // What the other project didn't keep is only what stood in its text.
-            if (!IsSetting(same) || same->Storage != info.Storage) return;
-            const void* value = source->FieldAddr(same->Number);
-            if (!value) return;
-            if (info.Storage != fdtFB) {
-                std::memcpy(p, value, StorageSize[info.Storage]);
-            } else {
-                const TFB* chosen = *static_cast<TFB* const*>(value);
-                *static_cast<TFB**>(p) = chosen ? Namesake(*chosen, *fb.Project()) : nullptr;
-            }
-        });
-        TByteWriter theirs, ours;
-        source->SaveSettingsExtra(theirs);
-        fb.SaveSettingsExtra(ours);
-        TByteReader in(theirs.Data());
-        if (theirs.Pos() == ours.Pos()) fb.LoadSettingsExtra(in);
     });
 }
 

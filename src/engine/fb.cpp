@@ -269,6 +269,8 @@ bool TFB::SetFieldValue(int n, const TFieldValue& given) {
     else if (runsCommand)
         undo.emplace(*this, n, n);
 
+    const bool isText = given.Kind == fdtStr && HasProperty(d, dpFastWrite);  // the settings file holds numbers alone
+    const TFieldValue said = isText ? SaidOfField(n) : TFieldValue();
     TFieldValue value = given;
     if (!Accepts(n, value)) return false;
     store(value);
@@ -277,6 +279,10 @@ bool TFB::SetFieldValue(int n, const TFieldValue& given) {
         if (HasProperty(d, dpSetPointChannel)) Flags |= fbSetPointsChanged;
         if (dev && HasProperty(d, dpStoredSU)) dev->SUChanged = true;
         if (dev && HasProperty(d, dpStoredNU)) dev->NUChanged = true;
+        if (isText)
+            KeepField(n, said);
+        else if (InProject())
+            Project()->Orders.Forget({globalId, n});
     }
     FieldWritten(n);
     return true;
@@ -284,6 +290,19 @@ bool TFB::SetFieldValue(int n, const TFieldValue& given) {
 
 bool TFB::Accepts(int, TFieldValue& value) {
     return value.Kind != fdtFloat || std::isfinite(value.Number());
+}
+
+void TFB::KeepField(int n, const TFieldValue& said) {
+    if (NodeRunsPlant() && InProject()) Project()->Orders.Keep({globalId, n}, said);
+}
+
+bool TFB::IsFieldKept(int n) const {
+    return InProject() && Project()->Orders.Said({globalId, n});
+}
+
+TFieldValue TFB::SaidOfField(int n) const {
+    const TFieldValue* said = InProject() ? Project()->Orders.Said({globalId, n}) : nullptr;
+    return said ? *said : FieldValue(n);
 }
 
 // The role holds for all that the write sets off in other blocks too, which a parameter would not reach.
@@ -484,6 +503,15 @@ void TFB::SetRefTrustMode(int n, int mode) {
     Flags |= fbTrustChanged;
 }
 
+void TFB::SetKeptTrustMode(int n, int mode) {
+    const bool keeps = NodeRunsPlant() && InProject();
+    const TKeptOrders::TPlace place{globalId, 0, n};
+    const TFieldValue* known = keeps ? Project()->Orders.Said(place) : nullptr;
+    const TFieldValue said = known ? *known : TFieldValue{fdtByte, quint32(PlantTrustMode(n))};
+    SetRefTrustMode(n, mode);
+    if (keeps) Project()->Orders.Keep(place, said);
+}
+
 TTarget TFB::RefTarget(int n) const {
     return dev ? dev->Resolve(RefAt(n)) : TTarget();
 }
@@ -556,6 +584,8 @@ void FBExceptionReport(QStringView where, TFB* fb) {
     bool silent = false, unassigned = false;
     try {
         throw;
+    } catch (const EToldBefore&) {
+        return;
     } catch (const EAbort& e) {
         message = e.Message, silent = true;
     } catch (const EUnassigned& e) {

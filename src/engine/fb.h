@@ -182,6 +182,23 @@ public:
         constexpr TStorage kind = StorageOf<typename TMemberOf<decltype(M)>::Value>();
         return SetFieldValue(DeclaredRow(type->FindField<M>()), TFieldValue::Read(kind, &value));
     }
+    // The same for what people order or enter through a menu or an input where the project else decides, in a tuning or
+    // a state: it outlives a restart, until somebody tunes the field in a form.
+    template <auto M>
+    void SetKept(const typename TMemberOf<decltype(M)>::Value& value) {
+        const int n = DeclaredRow(type->FindField<M>());
+        const TFieldValue said = SaidOfField(n);
+        if (Set<M>(value)) KeepField(n, said);
+    }
+    // The value that the field has whenever the settings are written. It holds over a new build of the plant, unless it
+    // is what the project said before somebody set it.
+    void KeepField(int n, const TFieldValue& said = {});
+    bool IsFieldKept(int n) const;
+    // The rows of which the field's value names one, counted from 1: a block by its full name, else the text. In a
+    // changed plant the choice is found by them. Nothing: the value is no choice.
+    virtual std::optional<QStringList> ChoiceRows(int) const { return {}; }
+    // Whether a kept value could set a machine going with nobody asking. It then returns after a short stop alone.
+    virtual bool SetsGoing(int, const TFieldValue&) const { return false; }
     // A program's write through a reference: done only where an operator might, and marks no file as changed.
     void SetFieldFromProgram(int n, const TFieldValue& value);
     bool IsFieldZero(int n) const;
@@ -224,6 +241,9 @@ public:
     virtual int EditableRefCount() const { return -1; }  // the first so many may be changed; -1: as the catalogue says
     int RefTrustMode(int n) const { return n >= 1 && n <= 16 ? int(RefModes >> (2 * n - 2) & 3) : 0; }
     void SetRefTrustMode(int n, int mode);
+    void SetKeptTrustMode(int n, int mode);                     // as people have ordered: it outlives a restart
+    virtual quint32 PlantRefModes() const { return RefModes; }  // also while simulation has others
+    int PlantTrustMode(int n) const { return int(PlantRefModes() >> (2 * n - 2) & 3); }
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
@@ -249,6 +269,7 @@ public:
     virtual void BeforeSaveFields(TByteWriter&, quint32) {}
     virtual void LoadSettingsExtra(TByteReader&) {}  // what the settings file keeps over a restart beside the fields
     virtual void SaveSettingsExtra(TByteWriter&) {}
+    virtual QStringList SettingsExtraNames() const { return {}; }  // of each four bytes of it
     void CopyFrom(TFB& source);
     // A copy for a form to edit, of any block or controller. It has the same place and GlobalId, but the project
     // doesn't know it; it must go before the project does.
@@ -289,6 +310,8 @@ protected:
 private:
     friend class TFBVect;
     friend class TProject;
+
+    TFieldValue SaidOfField(int n) const;  // by the project, before somebody set it
 
     const TTypeInfo* type = nullptr;
     TDevice* dev = nullptr;

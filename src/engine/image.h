@@ -41,9 +41,20 @@ constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
 
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
-QByteArray WriteSettingsImage(TProject& project);  // of the settings file; empty when the project keeps none
-QByteArray SettingsMark(QByteArrayView image);  // the server ends its settings with that of the project that they fit
-bool SameSettingsLayout(QByteArrayView a, QByteArrayView b);  // the project that takes the one takes the other
+// The settings file; empty when the project keeps nothing. "named" adds what they are, so that another project finds
+// them.
+QByteArray WriteSettingsImage(TProject& project, bool named);
+constexpr int SettingsBlockHead = 13;  // bytes before the values of a controller
+
+// Calls fn for each value that the settings keep of a block: fast-written fields of a fixed size.
+template <class Fn>
+void ForEachSetting(TFB& fb, Fn&& fn) {
+    for (int n = 1; n <= fb.FieldCount(); ++n) {
+        const TFieldInfo* info = fb.FldInfoByIndex(n);
+        if (!info || !HasProperty(info->DataType, dpFastWrite) || StorageSize[info->Storage] == 0) continue;
+        if (void* p = fb.FieldAddr(n)) fn(*info, p);
+    }
+}
 
 // The field states of the block that was read last. The next of its type mostly has the same, and takes them as they
 // are.

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "base/crc32.h"
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
@@ -69,6 +70,7 @@ void TProject::Clear() {
     // With the counter at zero no vector troubles to take its fields back from blocks that are going too.
     ExtensionCount = 0;
     Shifts = nullptr;
+    Orders.Clear();
     for (TFBOwner<TDevice>& slot : devs) const TFBOwner<TDevice> dev = std::move(slot);
     byId.clear();
     maxGlobalId = 0;
@@ -112,8 +114,10 @@ void TProject::ResetTEPs() {
 
 void TProject::LoadFromFile(const QString& name) {
     const QString path = QDir::cleanPath(QFileInfo(name).absoluteFilePath());
-    Load(ReadDiskFile(path));
+    const QByteArray image = ReadDiskFile(path);
+    Load(image);
     FileName = path;
+    FileMark = CalcCRC32(image);
 }
 
 void TProject::Load(QByteArrayView image) {
@@ -155,9 +159,6 @@ QString TProject::GetSettingsFileName() const {
     Assert(!FileName.isEmpty());
     const QFileInfo info(FileName);
     return info.path() + u'/' + info.completeBaseName() + u"_Settings.qxs"_s;
-}
-QString TProject::GetServedImageName() const {
-    return QFileInfo(FileName).path() + u'/' + GetName() + u"_Served.QXP"_s;
 }
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -6,6 +6,7 @@
 
 #include "base/datetime.h"
 #include "engine/device.h"
+#include "engine/kept_values.h"
 
 class TShiftList;
 
@@ -67,23 +68,30 @@ public:
     void ResetTEPs();
     TDateTime StartTime = 0;
     TDateTime LastServed = 0;  // before this start, as the settings file tells; 0: it doesn't
+    bool StoodLong = false;    // before this start, for more than three minutes: nothing may start by what was kept
     TShiftList* Shifts = nullptr;
     int CurrentShift = -1;
 
     // ── Files
-    QString FileName;  // full path of the project file last loaded
+    QString FileName;      // full path of the project file last loaded
+    quint32 FileMark = 0;  // the checksum of that file
     void LoadFromFile(const QString& name);
     void Load(QByteArrayView image);  // shows what is wrong and throws EAbort; then the project is empty
     QByteArray Save();
     QString GetName() const;
     QString GetSettingsFileName() const;
-    QString GetServedImageName() const;  // the project whose fields the settings file has
     bool IsQXLFile() const;
     bool IsUnderscoreFile() const;  // "_Mill.QXP" is the project that simulates the plant for "Mill.QXP"
     void LoadSettings();
     void SaveSettings();
+    bool TakeSettings(QByteArrayView settings);  // false when something has found no place
+    bool KeepsSettings() const;                  // it is served from an image
+    bool IsTrial = false;                        // another server has its files: they are read, and left as they are
     quint32 SettingsStamp = 0;
-    quint8 SettingsMode = 0;  // 1 the settings file is ignored, 2 its age is not tested
+    // 1 the settings file is ignored, 2 it is read at any age, but for what could set a machine going
+    quint8 SettingsMode = 0;
+    TKeptValues Kept;  // what the project said when it was last started; its Value holds nothing of the present
+    TKeptOrders Orders;
 
     int ExtensionCount = 0;     // keys given to grafted elements; 0: nothing is grafted
     quint32 NameChanges = 0;    // counts renamings, so that names derived from others know when they are stale

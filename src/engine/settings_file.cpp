@@ -1,17 +1,16 @@
-// The settings files beside a project: what operators have set, kept over a restart of the node that serves the plant.
+// The settings file beside a project: what outlives a restart of the node that serves the plant.
 #include <optional>
 
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
-#include <QStringList>
+#include <QScopeGuard>
 
 #include "base/crc32.h"
 #include "base/datetime.h"
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
-#include "base/scoped.h"
 #include "engine/image.h"
 #include "engine/project.h"
 #include "engine/project_loader.h"
@@ -19,6 +18,7 @@
 namespace {
 
 constexpr qint64 freshSeconds = 180;
+constexpr quint32 namesMagic = 0x5158534E;
 
 class ERefused : public EError {
 public:
@@ -44,96 +44,137 @@ std::optional<qint64> AgeOf(quint32 stamp) {
     return {};
 }
 
-void ReadSettings(TProject& project, QByteArrayView bytes) {
-    TByteReader file(bytes);
+// Behind the values: what they are, its length, the magic and the checksum of all before.
+constexpr qsizetype tailSize = 3 * sizeof(quint32);
+
+std::optional<TByteReader> TakeNames(QByteArrayView& settings) {
+    if (settings.size() < tailSize) return {};
+    TByteReader tail(settings.last(tailSize));
+    const qsizetype size = tail.U32();
+    if (tail.U32() != namesMagic) return {};
+    if (tail.U32() != CalcCRC32(settings.chopped(sizeof(quint32))) || size > settings.size() - tailSize)
+        throw ERefused(u"Файл сеттингов повреждён"_s, true);
+    settings.chop(tailSize);
+    const QByteArrayView names = settings.last(size);
+    settings.chop(size);
+    return TByteReader(names);
+}
+
+struct THead {
+    std::vector<int> Controllers;
+    std::vector<quint32> Layouts;
+    std::vector<std::optional<qint32>> Codes;  // of compatibility with the project of the lower level
+};
+
+THead ReadHead(TProject& project, TByteReader& file) {
     if (file.Left() < 4 || file.U32() != SettingsMagic)
         throw ERefused(u"Неверный формат файла сеттингов "_s + project.GetSettingsFileName(), true);
     const bool stamped = file.U8() & 1;
     const std::optional<qint64> age = stamped ? AgeOf(file.U32()) : 0;
     if (stamped && age) project.LastServed = CachedNow() - double(*age) / 86400;
-    if (project.SettingsMode != 2 && (!age || *age > freshSeconds))
+    project.StoodLong = !age || *age > freshSeconds;
+    if (project.SettingsMode != 2 && project.StoodLong)
         throw ERefused(Format(u"Файл сеттингов проекта %s устарел или из будущего", project.GetName()));
     const int count = file.U8();
     TControllerSet set;
     std::memcpy(set.Bytes.data(), file.Take(32).data(), 32);
     file.Get<double>();
-
-    std::vector<TDevice*> included;
-    QStringList changed;
+    THead head;
     for (int i = 1; i <= count; ++i) {
         if (!set.Has(i)) continue;
-        TDevice* dev = project.Dev(i);
-        const quint32 layout = file.U32();
-        if (!dev || layout != dev->CalcLayoutHash())
+        head.Controllers.push_back(i);
+        head.Layouts.push_back(file.U32());
+        head.Codes.push_back(stamped ? std::optional(file.I32()) : std::nullopt);
+    }
+    return head;
+}
+
+// ── Files of older servers, which hold nothing but the values: those are read into the fields of the project that they
+// fit, and then taken from there.
+
+TKeptValues ReadByPlaces(TProject& project, const THead& head, TByteReader file) {
+    std::vector<TDevice*> included;
+    QStringList changed;
+    for (size_t i = 0; i < head.Controllers.size(); ++i) {
+        TDevice* dev = project.Dev(head.Controllers[i]);
+        if (!dev || head.Layouts[i] != dev->CalcLayoutHash())
             throw ERefused(u"Поля ФБ несоответствуют файлу сеттингов, вероятно из-за изменений в программах ФБ"_s);
-        if (stamped && file.I32() != dev->QxcCrc32) changed << dev->Name();
+        if (head.Codes[i].value_or(dev->QxcCrc32) != dev->QxcCrc32) changed << dev->Name();
         included.push_back(dev);
     }
     if (!changed.isEmpty())
         throw ERefused(u"Настройки контроллеров "_s + changed.join(u", "_s) +
                        u" изменились, поэтому уставки не могут быть прочитаны"_s);
 
-    // A file that ends too early must not leave half of its values behind.
     TByteWriter before;
     for (TDevice* dev : included) dev->SaveSettings(before, 0);
+    const auto putBack = qScopeGuard([&] {
+        TByteReader own(before.Data());
+        for (TDevice* dev : included) dev->LoadSettings(own);
+    });
+    for (TDevice* dev : included)
+        if (!dev->LoadSettings(file)) throw EError(u"Неверный блок контроллера "_s + dev->Name());
+    if (file.Left() == sizeof(quint32))
+        throw ERefused(u"Рядом нет проекта, уставки которого хранит файл сеттингов"_s, true);
+    Assert(file.AtEnd(), u"Лишние данные в файле сеттингов"_s);
+    TKeptValues kept = TKeptValues::Of(project);
+    // What its text said nobody knows, for somebody may have saved entries with the project.
+    for (TKeptBlock& block : kept.Blocks)
+        for (TKeptValue& value : block.Values) value.Said = {};
+    return kept;
+}
+
+// The mark at the end names the project file that the values fit: the last one that the server had read or saved, which
+// it kept for this. Still older files have no mark. They fit the project itself, or the one that a new build has
+// replaced.
+TKeptValues ReadOlder(TProject& project, const THead& head, QByteArrayView values, qsizetype start) {
+    const auto from = [&](TProject& fitting, QByteArrayView bytes) {
+        return ReadByPlaces(fitting, head, TByteReader(bytes.sliced(start)));
+    };
+    const QString name = project.FileName.chopped(4), served = name + u"_Served"_s;
+    const QString files[] = {served + u".QXP"_s, served + u".BAK"_s, name + u".QXP"_s, name + u".BAK"_s};
+    const TQuietLog quiet(llFatal);  // what fails in such a project's blocks was told when it ran
+    for (const QString& file : files) {
+        if (!QFile::exists(file)) continue;
+        const QByteArray image = ReadWholeFile(file);
+        TByteWriter mark;
+        mark.U32(CalcCRC32(image));
+        if (!values.endsWith(mark.Data())) continue;
+        if (const auto marked = LoadProjectFromMemory(image)) return from(*marked, values.chopped(sizeof(quint32)));
+    }
     try {
-        for (TDevice* dev : included)
-            if (!dev->LoadSettings(file)) throw EError(u"Неверный блок контроллера "_s + dev->Name());
-        if (file.Left() == sizeof(quint32)) file.U32();  // the mark of their project
-        Assert(file.AtEnd(), u"Лишние данные в файле сеттингов"_s);
-    } catch (const EError&) {
-        TByteReader back(before.Data());
-        for (TDevice* dev : included) dev->LoadSettings(back);
+        return from(project, values);
+    } catch (const ERefused&) {
+        const QString& replaced = files[3];
+        const auto before = QFile::exists(replaced) ? LoadProjectFromMemory(ReadWholeFile(replaced)) : nullptr;
+        if (!before) throw;
+        try {
+            return from(*before, values);
+        } catch (const EError&) {  // the first reason is the better one
+        }
         throw;
     }
 }
 
-// The project whose fields the settings have. When its file was written and theirs was not, it is the backup.
-std::shared_ptr<TProject> ProjectOfSettings(const QString& imageName, QByteArrayView settings) {
-    for (const QString& name : {imageName, imageName.chopped(4) + u".BAK"_s}) {
-        if (!QFile::exists(name)) continue;
-        const QByteArray image = ReadWholeFile(name);
-        if (settings.endsWith(SettingsMark(image))) return LoadProjectFromMemory(image);
-    }
-    return {};
+TKeptValues ReadSettings(TProject& project, QByteArrayView settings) {
+    const std::optional<TByteReader> names = TakeNames(settings);
+    TByteReader file(settings);
+    const THead head = ReadHead(project, file);
+    return names ? TKeptValues::Read(*names, file) : ReadOlder(project, head, settings, file.Pos());
 }
 
-// Names, access and kinds: two fields of a kind that have changed places leave the layout as it was.
-bool SameFields(TProject& a, TProject& b) {
-    if (!CompareProjects(a, b).isEmpty()) return false;
-    for (int n = 1; a.Dev(n); ++n)
-        if (a.Dev(n)->CalcLayoutHash() != b.Dev(n)->CalcLayoutHash()) return false;
-    return true;
+// A name with the file's own time, under which it is kept for whoever misses the values.
+QString NameAside(const QString& name) {
+    return name + QFileInfo(name).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
 }
-
-// When another project was served last, it hands its settings on by the names of the blocks and fields.
-bool TakeOverSettings(TProject& project, QByteArrayView settings) {
-    try {
-        const TQuietLog quiet(llFatal);  // what fails in the copy's blocks was told when it ran
-        const auto before = ProjectOfSettings(project.GetServedImageName(), settings);
-        if (!before || SameFields(*before, project)) return false;
-        const TScoped role(before->NodeRole, project.NodeRole);
-        before->FileName = project.FileName;
-        before->SettingsMode = project.SettingsMode;
-        ReadSettings(*before, settings);
-        for (int n = 1; project.Dev(n); ++n) project.Dev(n)->CopySettings(*before);
-        project.LastServed = before->LastServed;
-        return true;
-    } catch (const EError&) {
-        return false;
-    }
-}
-
-// Under a name with the file's own time, which it keeps for whoever misses the values.
 QString PutAside(const QString& name) {
-    const QString aside = name + QFileInfo(name).lastModified().toString(u"'.'yyyyMMdd-hhmmss-zzz"_s);
+    const QString aside = NameAside(name);
     return QFile::rename(name, aside) ? aside : name;
 }
 
 }  // namespace
 
-QByteArray WriteSettingsImage(TProject& project) {
-    if (!project.NodeRunsPlant() || !SameText(QFileInfo(project.FileName).suffix(), u"QXP")) return {};
+QByteArray WriteSettingsImage(TProject& project, bool named) {
     const quint32 stamp = project.SettingsStamp = UtcSecondsStamp();
     TControllerSet set;
     std::vector<TDevice*> included;
@@ -148,6 +189,7 @@ QByteArray WriteSettingsImage(TProject& project) {
     file.U32(SettingsMagic);
     file.U8(1);
     file.U32(stamp);
+    const qsizetype layoutStart = file.Pos();
     file.U8(quint8(project.ControllerCount()));
     file.Bytes({set.Bytes.data(), 32});
     file.Put<double>(project.StartTime);
@@ -155,34 +197,39 @@ QByteArray WriteSettingsImage(TProject& project) {
         file.U32(dev->CalcLayoutHash());  // fields may have come or gone since the project was loaded
         file.I32(dev->QxcCrc32);
     }
+    const QByteArray layout = file.Data().sliced(layoutStart);
     for (TDevice* dev : included) dev->SaveSettings(file, stamp);
+    if (!named) return file.Release();
+
+    const qsizetype namesStart = file.Pos();
+    project.Kept.WriteNames(file, project, layout);
+    file.U32(quint32(file.Pos() - namesStart));
+    file.U32(namesMagic);
+    file.U32(CalcCRC32(file.Data()));
     return file.Release();
 }
 
-QByteArray SettingsMark(QByteArrayView image) {
-    TByteWriter mark;
-    mark.U32(CalcCRC32(image));
-    return mark.Release();
-}
-
-bool SameSettingsLayout(QByteArrayView a, QByteArrayView b) {
-    constexpr qsizetype setAt = 10, hashesAt = 50;
-    if (a.size() != b.size() || a.size() < hashesAt) return false;
-    TControllerSet set;
-    std::memcpy(set.Bytes.data(), a.data() + setAt, 32);
-    qsizetype hashes = 0;
-    for (int i = 1; i <= MaxControllers; ++i) hashes += set.Has(i) ? 8 : 0;
-    return a.sliced(setAt, 32) == b.sliced(setAt, 32) && a.sliced(hashesAt, hashes) == b.sliced(hashesAt, hashes);
+bool TProject::KeepsSettings() const {
+    return NodeRunsPlant() && SameText(QFileInfo(FileName).suffix(), u"QXP");
 }
 
 void TProject::SaveSettings() {
-    if (const QByteArray image = WriteSettingsImage(*this); !image.isEmpty())
-        WriteDiskFile(GetSettingsFileName(), image);
+    const QByteArray image = KeepsSettings() ? WriteSettingsImage(*this, false) : QByteArray();
+    if (!image.isEmpty()) WriteDiskFile(GetSettingsFileName(), image);
+}
+
+bool TProject::TakeSettings(QByteArrayView settings) {
+    return ReadSettings(*this, settings).GiveTo(*this);
 }
 
 void TProject::LoadSettings() {
     LastServed = 0;
-    if (!NodeRunsPlant() || SettingsMode == 1 || !SameText(QFileInfo(FileName).suffix(), u"QXP")) return;
+    StoodLong = false;
+    Orders.Clear();
+    if (!NodeRunsPlant()) return;
+    Kept = TKeptValues::Of(*this);
+    Kept.Files = {FileMark};
+    if (!KeepsSettings() || SettingsMode == 1) return;
     SettingsStamp = UtcSecondsStamp();
     QStringList refused;
     QString why;
@@ -190,12 +237,10 @@ void TProject::LoadSettings() {
     for (const QString& file : {name, backup}) {
         if (!QFile::exists(name) || !QFile::exists(file)) break;
         try {
-            const QByteArray settings = ReadDiskFile(file);
-            if (TakeOverSettings(*this, settings))
-                LogMessage(u"Проект изменился, уставки перенесены по именам ФБ и полей"_s);
-            else
-                ReadSettings(*this, settings);
-            if (file == name) return;
+            const bool allPlaced = TakeSettings(ReadDiskFile(file));
+            if (!allPlaced && !IsTrial && QFile::copy(file, NameAside(file)))
+                LogMessage(Format(u"Все прежние уставки остаются в файле %s", NameAside(file)), llWarning);
+            if (file == name || IsTrial) return;
             LogMessage(Format(u"Уставки прочитаны из резервной копии; поврежденный файл: %s", PutAside(name)),
                        llWarning);
             QFile::rename(backup, name);
@@ -209,7 +254,8 @@ void TProject::LoadSettings() {
     }
     if (refused.isEmpty()) return;
     ShowMessageUnmuted(why);
-    for (QString& file : refused) file = PutAside(file);
+    if (!IsTrial)
+        for (QString& file : refused) file = PutAside(file);
     LogMessage(Format(u"Уставки не прочитаны, действуют значения проекта; прежний файл: %s", refused.join(u", "_s)),
                llWarning);
 }

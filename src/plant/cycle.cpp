@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "archive/hour_file.h"
+#include "base/log.h"
 #include "base/scoped.h"
 #include "base/shift_list.h"
 #include "engine/cycle_hooks.h"
@@ -22,14 +23,17 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.TEPInterval = 3600;
     project.OnStopServe = [this] { stopped = true; };
     CompileSwitchedOff(project);
+    sinceCompiled.Start();
     project.TEPIntervalEnded = false;
     project.Start();
     seen = CachedNow();
     hour = HourStart(seen);
     interval.StartAt(qint32((seen - hour) * 24 * ticksInHour));
-    if (project.LastServed == 0 || project.LastServed >= seen) return;
-    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over
-    seen = project.LastServed;                                 // the blocks are told of the shifts in between
+    const bool knows = project.LastServed > 0;
+    if (!knows && !project.StoodLong) return;                  // nothing has outlived anything
+    if (HourStart(project.LastServed) != hour) EndInterval();  // sums of an hour that is over, or that nobody knows
+    if (!knows || project.LastServed >= seen) return;
+    seen = project.LastServed;  // the blocks are told of the shifts in between
     away = true;
 }
 
@@ -67,6 +71,11 @@ void TPlantCycle::Step() {
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     const TWatchedCycle watched;
     EndLineWork();
+    if (constexpr quint32 minute = 6000; sinceCompiled.Elapsed() >= minute) {
+        sinceCompiled.Start();
+        const TMutedMessages told;  // what does not compile
+        CompileSwitchedOff(project);
+    }
     // A controller spends its first cycle on becoming the master: no block would hear.
     if (std::exchange(begun, true)) FollowClock();
     project.Seconds.NextCycle();

@@ -24,6 +24,7 @@ private:
     bool away = false;             // nobody has served the plant since the clock was seen
     bool endsShift = false, beginsShift = false;
     bool begun = false, stopped = false;
+    TTickTimer sinceCompiled;
 };
 
 // The clock that scenarios step by hand.

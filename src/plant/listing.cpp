@@ -71,6 +71,14 @@ void PrintProcedures(QTextStream& out) {
 
 namespace {
 
+// Plant text takes a number for the place of a reference, also where another one has it for a name.
+QString RefNameInText(const TFB& fb, int n) {
+    const QString name = GetRefName(fb, n);
+    bool isNumber = false;
+    name.toInt(&isNumber);
+    return isNumber ? QString::number(n) : name;
+}
+
 void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
     for (int n = 1; n <= fb.FieldCount(); ++n) {
         const TFieldInfo* info = fb.FldInfoByIndex(n);
@@ -81,7 +89,7 @@ void PrintFields(QTextStream& out, TFB& fb, const QString& indent) {
     }
     for (int n = 1; n <= fb.RefCount(); ++n) {
         static const char* const modes[] = {"", " !None", " !False", " !True"};
-        out << indent << '>' << GetRefName(fb, n) << " = " << fb.Device()->RefToText(fb.RefAt(n))
+        out << indent << '>' << RefNameInText(fb, n) << " = " << fb.Device()->RefToText(fb.RefAt(n))
             << modes[fb.RefTrustMode(n)] << '\n';
     }
     // Programs, conditions and the like, which are no fields.

@@ -16,8 +16,7 @@ constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
 constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
 constexpr TMsec firstCycles = 500ms;        // a value takes some cycles from its sensor; a workstation would show zeros
 constexpr TMsec lineWorkPeriod = 10ms;
-constexpr TMsec settling = 3s;         // until sensors are read and filtered; the archive wants no zeros from before
-constexpr TMsec settingsPeriod = 60s;  // so much is lost at most when the power fails
+constexpr TMsec settling = 3s;  // until sensors are read and filtered; the archive wants no zeros from before
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
 constexpr QStringView peerKindNames[] = {u"клиент", u"SLAVE-сервер", u"АРМ", u"АРМ"};
@@ -29,14 +28,13 @@ TMasterServer::TMasterServer(std::shared_ptr<TProject> prj, const TServeOptions&
       served(std::move(prj), ServerTime = Now()),
       listener(ListenTcp({INADDR_ANY, quint16(options.BasePort)})),
       search(options.BasePort, options.Project),
-      settings(served.Project(), served.Image()) {
+      settings(served.Project()) {
     served.OnRenumbered = [this] { Renumbered(); };
     served.LogAnnouncements();
 }
 
 void TMasterServer::Run(TWaker& stop, int keys) {
     nextCycle = nextLineWork = Moment();
-    nextSettings = nextCycle + settingsPeriod;
     nextArchive = nextCycle + settling;
     const TMoment opening = nextCycle + firstCycles;
     while (!served.Stopped()) {
@@ -100,7 +98,7 @@ void TMasterServer::CycleIfDue() {
     const bool alarm = Refresh();
     if (++cycles % options.CyclesPerPush == 0 || alarm) Push();
     if (archive) KeepArchive();
-    if (Moment() >= nextSettings) KeepSettings();
+    if (settings.IsDue()) KeepSettings();
 }
 
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -112,8 +110,10 @@ bool TMasterServer::Refresh() {
     if (archive) archive->Enter(now);
     bool alarm = false;
     TTagSession& tags = served.Tags();
+    const TMoment moment = Moment();
     tags.Refresh(now, [&](int tag) {
         alarm |= tags.Info(tag).IsAlarm();
+        if (HasProperty(tags.Info(tag).DataType, dpFastWrite)) settings.Changed(tag, moment);
         if (archive) archive->Note(tag, now);
     });
     return alarm;
@@ -153,7 +153,6 @@ void TMasterServer::KeepArchive() {
 
 // What operators have set outlives a restart of this server.
 void TMasterServer::KeepSettings() {
-    nextSettings = Moment() + settingsPeriod;
     try {
         settings.Keep(files);
     } catch (const EError& e) {
@@ -250,6 +249,7 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     TBool& unsaved = served.Project().SavePrj;  // stands after a save that failed, until one succeeds
     const TBool wasUnsaved = std::exchange(unsaved, false);
     TFieldsDataBuff references = served.Execute(package);
+    settings.Ordered();
     from.Numbered = numbered;
     TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
     if (!unsaved)
@@ -271,13 +271,11 @@ bool TMasterServer::SaveProject() {
     const QFileInfo file(served.Project().FileName);
     const QString name = file.path() + u'/' + file.completeBaseName() + u".QXP"_s;
     try {
+        if (served.Project().IsTrial) throw EError(u"Проект не сохранён: его ведёт другой сервер"_s);
         const QByteArray image = served.Project().Save();
+        settings.BeforeSave(image, files);
         std::future<bool> saved = files.Write(name, image);
-        KeepSettings();
-        if (saved.wait_for(saveLimit) != std::future_status::ready || !saved.get()) return false;
-        settings.ProjectSaved(image);
-        KeepSettings();  // those on the disk may belong to the fields of the project before
-        return true;
+        return saved.wait_for(saveLimit) == std::future_status::ready && saved.get();
     } catch (const EError& e) {
         LogMessage(e.Message, llError);
         return false;

@@ -67,6 +67,6 @@ private:
     TFileWriter files;
     bool silent = false;
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
-    TMoment nextCycle, nextLineWork, nextArchive, nextSettings;
+    TMoment nextCycle, nextLineWork, nextArchive;
     quint32 cycles = 0;
 };

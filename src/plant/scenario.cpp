@@ -6,6 +6,7 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "base/scoped.h"
+#include "engine/image.h"
 #include "plant/cycle.h"
 #include "plant/plant_text.h"
 #include "plant/scenario_steps.h"
@@ -71,23 +72,14 @@ private:
         run.Project.NodeRole = nrRunner;
     }
 
-    // What the settings file keeps comes back when the new blocks have started, as at a server's start.
+    // What outlives a restart comes back when the new blocks have started, as at a server's start.
     void Restart(const QStringList& text, std::optional<TPlantCycle>& plant) {
-        constexpr quint32 stamp = 0;
-        std::vector<QByteArray> settings;
-        for (int n = 1; run.Project.Dev(n); ++n) {
-            TByteWriter file;
-            run.Project.Dev(n)->SaveSettings(file, stamp);
-            settings.push_back(file.Release());
-        }
+        const QByteArray settings = WriteSettingsImage(run.Project, true);
         plant.reset();
         run.Project.Clear();
         Load(text);
         plant.emplace(run.Project);
-        for (int n = 1; run.Project.Dev(n); ++n) {
-            TByteReader file(settings[size_t(n - 1)]);
-            run.Project.Dev(n)->LoadSettings(file);
-        }
+        run.Project.TakeSettings(settings);
     }
 
     void ReadSteps(const QStringList& lines, qsizetype from) {

@@ -4,7 +4,11 @@
 #include <cstdio>
 #include <unistd.h>
 
+#include <QFileInfo>
+
+#include "base/file_lock.h"
 #include "base/format.h"
+#include "base/log.h"
 #include "engine/external_simulation.h"
 #include "engine/profile.h"
 #include "plant/listing.h"
@@ -61,6 +65,14 @@ int Serve(const QStringList& arguments) {
     const TLogWriter log;  // the project's blocks speak until they have gone
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
+    const QFileInfo file(args[0]);
+    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s);
+    if (project->IsTrial = !lock.Taken(); project->IsTrial) {
+        options.ArchiveRoot.clear();
+        LogMessage(Format(u"%s уже ведёт другой сервер. Этот ничего не хранит: ни уставок, ни архива, ни проекта.",
+                          file.completeBaseName()),
+                   llWarning);
+    }
     TBlockLines places;
     options.Project = LoadPlantToServe(*project, args[0], simulate, lowerLevel, &places);
     WarnOfMistakes(*project, args[0], places);

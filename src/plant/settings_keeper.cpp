@@ -1,41 +1,58 @@
 #include "plant/settings_keeper.h"
 
-#include "base/log.h"
+#include <algorithm>
+
+#include "base/crc32.h"
 #include "engine/image.h"
-#include "engine/project_loader.h"
 
 using namespace std::chrono_literals;
 
-TSettingsKeeper::TSettingsKeeper(TProject& project, const QByteArray& image) : project(project) {
-    ProjectSaved(image);
+namespace {
+
+constexpr TMsec settled = 500ms, period = 60s;
+constexpr int nowAndThen = 6;  // changes a minute
+
+}  // namespace
+
+bool TSettingsKeeper::HasSettled(const TChange& change, TMoment now) {
+    return !change.Kept && now - change.Last >= settled;
 }
 
-void TSettingsKeeper::ProjectSaved(const QByteArray& now) {
-    image = now;
-    mark = SettingsMark(image);
-    sample = WriteSettingsImage(project);
-    saved.reset();
-    imageKept = {};
+void TSettingsKeeper::Changed(int tag, TMoment now) {
+    TChange& change = changed[tag];
+    change.Last = now;
+    change.Kept = false;
+}
+
+void TSettingsKeeper::Ordered() {
+    for (TChange& change : changed) change.Times = 0;
+}
+
+bool TSettingsKeeper::IsDue() const {
+    const TMoment now = Moment();
+    return now - minute >= period || orders != project.Orders.Changes() ||
+           std::ranges::any_of(
+               changed, [now](const TChange& change) { return HasSettled(change, now) && change.Times < nowAndThen; });
 }
 
 void TSettingsKeeper::Keep(TFileWriter& files) {
-    QByteArray settings = WriteSettingsImage(project);
-    if (settings.isEmpty()) return;
-    // A disk that was full takes the small settings first.
-    const bool failed = imageKept.valid() && imageKept.wait_for(0s) == std::future_status::ready && !imageKept.get();
-    if (!imageKept.valid() || failed) imageKept = files.Write(project.GetServedImageName(), image).share();
-    if (SameSettingsLayout(settings, sample)) {
-        saved.reset();
-    } else {
-        const TQuietLog quiet(llFatal);  // what fails in the copy's blocks has been told of the project's own
-        if (!saved) saved = LoadProjectFromMemory(image);
-        if (!saved) return;
-        const TScoped role(saved->NodeRole, project.NodeRole);
-        saved->FileName = project.FileName;
-        saved->StartTime = project.StartTime;
-        for (int n = 1; saved->Dev(n); ++n) saved->Dev(n)->CopySettings(project);
-        settings = WriteSettingsImage(*saved);
-        if (!SameSettingsLayout(settings, sample)) return;
+    const TMoment now = Moment();
+    orders = project.Orders.Changes();
+    for (TChange& change : changed)
+        if (HasSettled(change, now)) change.Kept = true, ++change.Times;
+    if (now - minute >= period) {
+        minute = now;
+        changed.clear();
     }
-    files.Write(project.GetSettingsFileName(), settings + mark);
+    if (!project.KeepsSettings() || project.IsTrial) return;
+    if (const QByteArray settings = WriteSettingsImage(project, true); !settings.isEmpty())
+        files.Write(project.GetSettingsFileName(), settings);
+}
+
+void TSettingsKeeper::BeforeSave(const QByteArray& image, TFileWriter& files) {
+    constexpr size_t mostFiles = 4;  // whoever takes an older one back finds his text there
+    std::vector<quint32>& marks = project.Kept.Files;
+    marks.push_back(CalcCRC32(image));
+    if (marks.size() > mostFiles) marks.erase(marks.begin());
+    Keep(files);
 }

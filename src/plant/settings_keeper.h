@@ -1,21 +1,33 @@
-// Keeps what operators have set for a restart of the server, which begins with the project on the disk. The running
-// project may have other fields than that one: an engineer has applied a reference without saving, or a program has
-// changed a vector. Its values are kept as the project on the disk would hold them. That project lies beside them: when
-// it is another one by the next start, the values go on by the names of blocks and fields.
+// Keeps what outlives a restart of the server. What people enter is on the disk a second later, and so is a state that
+// changes now and then. What runs all the time, like a meter, waits for its minute.
 #pragma once
+
+#include <QHash>
 
 #include "engine/project.h"
 #include "plant/file_writer.h"
 
 class TSettingsKeeper {
 public:
-    TSettingsKeeper(TProject& project, const QByteArray& image);  // as it has just been loaded and started
+    explicit TSettingsKeeper(TProject& project) : project(project) {}  // as it has just been started
+
+    void Changed(int tag, TMoment now);  // the value of a kept field
+    void Ordered();                      // by people: whatever comes of it is urgent, however often it has changed
+    bool IsDue() const;
     void Keep(TFileWriter& files);
-    void ProjectSaved(const QByteArray& image);
+    // The project's file is about to become this image. The entries in it are no part of its text.
+    void BeforeSave(const QByteArray& image, TFileWriter& files);
 
 private:
+    struct TChange {
+        TMoment Last;
+        bool Kept = false;  // the settings have been written since
+        int Times = 0;      // in this minute
+    };
+    static bool HasSettled(const TChange& change, TMoment now);
+
     TProject& project;
-    QByteArray image, mark, sample;  // the project on the disk, its mark, and settings that fit it
-    std::shared_future<bool> imageKept;
-    std::shared_ptr<TProject> saved;  // made from the image while the fields differ; it never runs
+    QHash<int, TChange> changed;  // by tag
+    TMoment minute = Moment();
+    quint32 orders = 0;
 };

@@ -83,8 +83,8 @@ void TNolBus::Send() {
         Message = waiting ? bmBusy : bmNotConnected;
         return;
     }
-    const QByteArray frame = WithModBusCrc(Request());
-    asked = quint8(frame[0]);
+    const QByteArray request = Request(), frame = WithModBusCrc(request);
+    asked = request.left(2);
     Port->DiscardInput();
     Port->Write(frame);
     answer.clear();
@@ -139,10 +139,13 @@ void TNolBus::Receive() {
     waiting = false;
 }
 
-// A slave answers under its own address, unless it was called by one that is for any.
+// A slave answers under its own address, unless it was called by one that is for any, and names the function, with its
+// upper bit set in a refusal.
 bool TNolBus::IsLateAnswer() const {
-    constexpr quint8 lastSlave = 247;
-    return asked >= 1 && asked <= lastSlave && quint8(answer[0]) != asked;
+    constexpr quint8 lastSlave = 247, functions = 0x7F;
+    const quint8 slave = asked.isEmpty() ? 0 : quint8(asked[0]);
+    if (slave < 1 || slave > lastSlave) return false;
+    return quint8(answer[0]) != slave || (asked.size() > 1 && ((answer[1] ^ asked[1]) & functions) != 0);
 }
 
 void TNolBus::TakeAnswer() {

@@ -38,11 +38,11 @@ private:
     void Send();
     QByteArray Request() const;
     void Receive();
-    bool IsLateAnswer() const;  // to a request that was given up, to another slave
+    bool IsLateAnswer() const;  // to a request that was given up
     void TakeAnswer();
 
     bool waiting = false;
-    quint8 asked = 0;  // the address of the slave
+    QByteArray asked;  // the address of the slave, and the function
     QByteArray answer;
     TTickTimer waitTimer, silence;
 };

@@ -1,15 +1,10 @@
 // Allows one workstation for each settings folder, so that several plants can be watched side by side.
 #pragma once
 
-#include <QFile>
+#include "base/file_lock.h"
 
-class TInstanceLock {
+class TInstanceLock : TFileLock {
 public:
     explicit TInstanceLock(const QString& settingsFolder);
-
-    bool FirstInstance() const { return first; }  // false only while another living process holds the lock
-
-private:
-    QFile file;
-    bool first = true;
+    bool FirstInstance() const { return Taken(); }
 };

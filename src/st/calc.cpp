@@ -48,6 +48,7 @@ void TCalc::Clear() {
 
 void TCalc::ClearCode() {
     State = 0;
+    RanAway = false;
     Imports.clear();
     for (QByteArray* block : {&Code32, &Links32, &Code16, &Links16}) block->clear();
 }
@@ -94,10 +95,24 @@ quint32 TCalc::Run(std::span<const TTarget> params) {
         if (!running->Calls) return RunProgram(*running, params);
         const std::shared_ptr<const TLinkedCode> code = running;  // a procedure may link this calculator anew
         return RunProgram(*code, params);
+    } catch (const ERunaway&) {
+        State = runState = 0;
+        RanAway = true;
+        throw;
     } catch (...) {
         State = runState = 0;
+        if (FailedBefore()) throw EToldBefore();
         throw;
     }
+}
+
+// A program that is compiled again every minute may fail again every minute.
+bool TCalc::FailedBefore() {
+    constexpr quint32 hour = 360000;
+    const bool before = sinceFault.Running() && sinceFault.Elapsed() < hour && failedText == Text;
+    sinceFault.Start();
+    failedText = Text;
+    return before;
 }
 
 // ── Stored form ─────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -26,9 +26,10 @@ enum TCalcFlag : quint8 {
 
 class TCalc {
 public:
-    quint8 State = 0;     // TSTType of the last successful compilation; 0: no valid code
-    quint8 Flags = 0;     // TCalcFlag
-    quint8 AreaMode = 0;  // which blocks the program may name: any; own, aggregate, controller; own, controller
+    quint8 State = 0;      // TSTType of the last successful compilation; 0: no valid code
+    quint8 Flags = 0;      // TCalcFlag
+    quint8 AreaMode = 0;   // which blocks the program may name: any; own, aggregate, controller; own, controller
+    bool RanAway = false;  // so it is off for good: another try would hold the plant up again
     QString Text;
     QString Imports;              // a line for each module that the 16-bit code needs
     std::bitset<256> ParamKinds;  // parameters that the program writes
@@ -61,9 +62,12 @@ public:
 
 private:
     bool IsLeftOut(quint32 options) const;
+    bool FailedBefore();  // this text, within the last hour
 
     std::shared_ptr<const TLinkedCode> running;
     QByteArray runningCode;  // shares its memory with Code32 until new code is stored
     quint8 runState = 0;
     bool linked = false;
+    TTickTimer sinceFault;
+    QString failedText;
 };

@@ -62,6 +62,10 @@ struct TStRow {
 class EStFault : public EError {
     using EError::EError;
 };
+// It took too long or called too deep.
+class ERunaway : public EStFault {
+    using EStFault::EStFault;
+};
 
 // Programs have seven bits for a slot. The first 98 are known to the controllers, and all but one are taken.
 constexpr int StFirstNewSlot = 98, StSlotCount = 128;

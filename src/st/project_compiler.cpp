@@ -405,7 +405,7 @@ bool RunsOnlyHere(const TFB& fb) {
 }
 
 bool IsSwitchedOff(const TStProgram& program) {
-    return program.Calc->State == 0 && !TrimST(program.Calc->Text).isEmpty();
+    return program.Calc->State == 0 && !program.Calc->RanAway && !TrimST(program.Calc->Text).isEmpty();
 }
 
 // False when no program of the block is off, or none that can be compiled here.

@@ -18,9 +18,9 @@ TCompileResult CompileFB(TFB& fb);
 // other types than before, which the code would misread; and one may come back without which a program was switched
 // off. Then the block is compiled and bound anew, and the answer is true.
 bool RecompiledForNewRefs(TFB& fb);
-// For a node that begins to run the project, before anybody else has seen it: a program that was switched off when the
-// project was saved is compiled, since in a plant that is served from its image nobody else would do it. Tells what
-// does not compile.
+// For the node that runs the project, at its start and now and then: a program that is switched off is compiled, since
+// nobody else would do it in a served plant, and the value that it could not bear may have gone. Tells what does not
+// compile.
 void CompileSwitchedOff(TProject& project);
 // Compiles one text as a program of the block, for the editor. Changes nothing.
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);

@@ -123,7 +123,7 @@ bool TWatchedRun::MayGoOn() {
     nest.CheckTime();
     if (!verdict) return !nest.BrokenOff;
     if (nest.HasVerdict(caller, &program)) return false;
-    throw EStFault(QString::fromUtf16(verdict));
+    throw ERunaway(QString::fromUtf16(verdict));
 }
 
 TWatchedCycle::TWatchedCycle() : outer(std::exchange(threadCycle, this)) {}

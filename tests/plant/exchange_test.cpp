@@ -376,7 +376,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
         cache->Send();
         return Until([&] { return cache->Session()->Value(tag) == value; });
     };
-    const QByteArray pipe = QFile::encodeName(served->Folder.filePath(u"Motor.TMP"_s));
+    const QByteArray pipe = QFile::encodeName(served->Folder.filePath(u"Motor_Settings.TMP"_s));
     const QString settings = served->Folder.filePath(u"Motor_Settings.qxs"_s);
     ASSERT_EQ(mkfifo(pipe.constData(), 0600), 0);
     ASSERT_TRUE(connect());
@@ -386,7 +386,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, false))) << "the plant stands still";
     EXPECT_FALSE(QFile::exists(settings));
     QFile disk(QFile::decodeName(pipe));
-    ASSERT_TRUE(disk.open(QIODevice::ReadOnly));  // it refuses the project and takes what comes behind
+    ASSERT_TRUE(disk.open(QIODevice::ReadOnly));  // it refuses the first settings and takes what comes behind
     EXPECT_TRUE(Until([&] { return QFile::exists(settings); }));
 
     EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, true)));

@@ -11,15 +11,18 @@
 TEST(Listing, ShowsAlsoWhatIsNoField) {
     RegisterBlocks();
     TProject project;
-    BuildPlant(project,
-               {u"controller K1 upper"_s, u" aggregate A"_s, u"  Dry : PDCV"_s, u"   @program"_s, u"    1 > 2"_s,
-                u"  Far : PFBDataLinkRead"_s, u"   @link Mill"_s, u"   @field Level Float"_s},
-               u"listing"_s);
+    BuildPlant(
+        project,
+        {u"controller K1 upper"_s, u" aggregate A"_s, u"  Dry : PDCV"_s, u"   @program"_s, u"    1 > 2"_s,
+         u"  Far : PFBDataLinkRead"_s, u"   @link Mill"_s, u"   @field Level Float"_s,
+         u"  Here : PFBDataLinkRefWrite"_s, u"   @link Mill"_s, u"   @field Level Byte"_s, u"   >3 = A.Dry.XT"_s},
+        u"listing"_s);
     QString text;
     QTextStream out(&text);
     PrintProject(out, project, true);
     EXPECT_TRUE(text.contains(u"\n      | 1 > 2\n")) << text.toStdString();
     EXPECT_TRUE(text.contains(u"\n      | @link Mill\n      | Level ('")) << text.toStdString();
+    EXPECT_TRUE(text.contains(u"\n      >3 = A.Dry.XT\n")) << text.toStdString();
 }
 
 TEST(Listing, NamesWhatProgramsCallAndWhatAVectorGives) {
@@ -69,6 +72,20 @@ TEST(Listing, ARegulatorWithoutAlarmLimitsIsWarnedOf) {
     EXPECT_TRUE(found[0].Text.contains(u"нижняя граница LAA (0) должна быть МЕНЬШЕ верхней границы HAA (0)"));
     BuildPlant(project, plant + QStringList{u"   .HAA = 90"_s}, u"pid"_s);
     EXPECT_TRUE(FindMistakes(project).empty());
+}
+
+TEST(Listing, AnInputThatRefusesEveryNumberIsWarnedOf) {
+    RegisterBlocks();
+    TProject project;
+    const TProjectScope bound(&project);
+    BuildPlant(project,
+               {u"controller K1 upper"_s, u" aggregate A"_s, u"  Mute : PFBInpFP"_s, u"   .SelfBit = 1"_s,
+                u"  Heard : PFBInpInt"_s, u"   .SelfBit = 2"_s, u"   .XBH = 5"_s},
+               u"inputs"_s);
+    const std::vector<TFinding> found = FindMistakes(project);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_TRUE(found[0].Text.contains(u"K1.A.Mute (") && found[0].Text.contains(u"не задан диапазон"))
+        << found[0].Text.toStdString();
 }
 
 // A scenario without a plant of its own plays on the one that is named before it, whose mistakes bear that file's

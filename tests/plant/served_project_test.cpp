@@ -8,12 +8,10 @@
 #include <QTemporaryDir>
 
 #include "archive/archive_project.h"
-#include "base/disk_file.h"
 #include "base/log.h"
 #include "blocks/register.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
-#include "plant/settings_keeper.h"
 #include "st/calc.h"
 #include "support/paths.h"
 #include "support/scene.h"
@@ -524,107 +522,4 @@ TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=1"_s);
     ASSERT_EQ(log.filter(u"отложен"_s).size(), 1);
     EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
-}
-
-// A restart begins with the project on the disk, whatever has been applied since and not saved.
-TEST_F(ServedProject, OperatorsSetPointsOutliveARestartAfterAnEditThatNobodySaved) {
-    const QTemporaryDir folder;
-    Serve(
-        u"  Fan : PFBData\n   @field On Bool Уставка\n   @field Speed Float Уставка\n  Pump : PFBData\n"
-        "   @field On Bool\n  Switches : PLCnt\n   >1 = A.Fan.On"_s);
-    TProject& project = served->Project();
-    project.FileName = folder.filePath(u"Mill.QXP"_s);
-    const auto save = [&] {
-        WriteDiskFile(project.FileName, served->Image());
-        return served->Image();
-    };
-    TSettingsKeeper keeper(project, save());
-    const auto keep = [&](double speed) {
-        Write(u"Fan.Speed", speed);
-        TFileWriter files;
-        keeper.Keep(files);
-    };
-    const auto speedAfterRestart = [&] {
-        TProject restarted;
-        restarted.LoadFromFile(project.FileName);
-        restarted.NodeRole = nrServer;
-        restarted.Start();
-        return restarted.FindFBByPath(u"K1.A.Fan")->FieldValueText(2);
-    };
-    keep(80);
-    EXPECT_EQ(speedAfterRestart(), u"80");
-    Point(u"Switches", 1, u"A.Pump.On");
-    keep(90);
-    EXPECT_EQ(speedAfterRestart(), u"90");
-    const QByteArray saved = save();
-    EXPECT_EQ(speedAfterRestart(), u"90") << "the server had no time to learn that it was saved";
-    keeper.ProjectSaved(saved);
-    keep(95);
-    EXPECT_EQ(speedAfterRestart(), u"95");
-}
-
-// An engineer builds the plant anew again and again, while the disk refuses one or the other of the server's files.
-TEST_F(ServedProject, KeptValuesFollowTheirNamesIntoARebuiltPlantWhateverTheDiskHasTaken) {
-    const QTemporaryDir folder;
-    const QString file = folder.filePath(u"Mill.QXP"_s);
-    const auto serve = [&](const QString& fan, int constant) {
-        const QString text = Format(
-            u"controller K1\n aggregate A\n  Fan : %s\ncontroller K2\n .SaveSettingsPeriod = 0\n aggregate B\n"
-            "  Fixed : PFBData\n   @field V Long Уставка\n   .V = %d",
-            fan, constant);
-        Serve([&](TProject& project) {
-            LoadPlantText(project, text.split(u'\n'), QString());
-            WriteDiskFile(file, project.Save());
-            project.LoadFromFile(file);
-        });
-        Step();
-    };
-    const auto keep = [&](const QString& refused, int minutes) {
-        TSettingsKeeper keeper(served->Project(), served->Image());
-        const QString obstacle = folder.filePath(refused + u".TMP"_s);
-        EXPECT_TRUE(QDir().mkdir(obstacle));
-        for (int minute = 0; minute < minutes; ++minute) {
-            keeper.Keep(*std::make_unique<TFileWriter>());
-            QDir().rmdir(obstacle);
-        }
-    };
-    const auto value = [&](QStringView path) {
-        const TFB& fb = *served->Project().FindFBByPath(path.left(path.lastIndexOf(u'.')).toString());
-        return fb.FieldValueText(fb.FieldNumberByName(path.sliced(path.lastIndexOf(u'.') + 1).toString()));
-    };
-
-    const QString speed = u"\n   @field Speed Float Уставка"_s, limit = u"\n   @field Limit Float Уставка"_s,
-                  chosen = u"\n   @field Chosen FB Сохраняемый статус"_s,
-                  tuned = u"\n   @field Gain Float Наладка\n   .Gain = 3"_s,
-                  entered = u"\n   @field Gain Float Уставка\n   .Gain = 4"_s;
-    serve(u"PFBData"_s + speed + limit + tuned + chosen, 1);
-    *static_cast<TFB**>(Block(u"Fan").FieldAddr(4)) = served->Project().FindFBByPath(u"K2.B.Fixed");
-    Write(u"Fan.Speed", 80);
-    Write(u"Fan.Limit", 5);
-    keep(u"Other"_s, 1);
-    const struct {
-        const char* What;
-        QString Fan, Refused;
-        int Minutes;
-    } rebuilt[] = {
-        {"two fields have changed places", u"PFBData"_s + limit + speed + tuned, u"Mill_Settings"_s, 1},
-        {"nothing, but the settings are older than their project", u"PFBData"_s + limit + speed + tuned,
-         u"Mill_Served"_s, 2},
-        {"one more is kept", u"PFBData"_s + limit + speed + entered, u"Other"_s, 1},
-        {"one is of another kind", u"PFBData"_s + limit + speed + QString(entered).replace(u"Float"_s, u"Long"_s),
-         u"Other"_s, 1},
-        {"the block calculates", u"PFBDataCalc"_s + speed + limit + entered, u"Other"_s, 1},
-    };
-    int constant = 1;
-    for (const auto& r : rebuilt) {
-        ++constant;
-        serve(r.Fan + chosen + (constant > 3 ? u"\n  More : PFBData"_s : QString()), constant);  // moves the numbers
-        EXPECT_EQ(*static_cast<TFB**>(Block(u"Fan").FieldAddr(4)), served->Project().FindFBByPath(u"K2.B.Fixed"))
-            << r.What;
-        EXPECT_EQ(value(u"K1.A.Fan.Speed"), u"80") << r.What;
-        EXPECT_EQ(value(u"K1.A.Fan.Limit"), u"5") << r.What;
-        EXPECT_EQ(value(u"K1.A.Fan.Gain"), r.Fan.contains(entered.right(9)) ? u"4" : u"3") << r.What;
-        EXPECT_EQ(value(u"K2.B.Fixed.V"), QString::number(constant)) << "a controller that keeps nothing";
-        keep(r.Refused, r.Minutes);
-    }
 }

@@ -1,5 +1,7 @@
 #include "blocks/aggregates/table_aggregate.h"
 
+#include "engine/project.h"
+
 TTypeDesc TTableAgr::Describe() {
     return {{fkAggregate, 256}, fbNoFlags, {F<&TTableAgr::iRow>(u"iRow"_s, u"Индекс активной строки"_s, dtStatus)}};
 }
@@ -35,6 +37,12 @@ void TTableAgr::Done() {
 void TTableAgr::ExecCommand(int) {
     if (const quint16 row = Command >> 8 & 0xFF) iRow = row;
     Command &= ~0xFF00;
+}
+
+QStringList TTableAgr::RowPaths() const {
+    QStringList paths;
+    for (const TFB* row : rows) paths << Project()->GetFullFBName(row);
+    return paths;
 }
 
 QString TTableAgr::RowNames() const {

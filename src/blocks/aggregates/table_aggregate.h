@@ -16,6 +16,7 @@ public:
     void CollectRows();
     const std::vector<TFB*>& Rows() const { return rows; }
     QString RowNames() const;  // each followed by "/"
+    QStringList RowPaths() const;
 
 protected:
     std::vector<TFB*> rows;

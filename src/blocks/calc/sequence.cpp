@@ -49,13 +49,37 @@ void TSFCBlock::Reset() {
     Active = initialStep != 0;
 }
 
+// A drive that is still finding its state takes what it finds for its order, and forgets what a step has told it.
+bool TSFCBlock::MayBegin() const {
+    for (int n = agr ? agr->ChildCount() : 0; n > 0; --n) {
+        const auto* step = dynamic_cast<const TFBSfc*>(agr->Member(n));
+        if (step && step->Block() == this && !step->KnowsItsDrives()) return false;
+    }
+    return true;
+}
+
+bool TSFCBlock::BelongsToIdleStep() const {
+    bool belongs = false, runs = false;
+    agr->Project()->ForEachFB([&](const TFB& fb) {
+        if (!IsSFCStep(fb) || static_cast<const TFBSfc&>(fb).SubBlock() != this) return;
+        belongs = true;
+        runs |= bool(static_cast<const TFBSfc&>(fb).Active);
+    });
+    return belongs && !runs;
+}
+
+void TSFCBlock::ActivateInitialStep() {
+    started = MayBegin();
+    if (started)
+        ActivateStep(initialStep);
+    else
+        Active = initialStep != 0;
+}
+
 void TSFCBlock::Serve() {
     newScan = true;
-    if (!started) {
-        if (Active) ActivateInitialStep();
-        started = true;
-    }
-    if (!Active) return;
+    if (!started && Active && MayBegin()) ActivateStep(BelongsToIdleStep() ? 0 : initialStep);
+    if (!Active || !started) return;
     const bool interlock = ILCond.Or(false), rising = interlock && !AgrIL;
     AgrIL = interlock;
     if (rising) {

@@ -20,7 +20,8 @@ public:
     void Serve();
     void FinishStepCommand();  // alone, where the steps run elsewhere
     void ActivateStep(int index);
-    void ActivateInitialStep() { ActivateStep(initialStep); }
+    void ActivateInitialStep();  // as soon as the drives of all steps are known
+    bool MayBegin() const;
     int BlockingStep() const { return blockingStep; }
 
     static int ReadStepRef(const TFB& owner, QStringView refName);
@@ -29,6 +30,7 @@ public:
 
 private:
     TFBSfc& StepAt(int index) const;  // throws for a member that is no step
+    bool BelongsToIdleStep() const;   // a sequence inside a step begins with it, and never by itself
     void LeaveStep();
 
     TAgr* agr = nullptr;

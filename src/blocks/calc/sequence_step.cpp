@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 
 #include "base/format.h"
+#include "blocks/drives/control_unit.h"
 #include "engine/device.h"
 #include "engine/name_scope.h"
 #include "engine/project.h"
@@ -260,6 +261,17 @@ void TFBSfc::ResetState() {
     }
 }
 
+// A controller that is just starting has not served its drives yet. One that is switched off keeps nobody waiting, nor
+// does a unit that is a sequence: it begins at rest, and may wait for this one.
+bool TFBSfc::KnowsItsDrives() const {
+    return std::ranges::all_of(Refs, [this](TFBAddr a) {
+        const auto* unit = a ? dynamic_cast<const TUlu*>(Device()->FBByAddr(a)) : nullptr;
+        if (!unit || dynamic_cast<const TSFCOwner*>(unit)) return true;
+        const TDevice& dev = *unit->Device();
+        return !(dev.FirstScan && !dev.TurnedOff) && !(unit->Ok && unit->Mode == umStart);
+    });
+}
+
 void TFBSfc::SetGoOn(int condition, bool allowed) {
     if (condition > ChildCount()) return;
     quint8& mode = conditions[size_t(condition - 1)].GoOn;
@@ -322,8 +334,6 @@ bool TFBSfc::ServeCondition(TCondition& c, int n) {
 
 void TFBSfc::Serve() {
     if (RunsElsewhere()) return;
-    // The subordinate sequence starts with its step, which may already be active in the very first cycle.
-    if (!Ok && subBlock && !Active) subBlock->ActivateStep(0);
     Ok = true;
     if (!Active) return;
     if ((firstScan || ContExe) && action.State) RunProgram(action, u"действия на шаге."_s);

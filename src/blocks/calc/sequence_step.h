@@ -38,6 +38,8 @@ public:
     void Constructed() override;
 
     const TSFCBlock* Block() const { return block; }
+    const TSFCBlock* SubBlock() const { return subBlock; }
+    bool KnowsItsDrives() const;  // the drives that its programs name have found their state since the start
     void Activate();
     void Deactivate();
     void SetGoOn(int condition, bool allowed);  // an operator's word; fixed modes stay

@@ -1,6 +1,7 @@
 #include "blocks/cement/portion_queue.h"
 
 #include "base/arithmetic.h"
+#include "base/format.h"
 #include "engine/naming.h"
 
 TTypeDesc TFBPortion::Describe() {
@@ -119,4 +120,11 @@ void TFBPortion::SaveSettingsExtra(TByteWriter& file) {
 void TFBPortion::LoadSettingsExtra(TByteReader& file) {
     for (TPortion& portion : portions)
         for (float& value : portion) value = file.Get<float>();
+}
+
+QStringList TFBPortion::SettingsExtraNames() const {
+    QStringList names;
+    for (int portion = 1; portion <= MaxPortions; ++portion)
+        for (int i = 1; i <= components; ++i) names << Format(u"%d. %s", portion, Vector->FieldName(i));
+    return names;
 }

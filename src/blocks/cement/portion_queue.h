@@ -25,6 +25,7 @@ public:
     void ExecCommand(int n) override;
     void LoadSettingsExtra(TByteReader& file) override;
     void SaveSettingsExtra(TByteWriter& file) override;
+    QStringList SettingsExtraNames() const override;
 
 private:
     using TPortion = std::vector<float>;

@@ -36,6 +36,11 @@ const TFieldInfo* TFBDataInp::OwnFieldInfo(int n) const {
     return &value;
 }
 
+void TFBDataInp::FieldWritten(int n) {
+    TFB::FieldWritten(n);
+    if (FieldAddr(n) == XT.At(Kind())) KeepField(n);
+}
+
 void TFBDataInp::Enter() {
     if (NodeRunsPlant()) entered = SimulateOnSU() || FBOnlyOnUpperLevel(this);
 }

@@ -90,7 +90,12 @@ void TUlu::InitRefs() {
 }
 
 void TUlu::ChangeTrust(int ref, TTrustMode from, TTrustMode to) {
-    if (ref && RefTrustMode(ref) == from) SetRefTrustMode(ref, to);
+    if (ref && RefTrustMode(ref) == from) SetKeptTrustMode(ref, to);
+}
+
+// Manual holds it back. Automatic where the project prefers manual hands it to a program.
+bool TUlu::SetsGoing(int n, const TFieldValue& kept) const {
+    return IsField<&TUlu::SaveMode>(n) && kept.Raw == svPreferManualAuto;
 }
 
 quint32 TUlu::SimulatedTrust() {
@@ -156,18 +161,46 @@ void TUlu::StopSwitching() {
     HoldOutputs();
 }
 
-void TUlu::StartMove() {
-    turned = DrivenAgainst();
+// An order goes out also when the signals show it as carried out: they may lie, and an output that holds on a drive
+// which has tripped would start it later.
+void TUlu::StartMove(bool there) {
+    const bool against = DrivenAgainst();
+    // What the last pulse does must show first, and before the next comes a gap.
+    if (Toggles() && (pulsed || OutputsBusy() || (there && against && !MovedFor(CTm)))) return;
     SetState(SSF, true);
-    SetDirective(SSF ? drSet0 : drSet1);
+    if (!Toggles() || !there) SetDirective(SSF ? drSet0 : drSet1);
+    if (there && !against && Holds()) return SetState(!SSF, false);
     Tmr.Start();
+    turned = there || against;
     pausing = turned && OutTyp == otReversing && OutputsBusy();
 }
 
+void TUlu::MovedUnasked(bool runs) {
+    if (Toggles() || !Turns())
+        SetState(runs, false);
+    else
+        SetDirection(false, true);
+}
+
 void TUlu::BeginIn(bool state) {
-    const bool moves = lastDirective == (state ? drSet0 : drSet1) && !Tmr.Running();
+    if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
+    const bool moves = lastDirective == (state ? drSet0 : drSet1);
     SetState(state, moves);
     if (moves) Tmr.Start();
+}
+
+// A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
+// its way begins its control time anew.
+void TUlu::OutputsLost() {
+    if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
+    if (Turns()) {
+        SwitchOutputsOff();
+        SetMode(umAlarm);
+        SetAlarmNo(anStoppedUnasked);
+        S0 = S1 = false;
+        PosTicks = 0;
+    }
+    SetDirection(Dir && !Turns(), true);
 }
 
 bool TUlu::TurnsBack(qint32 least) {
@@ -194,11 +227,20 @@ void TUlu::SetMode(quint8 mode) {
         case umAuto: ADir = Dir; break;
         case umNotReady:
         case umLocal: ClearAlarm(); [[fallthrough]];
-        case umAlarm: StopSwitching(); break;
+        case umAlarm: TakeOrderBack(mode); break;
         case umStart: EnterStartMode(); break;
     }
     Mode = mode;
     HoldOutputs();
+}
+
+// A valve stays where it is. A motor is stopped, unless the alarm is about a machine that runs as ordered.
+void TUlu::TakeOrderBack(quint8 mode) {
+    brokenOff = GS && !Turns() ? std::optional<bool>(Dir) : std::nullopt;
+    if (!Turns() || mode == umLocal || (mode == umAlarm && SSF && Dir))
+        StopSwitching();
+    else if (!SSF || !GS)
+        SetDirection(false, true);
 }
 
 void TUlu::ApplyModeDirective() {

@@ -30,7 +30,8 @@ enum TUluCommand : quint8 {
 };
 extern const TValueNames UluModes, UluStates;
 
-constexpr quint8 anInnerFault = 1;  // the alarm that AL_IN raises in every unit
+constexpr quint8 anInnerFault = 1;      // the alarm that AL_IN raises in every unit
+constexpr quint8 anStoppedUnasked = 3;  // of every motor
 
 class TUlu : public TFBType<TUlu, TDoFB> {
 public:
@@ -57,6 +58,9 @@ public:
     void Start() override;
     void Serve() override;
     void CommandToNU(int n) override;
+    void OutputsLost() override;
+    quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
+    bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
     quint8 FieldAlarmState(int n) const override;
 
@@ -67,7 +71,8 @@ public:
     virtual void SetState(bool stable, bool moving);
     virtual void StopSwitching();
     virtual void SetDirection(bool dir, bool force);
-    virtual void ResumeOrder() { SetDirection(Dir, true); }  // when an alarm has been cleared by "Автомат"
+    // When an alarm has been cleared by "Автомат".
+    virtual void ResumeOrder() { SetDirection(brokenOff.value_or(Dir), true); }
     virtual void EnterStartMode() {}
     virtual void SetMode(quint8 mode);
     virtual void ClearAlarm();
@@ -91,18 +96,23 @@ protected:
     static constexpr quint32 Trust(int ref, TTrustMode mode) { return quint32(mode) << (2 * ref - 2); }
     void SwitchSimulationTo(quint32 trustModes);
     bool Simulated() const override { return (Sim & 2) && SimPrj(); }
+    // A motor, which may run on without an output: where a valve is left alone, it is stopped.
+    virtual bool Turns() const { return false; }
     // Nothing in the plant waits for this unit to switch it off, so simulation may begin.
-    virtual bool HasLetGo() const { return !(DO0 && *DO0) && !(DO1 && *DO1); }
-    bool MotorStands() const { return Mode == umNotReady || (!SSF && !GS); }  // it may run without an output
-    void ServeLogic();                                                        // the cycle without UpdateStatusFlags
+    virtual bool HasLetGo() const {
+        return !(DO0 && *DO0) && !(DO1 && *DO1) && !OutputsBusy() && !(Turns() && (SSF || GS));
+    }
+    void ServeLogic();  // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
+    void TakeOrderBack(quint8 mode);  // which nobody's orders outlive
     void UpdateTravel();
     void FollowTravelTime();         // the estimate keeps its place when CTm has changed
     void MoveEstimate(qint64 step);  // of the travel, by ticks of the applied directive
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
-    void StartMove();                           // orders a move to the state opposite to SSF
+    void StartMove(bool there);                 // to the state opposite to SSF, which the signals may show already
+    void MovedUnasked(bool runs);               // a motor has started or stopped by itself
     void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
     // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
     // tell that there is nothing to do.
@@ -129,6 +139,11 @@ protected:
 
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
 
+    bool Holds() const { return OutTyp == otSolenoid || OutTyp == otBernard; }  // an output holds the drive on
+    bool Toggles() const {
+        return OutTyp == otSlowOutput || OutTyp == otOnePulse;
+    }  // one pulse starts it, one stops it
+
     TTickTimer travelTimer;
 
 private:
@@ -143,8 +158,10 @@ private:
 
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
-    qint32 realTravel = 0;  // where simulation has left the real unit
+    std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
+    qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
     bool turned = false;   // the present move took back another
     bool pausing = false;  // and waits for the pause before a reversal
+    bool pulsed = false;   // an output was busy in the last cycle
 };

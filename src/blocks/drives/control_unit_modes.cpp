@@ -37,6 +37,12 @@ void TUlu::ServeLogic() {
     EstimateState();
     ServeModes();
     Supervise();
+    // What is shown as standing is not held on, whoever has switched that output on.
+    if (OutTyp == otSolenoid && Mode != umStart && !SSF && !Dir && !BaseSt && DO0 && *DO0) SetDirective(drSupport0);
+    // A motor's order is taken back in the cycle of its alarm, or somebody could clear that before.
+    if (!Turns() || !Alm || Mode < umForced) return;
+    SetMode(umAlarm);
+    Supervise();
 }
 
 bool TUlu::ServeModes() {
@@ -47,6 +53,7 @@ bool TUlu::ServeModes() {
         SetMode(umStart);
         Ok = true;
     }
+    pulsed = OutputsBusy();
     CheckImpulse();
 
     const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
@@ -57,8 +64,11 @@ bool TUlu::ServeModes() {
         Assert(pass <= 6, u"Режим УЛУ не устанавливается"_s);
         const quint8 mode = Mode;
         const bool dir = Dir;
+        const qint32 asked = command;
         ServePass(command, il);
-        if (Mode == mode && Dir == dir) return Dir;
+        if (Mode != mode || Dir != dir || command != asked) continue;
+        if (Mode == umStart && command == ucStop) Command = command;  // it waits until the drive has found its state
+        return Dir;
     }
 }
 
@@ -69,12 +79,10 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
     const bool local = LSIn.Or(false), ready = RSIn.Or(true), fault = InnerFault();
     const auto isOne = [](int value, auto... of) { return ((value == of) || ...); };
 
-    if (fault && AlarmNo != anInnerFault) {
+    if (fault)
         SetAlarmNo(anInnerFault);
-        StopSwitching();
-    } else if (!fault && AlarmNo == anInnerFault) {
+    else if (AlarmNo == anInnerFault)
         ClearAlarm();
-    }
 
     if (AlarmNo == anInnerFault) {
         SetMode(umNotReady);
@@ -124,6 +132,7 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
         command = ucNone;
     } else if (Alm) {
         SetMode(umAlarm);
+        if (Turns() && il.On && !il.Dir && Dir) SetDirection(false, true);  // a motor may run on in an alarm
     } else if (il.On && InterlockMode()) {
         if (il.Dir == Dir) SetMode(umInterlock);
         if (Mode == umInterlock) SetDirection(il.Dir, false);

@@ -69,14 +69,15 @@ void TDoFB::CheckImpulse() {
     SetDirective(pendingDirective);
 }
 
-// Nobody else would end such a pulse or move, and a motor that has tripped would start by itself. Held outputs stay.
+// An output that holds or moves a drive is an order, and the drive, which is just starting, will see where it leads.
+// Nobody else would end a pulse.
 void TDoFB::TakeOverOutputs() {
     const bool second = HasTwoOutputs() && DO1 && *DO1, on = second || (DO0 && *DO0);
-    if (!on || Simulated() || Switching() || pulseTimer.Running() || OutTyp < otReversing || OutTyp > otOnePulse)
-        return;
-    if (OutTyp == otReversing && !Ok)  // the drive is just starting, and will see where the move leads
-        lastDirective = second ? drSet1 : drSet0;
-    else
+    const bool holds = OutTyp == otSolenoid || OutTyp == otBernard;
+    if (!on || Simulated() || Switching() || pulseTimer.Running()) return;
+    if ((holds || OutTyp == otReversing) && !Ok)
+        lastDirective = (OutTyp == otBernard ? !BaseSt : holds || second) ? drSet1 : drSet0;
+    else if (!holds)
         pulseTimer.Start();
 }
 

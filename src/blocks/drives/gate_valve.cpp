@@ -138,15 +138,19 @@ void TVLV2::TorqueWhileMoving(bool active, bool dir, quint8 code) {
 
 // ── Moves ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
+// Under the local panel the output says nothing, nor when the server starts; at other times it holds the last order.
 void TVLV2::EnterStartMode() {
+    outputOrders = Ok && Mode != umLocal && OutTyp == otSolenoid && DO0;
     if (S0 == S1 && BaseMode < bmOnlyLocal && !Tmr.Running()) Tmr.Start();
 }
 
 void TVLV2::ServeStartMode() {
-    const bool open = S1;
-    if (S0 != S1) {
-        SetState(open, false);
+    const bool between = !S0 && !S1, open = between && outputOrders ? !*DO0 : bool(S1);
+    if (S0 != S1 || (between && outputOrders)) {
+        BeginIn(open);
+        if (outputOrders) SetDirection(*DO0, false);
         ApplyModeDirective();
+        if (GS || Dir != SSF) return;
         StopSwitching();
         if (!AutoBaseSt) SetDirectiveOnOff(open);
     } else if (MovedFor(CTm)) {
@@ -163,6 +167,11 @@ void TVLV2::SetState(bool stable, bool moving) {
     rollBackTime = Narrow<qint32>((qint64(CTm) * EnaRclk0 + 50) / 100 + (OutTyp == otReversing ? ImpulsTime : 0));
     rollBackDeadline = 0;
     rollBacks = 0;
+}
+
+// One held output moves the gate on, whatever becomes of the mode.
+void TVLV2::StopSwitching() {
+    if (!GS || OutTyp != otSolenoid || AutoBaseSt || Mode < umAlarm) TUlu::StopSwitching();
 }
 
 void TVLV2::HoldOutputs() {
@@ -199,11 +208,14 @@ void TVLV2::Supervise() {
 void TVLV2::SuperviseRest() {
     const bool open = SSF, here = open ? S1 : S0, there = open ? S0 : S1;
     if (Dir != SSF) {
-        if (there && !here && !DrivenAgainst()) {
+        // A switch may have stuck when the gate left its end, but then the estimate has moved on. An end without a
+        // switch is known only from a whole move.
+        const bool arrived = there && !here, known = bool(open ? S0In : S1In);
+        if (arrived && known && PosTicks == (open ? 0 : CTm) && !DrivenAgainst()) {
             SetState(!open, false);
         } else {
             TKB = 0;
-            StartMove();
+            StartMove(arrived);
             fastMove = OutTyp == otBernard && BaseSt != open;
         }
     } else if (Switching() || Tmr.Running()) {
@@ -222,8 +234,9 @@ void TVLV2::SuperviseRest() {
 }
 
 void TVLV2::SuperviseMove() {
-    const bool turnsBack = TurnsBack();
-    const bool closing = SSF, left = closing ? S1 : S0, target = (closing ? S0 : S1) && !turnsBack;
+    const bool closing = SSF, known = bool(closing ? S0In : S1In);
+    const bool turnsBack = TurnsBack(known && PosTicks == (closing ? 0 : CTm) ? 0 : CTm);
+    const bool left = closing ? S1 : S0, target = (closing ? S0 : S1) && !turnsBack;
     qint64 moved = Tmr.Elapsed();
     if (fastMove) {
         if (!target && moved < TMB) {
@@ -240,9 +253,12 @@ void TVLV2::SuperviseMove() {
     const bool resists = torque.Closing || lastDirective != drSet0;
     if (closing && EnaRclk0 > 0 && !fastMove && resists && !turnsBack) RollBack(moved);
 
+    const bool falls = closing && Holds() && (OutTyp == otSolenoid || !BaseSt);  // as soon as it can
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {
         SetState(!closing, false);
+    } else if (moved >= limit && falls) {
+        SetAlarmNo(left ? vaNoMove : vaNotClosed);
     } else if (moved >= limit) {
         if (left) {
             SetState(closing, false);

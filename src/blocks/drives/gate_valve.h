@@ -24,6 +24,7 @@ public:
     void EnterStartMode() override;
     void SwitchSimulation() override;
     void SetState(bool stable, bool moving) override;
+    void StopSwitching() override;
     void SetAlarmNo(quint8 code) override;
 
 protected:
@@ -45,7 +46,8 @@ private:
     bool TrustsBothEnds() const;
 
     TTorque torque{};
-    bool fastMove = false;  // the spring pulls the gate to its base position
+    bool outputOrders = false;  // when the start mode ends, the gate goes where its held output wants it
+    bool fastMove = false;      // the spring pulls the gate to its base position
     quint8 previousAlarm = 0;
     qint32 rollBackTime = 0;
     qint64 rollBackDeadline = 0;  // 0: no roll-back runs

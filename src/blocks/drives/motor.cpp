@@ -33,32 +33,26 @@ void TMotor::ServeStartMode() {
 }
 
 void TMotor::Supervise() {
-    const bool runs = S1, ordered = Dir != SSF, arrived = runs != SSF;
-    if (Mode < umStart) {
-        SetState(Mode == umLocal && runs, false);
-        if ((OutTyp == otSolenoid || OutTyp == otBernard) && !AutoBaseSt) SetDirectiveOnOff(BaseSt);
-    } else if (GS) {
+    const bool runs = S1, arrived = runs != SSF;
+    if (GS) {
         const bool turnsBack = TurnsBack(PulseForStarter());
         if (arrived && !turnsBack) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {
-            const quint8 alarm = SSF ? maNoStop : maNoStart;
-            SetState(BaseSt, false);
-            StopSwitching();
-            SetAlarmNo(alarm);
+            if (AlarmNo == 0) SetAlarmNo(SSF ? maNoStop : maNoStart);
+            if (SSF) StartMove(true);  // a stop stays ordered until it is obeyed
         }
-    } else if (ordered) {
-        if (arrived && !DrivenAgainst())
-            SetState(runs, false);
-        else
-            StartMove();
+    } else if (Dir != SSF) {
+        StartMove(arrived);
+    } else if (Mode < umStart) {
+        SetState(runs, false);
+        if (Holds() && !AutoBaseSt) HoldBase();
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (arrived) {
-        // After a failed start or stop the running signal differs anyway; that alarm is kept.
-        if (AlarmNo != (runs ? maNoStop : maNoStart)) SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
-        SetState(BaseSt, false);
+        if (!runs || Turns() || Mode != umAlarm) SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
+        MovedUnasked(runs);
     }
 }
 
@@ -71,8 +65,13 @@ void TMotor::HoldOutputs() {
             away = true;
         SetDirectiveOnOff(away != BaseSt);
     } else if (OutTyp == otSolenoid && Mode <= umAlarm && (AutoBaseSt || Mode == umAlarm)) {
-        SetDirectiveOnOff(BaseSt);
+        HoldBase();
     }
+}
+
+// Somebody may repair a motor that is out of order, so no output holds it on.
+void TMotor::HoldBase() {
+    SetDirectiveOnOff(BaseSt && (Mode != umNotReady || OutTyp == otBernard));
 }
 
 QString TMotor::CheckConfig() {

@@ -17,5 +17,6 @@ protected:
     void EstimateState() override;
     void Supervise() override;
     void HoldOutputs() override;
-    bool HasLetGo() const override { return TUlu::HasLetGo() && MotorStands(); }
+    void HoldBase();
+    bool Turns() const override { return !BaseSt || !Holds(); }  // or else it runs when nobody decides
 };

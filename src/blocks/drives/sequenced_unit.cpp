@@ -43,7 +43,10 @@ void TSfcUlu::Start() {
 }
 
 void TSfcUlu::ServeStartMode() {
+    if (!Block.MayBegin()) return;
     Block.ActivateInitialStep();
+    ReadPhase();
+    ShowPhase();  // the mode takes its order from what the unit does now
     ApplyModeDirective();
 }
 
@@ -53,44 +56,58 @@ void TSfcUlu::ServeUnit() {
     Block.Serve();
     ServeModes();
     Supervise();
+    ShowPhase();
     UpdateStatusFlags();
+    if (phase == phStopping) State = usStopping;
 }
 
-// Each order restarts the control time, also when the sequence is already in the step that it asks for.
+void TSfcUlu::ReadPhase() {
+    for (int p = phParked; p <= phStopping; ++p)
+        if (Block.Step && Block.Step == steps[p]) phase = TPhase(p);
+    S0 = phase == phParked;
+    S1 = phase == phWorking;
+}
+
+// A unit that is stopped before it has worked never counts as on: others wait for that to start behind it.
+void TSfcUlu::ShowPhase() {
+    if (phase == phNone) return;
+    if (phase != phStopping) hasWorked = phase == phWorking;
+    SetState(hasWorked, phase == phStarting || phase == phStopping);
+    Dir = Runs(phase);
+}
+
+// Each order restarts the control time, also when the sequence is already in the step that it asks for. A stop leads
+// through the stopping step also when the unit is parked, since its drives may have been run by others meanwhile.
 void TSfcUlu::Lead(TPhase to) {
-    const TPhase there = to == phStarting ? phWorking : phParked;
-    if (phase == there) return;
+    if (to == phStarting && phase == phWorking) return;
     if (phase != to) Block.ActivateStep(steps[to]);
     phase = to;
     Tmr.Start();
 }
 
 void TSfcUlu::Supervise() {
-    for (int p = phParked; p <= phStopping; ++p)
-        if (Block.Step && Block.Step == steps[p]) phase = TPhase(p);
-    S0 = phase == phParked;
-    S1 = phase == phWorking;
+    const TPhase before = phase;
+    ReadPhase();
+    const bool moves = phase == phStarting || phase == phStopping;
+    if (moves && !Tmr.Running()) Tmr.Start();
+    if (!moves) Tmr.Stop();
+    // No order reaches a unit that is not ready, so it must not run. Its own fault may have a step for that.
+    const bool hasOwnWay = faulty && Block.BlockingStep() && Runs(before);
+    if (Mode == umNotReady && Runs(phase) && !hasOwnWay) Lead(phStopping);
+    if (Mode < umStart || before == phNone) return;
 
-    const auto gaveUp = [this] { return AlarmNo == maNoStart || AlarmNo == maNoStop; };
-    if (Mode >= umStart) {
-        const bool arrived = SSF ? S0 : S1, astray = SSF ? S0 || phase == phStopping : S1 || phase == phStarting;
-        if (GS) {
-            if (arrived) {
-                StopSwitching();
-            } else if (Tmr.Running() && MovedFor(CTm)) {
-                StopSwitching();
-                SetAlarmNo(SSF ? maNoStop : maNoStart);
-            }
-        } else if (Dir != SSF) {
-            Lead(Dir ? phStarting : phStopping);
-        } else if (Tmr.Running()) {
-            StopSwitching();
-        } else if (astray && !gaveUp()) {
-            SetAlarmNo(SSF ? maStoppedUnasked : maRunsUnasked);
-        }
+    if (!GS && Dir != SSF) {
+        Lead(Dir ? phStarting : phStopping);
+    } else if (Runs(phase) && Mode == umAlarm && IL0In.Or(false)) {
+        Lead(phStopping);  // somebody has started it by its steps, and in alarm the modes heed no interlock
+    } else if ((before == phStarting && !Runs(phase)) || (phase == phStarting && MovedFor(CTm))) {
+        SetAlarmNo(maNoStart);
+        Lead(phStopping);  // or it would start whenever its steps find what they waited for
+    } else if (phase == phStopping && MovedFor(CTm)) {
+        SetAlarmNo(maNoStop);
+    } else if (Runs(phase) != Runs(before)) {
+        SetAlarmNo(Runs(phase) ? maRunsUnasked : maStoppedUnasked);
     }
-    // Once the control time has run out, the unit no longer counts as moving, although the step is still active.
-    if (phase != phNone) SetState(phase >= phWorking, (phase == phStarting || phase == phStopping) && !gaveUp());
 }
 
 QString TSfcUlu::ValueName(int n, const TFieldValue& value) const {

@@ -24,9 +24,13 @@ protected:
 
 private:
     enum TPhase : quint8 { phNone, phParked, phStarting, phWorking, phStopping };
+    static bool Runs(TPhase phase) { return phase == phStarting || phase == phWorking; }
+    void ReadPhase();
+    void ShowPhase();
     void Lead(TPhase to);
 
     int steps[5] = {};  // the member that stands for each phase
     TPhase phase = phNone;
-    TBool faulty;  // sends the sequence to its interlock step
+    bool hasWorked = false;  // since it was last parked
+    TBool faulty;            // sends the sequence to its interlock step
 };

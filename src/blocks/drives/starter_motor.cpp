@@ -56,7 +56,8 @@ void TStarterMotor::EstimateState() {
     const bool on = lastDirective == drClrOuts || lastDirective == drSet1;
     if (on != StarterOn) {
         StarterOn = on;
-        ContactPoint = Narrow<qint32>(qint64(PosTicks) + (on ? TAct / 2 : -(TAct / 2)));
+        ContactPoint =
+            qint32(std::clamp<qint64>(qint64(PosTicks) + (on ? TAct / 2 : -(TAct / 2)), 1, std::max(CTm, 1)));
     }
     S0 = S0In ? bool(*S0In) : PosTicks >= ContactPoint;
     S1 = S1In ? bool(*S1In) : ReachedByTravel(S1);
@@ -72,69 +73,41 @@ void TMtr3::EstimateState() {
     S2 = S2In ? bool(*S2In) : PosTicks >= (StarterOn ? qint64(CTm) - TAct / 2 : TAct / 2);
 }
 
-void TStarterMotor::EnterStartMode() {
-    if (S0 != InMode() && BaseMode < bmOnlyLocal && !Tmr.Running()) SetDirection(BaseSt, true);
-}
-
+// A motor that a starting server finds between its states gets its control time like one that was ordered there.
 void TStarterMotor::ServeStartMode() {
-    if (S0 == InMode()) {
-        BeginIn(S0);
-        ApplyModeDirective();
-    } else if (!GS) {
-        SetMode(umAlarm);
-        SetAlarmNo(BaseSt ? saNoStart : saNoStop);
+    BeginIn(S0);
+    if (Dir == SSF && InMode() != S0) {
+        SetDirection(false, true);
+        if (S0) SetState(false, true), Tmr.Start();
     }
+    ApplyModeDirective();
 }
 
 void TStarterMotor::Supervise() {
     const bool contact = S0, inMode = InMode();
-    if (Mode < umStart) {
-        if (AlarmNo != anInnerFault) ClearAlarm();
-        if (inMode == contact)
-            SetState(inMode, false);
-        else
-            SetState(SSF, true);
-        HoldOutputs();
-    } else if (GS) {
+    if (GS && Tmr.Running()) {
         SuperviseMove(contact, inMode);
-    } else {
-        SuperviseRest(contact, inMode);
-    }
-}
-
-// A motor that stands in an alarm, out of order or under its local panel is no longer told to start, or it would start
-// by itself when somebody repairs it or gives it back. One that is out of order does not run on either.
-void TStarterMotor::HoldOutputs() {
-    if ((OutTyp != otSolenoid && OutTyp != otBernard) || Mode == umStart || Mode > umAlarm) return;
-    if (SSF && (Mode != umNotReady || BaseSt)) return;
-    SetDirective(drSupport0);
-    lastDirective = drClrOuts;
-    PosTicks = 0;
-}
-
-void TStarterMotor::SuperviseRest(bool contact, bool inMode) {
-    const bool left = contact != SSF && inMode != SSF;  // both say that the unit is in the other state
-    if (Dir != SSF) {
-        if (left && !DrivenAgainst()) {
-            SetState(!SSF, false);
-        } else {
-            TKB = 0;
-            StartMove();
-        }
+    } else if (Dir != SSF && !GS) {
+        TKB = 0;
+        StartMove(contact != SSF);
+    } else if (Mode < umStart) {
+        SetState(inMode, inMode != contact);
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (contact != SSF || inMode != SSF) {
-        // The signals differ after a failed order too; then the alarm of that order is kept.
-        const bool failed =
-            AlarmNo == saNoStart || AlarmNo == saNoStop || AlarmNo == saNotEntered || AlarmNo == saNotLeft;
-        if (failed && contact == SSF) return;
-        const bool was = SSF;
-        if (left) SetState(!SSF, false);
-        if (was)
-            SetAlarmNo(contact ? saLeftUnasked : saStoppedUnasked);
-        else
-            SetAlarmNo(contact ? saRunsUnasked : saEnteredUnasked);
+        SuperviseRest(contact);
     }
+}
+
+void TStarterMotor::SuperviseRest(bool contact) {
+    // The signals differ after a failed order too; then the alarm of that order is kept.
+    const bool failed = AlarmNo == saNoStart || AlarmNo == saNoStop || AlarmNo == saNotEntered || AlarmNo == saNotLeft;
+    if (failed && contact == SSF) return;
+    if (SSF)
+        SetAlarmNo(contact ? saLeftUnasked : saStoppedUnasked);
+    else
+        SetAlarmNo(contact ? saRunsUnasked : saEnteredUnasked);
+    if (contact != SSF) MovedUnasked(contact);
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
@@ -142,19 +115,16 @@ void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {
-        ClearAlarm();
+        if (AlarmNo == noStarter) ClearAlarm();
         if (TKB == 0) TKB = Narrow<quint16>(Tmr.Elapsed());
-    } else if (starterLate) {
+    } else if (starterLate && AlarmNo == 0) {
         SetAlarmNo(noStarter);
     }
-    if (inMode == target || MovedFor(CTm)) {
-        if (contact == target) {
-            SetState(target, false);
-            if (inMode != target) SetAlarmNo(target ? saNotEntered : saNotLeft);
-        } else if (starterLate) {
-            SetState(SSF, false);
-            SetAlarmNo(noStarter);
-        }
+    if (contact == target && (inMode == target || MovedFor(CTm))) {
+        SetState(target, false);
+        StopSwitching();
+        if (inMode != target && AlarmNo == 0) SetAlarmNo(target ? saNotEntered : saNotLeft);
+    } else if (MovedFor(CTm) && !target) {
+        StartMove(true);  // a stop stays ordered until it is obeyed
     }
-    if (!GS) StopSwitching();
 }

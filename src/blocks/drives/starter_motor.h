@@ -12,18 +12,16 @@ public:
 
     void Start() override;
     void ServeStartMode() override;
-    void EnterStartMode() override;
 
 protected:
     static TTypeDesc DescribeMotor(TFBKey key, std::vector<TFieldRow> fields, std::vector<TRefRow> refs);
     void EstimateState() override;
     void Supervise() override;
-    void HoldOutputs() override;
-    bool HasLetGo() const override { return TUlu::HasLetGo() && MotorStands(); }
+    bool Turns() const override { return true; }
     virtual bool InMode() const { return S1; }
 
 private:
-    void SuperviseRest(bool contact, bool inMode);
+    void SuperviseRest(bool contact);
     void SuperviseMove(bool contact, bool inMode);
 };
 

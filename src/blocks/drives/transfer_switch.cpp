@@ -119,7 +119,7 @@ void TABP::Order(bool first, bool second) {
 
 void TABP::WatchPair() {
     if (!runs1 || !runs2) {
-        if (AlarmNo == taPairTooLong) ClearAlarm();
+        if (AlarmNo == taPair || AlarmNo == taPairTooLong || (AlarmNo == taNoneRuns && !SSF)) ClearAlarm();
         pairTimer.Stop();
     } else if (AlarmNo == taPairTooLong || Phase != phSteady) {
         pairTimer.Stop();
@@ -224,7 +224,7 @@ void TABP::Steady() {
         SetAlarmNo(taNoneRuns);
         return BeginChange(target);
     }
-    if (runs1 != runs2 && (AlarmNo == taPair || AlarmNo == taNoneRuns)) ClearAlarm();
+    if (runs1 != runs2 && AlarmNo == taNoneRuns) ClearAlarm();
     if (!auto1 || !auto2) return;
     const qint64 priority = qint64(TCircle) * PriPrcnt / 100;
     if (priority <= 0 || priority >= TCircle) return;

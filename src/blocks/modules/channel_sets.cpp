@@ -69,14 +69,11 @@ void TFBIOBool::PackWord() {
 }
 
 bool TFBIOBool::SettleWord() {
-    if (ValuesDiffer()) {
-        PackWord();
-        return true;
-    }
-    Word &= ChannelMask();
-    if (Word == SentWord) return false;
-    UnpackWord(Word);
-    return true;
+    const quint16 written = Word & ChannelMask();
+    PackWord();
+    if (Word == agreedWord && written != agreedWord) UnpackWord(Word = written);
+    agreedWord = Word;
+    return Word != SentWord || ValuesDiffer();
 }
 
 void TFBIOBool::Unpack(quint16 word, std::span<TBool> channels) const {
@@ -138,12 +135,30 @@ void TFBIOBoolOut::Start() {
 }
 
 void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
+    HeardTimer.Start();
     SentWord = (raw ^ Inverse) & ChannelMask();
     Unpack(SentWord, SentValues);
+    if (adopt) Held.Taken(SentOrder());
+    Held.Told(SentOrder());
+    if (Held.HaveFallen() && PollState != plReset) SetPollState(plBack);
     if (!adopt) return;
     UnpackWord(Word = SentWord);
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
+    });
+}
+
+void TFBIOBoolOut::TellDrives() {
+    const quint16 fallen = Held.TakeFallen() & Order();
+    const auto hasFallen = [&](const TOut<TBool>& output) {
+        for (int i = 0; i < WordChannels(); ++i)
+            if (output.Get() == &Values[size_t(i)]) return (fallen >> i & 1) != 0;
+        return false;
+    };
+    if (!fallen) return;
+    Device()->ForEachFB([&](TFB& fb) {
+        auto* drive = dynamic_cast<TDoFB*>(&fb);
+        if (drive && (hasFallen(drive->DO0) || hasFallen(drive->DO1))) drive->OutputsLost();
     });
 }
 

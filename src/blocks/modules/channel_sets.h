@@ -6,6 +6,7 @@
 #include <cstring>
 #include <utility>
 
+#include "blocks/modules/held_outputs.h"
 #include "blocks/modules/module.h"
 
 // The values of a module and those last handed on. The size is fixed, because references hold addresses in it.
@@ -49,7 +50,8 @@ public:
     }
     bool ChannelsChanged() final {
         const bool wasEnabled = std::exchange(lastEnable, OutputsEnabled(*this));
-        return lastEnable && OutputsChanged(!wasEnabled);
+        const bool changed = OutputsChanged(!wasEnabled);  // a word follows its channels all the time
+        return lastEnable && changed;
     }
 
 protected:
@@ -72,8 +74,8 @@ public:
     quint16 ChannelMask() const { return quint16((1u << WordChannels()) - 1); }
     void PackWord();
     void UnpackWord(quint16 word) { Unpack(word, Values); }
-    // Makes the channels and their word agree; when both have changed, the channels win. True when there is something
-    // to hand on.
+    // Makes the channels and their word agree; when both have changed since they last did, the channels win. True when
+    // there is something to hand on.
     bool SettleWord();
 
 protected:
@@ -81,20 +83,35 @@ protected:
     void Unpack(quint16 word, std::span<TBool> channels) const;
     void LoadChannelForm(TByteReader& file) override;
     void SaveChannelForm(TByteWriter& file) const override;
+
+private:
+    quint16 agreedWord = 0;
 };
 
 class TFBIOBoolOut final : public TFBType<TFBIOBoolOut, TOutputGate<TFBIOBool>> {
 public:
+    THeldOutputs Held;
+
     static TTypeDesc Describe();
     void Start() override;
     // The hardware has told how its outputs stand. Where that is not what the channels hold, they are written again,
     // unless they adopt it.
     void ReadBack(quint16 raw, bool adopt);
+    quint16 Order() {
+        SettleWord();
+        return (Word ^ Inverse) & ChannelMask();
+    }
+    quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
+    void TellDrives();  // those that run on outputs which the module has lost
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 };
+
+inline TFBIOBoolOut* DiscreteOutputs(TFBIO& module) {
+    return module.Type == ioDO ? static_cast<TFBIOBoolOut*>(&module) : nullptr;
+}
 
 class TFBIOBoolInp final : public TFBType<TFBIOBoolInp, TFBIOBool> {
 public:

@@ -15,9 +15,18 @@ qint64 TicksOf(const TTickTimer& timer) {
     return timer.Elapsed();
 }
 
+bool ExchangeHasFailed(const TFBIO& module) {
+    return module.Al_TimeOut || module.Al_Error || module.Al_Checksum;
+}
+
+// One that has just come back does not, though its alarm stays until it has answered more than that.
+bool KeepsFailing(const TFBIO& module) {
+    return module.AL_SlowServ && ExchangeHasFailed(module);
+}
+
 // How long a module may wait for the line. One that keeps failing must not hold up the others.
 qint32 AllowedWait(const TFBIO& module) {
-    return module.AL_SlowServ ? module.WathcDogTime : module.MaxNoServe;
+    return KeepsFailing(module) ? module.WathcDogTime : module.MaxNoServe;
 }
 
 // The ticks by which a module's next command is late.
@@ -26,10 +35,6 @@ qint64 UrgencyOf(const TFBIO& module) {
         return TicksOf(AnswersOnlyOrders(module) ? module.HeardTimer : module.WatchDogTimer) - module.WathcDogTime;
     if (module.PollState == plReset && !module.AL_SlowServ) return TicksOf(module.StateTimer);
     return TicksOf(module.StateTimer) - AllowedWait(module);
-}
-
-bool ExchangeHasFailed(const TFBIO& module) {
-    return module.Al_TimeOut || module.Al_Error || module.Al_Checksum;
 }
 
 }  // namespace
@@ -91,7 +96,8 @@ void TFBDisp7188::PresServe() {
 
     if (Port && Port->EnsureConnected()) {
         AskForLineWork();
-        return ServeLine();
+        ServeLine();
+        return ReleaseOutputs();
     }
     if (current) {
         current->Received.clear();
@@ -225,10 +231,10 @@ void TFBDisp7188::UpdateModule(TFBIO& module) {
     const qint64 waited = TicksOf(module.StateTimer);
     if (module.PollState == plIdle) {
         if (waited > module.MinNoServe && (!output || module.ChannelsChanged())) module.SetPollState(plDue);
-    } else if (module.PollState != plAwaited) {
+    } else if (module.PollState == plReset || module.PollState == plDue) {
         // One that is silent too, among others: the answer to a reset tells whose it is, so nobody has to wait for it.
         const bool silent = module.Al_TimeOut && ModuleCount() > 1;
-        if ((output || silent) && module.AL_SlowServ && module.PollState == plDue) module.SetPollState(plReset);
+        if ((output || silent) && KeepsFailing(module) && module.PollState == plDue) module.SetPollState(plReset);
         if (waited > AllowedWait(module) && !module.Al_NoServ) module.SetNoServ();
     }
     module.Al_NoData = module.Al_NoServ || module.Al_WatchDog || ExchangeHasFailed(module);
@@ -243,20 +249,43 @@ void TFBDisp7188::WatchdogSuspected(const TFBIO& module) {
 }
 
 void TFBDisp7188::StatusWasReset(const TFBIO& module) {
+    constexpr qint64 longSilence = 200;
+    const bool wasSilent = std::ranges::none_of(Modules(), [&](const TFBIO* part) {
+        return part->UnitNo == module.UnitNo && TicksOf(part->HeardTimer) <= longSilence;
+    });
     for (TFBIO* part : Modules()) {
         if (part->UnitNo != module.UnitNo) continue;
         part->ClearWatchDogAndError();
+        if (part != &module) part->SetTimeout(false);
         part->WatchDogTimer.Start();
-        part->HeardTimer.Start();
-        if (part->PollState != plReset && part->PollState != plAwaited) continue;
-        const bool heldBack = part->IsOutputModule() && !Device()->CanLocalOutput;
-        part->SetPollState(heldBack ? plIdle : plDue);
+        TFBIOBoolOut* outputs = DiscreteOutputs(*part);
+        if (outputs && Device()->CanLocalOutput) outputs->Held.CameBack(wasSilent);
+        if (part->PollState != plReset && part->PollState != plAwaited && !AnswersOnlyOrders(*part)) continue;
+        const bool output = part->IsOutputModule(), heldBack = output && !Device()->CanLocalOutput;
+        part->SetPollState(heldBack ? plIdle : output ? plBack : plDue);
         if (heldBack) part->Ok = true;
     }
 }
 
+// The inputs of a module that has come back have had their turn, and the blocks are served before the line goes on. So
+// whatever had run on its outputs is found fallen off, and the rest goes on as the plant wants it now.
+void TFBDisp7188::ReleaseOutputs() {
+    for (TFBIO* module : Modules()) {
+        if (module->PollState != plBack || !InputsKnown(*module)) continue;
+        if (TFBIOBoolOut* outputs = DiscreteOutputs(*module)) outputs->TellDrives();
+        module->SetPollState(plDue);
+    }
+}
+
+bool TFBDisp7188::InputsKnown(const TFBIO& outputs) const {
+    const qint64 waited = TicksOf(outputs.StateTimer);
+    return waited > outputs.MaxNoServe || std::ranges::all_of(Modules(), [&](const TFBIO* part) {
+               return part->UnitNo != outputs.UnitNo || part->IsOutputModule() || TicksOf(part->HeardTimer) <= waited;
+           });
+}
+
 void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {
-    if (state == plReset) DropCommandsOf(module);
+    if (state == plReset || state == plBack) DropCommandsOf(module);
     if (module.PollState == plDue) NoteWait(module);
 }
 
@@ -278,7 +307,7 @@ TFBIO* TFBDisp7188::ChooseNext() {
     readyCount = 0;
     for (size_t step = 0; step < all.size(); ++step) {
         const size_t i = (first + step) % all.size();
-        if (all[i]->PollState == plAwaited) continue;
+        if (all[i]->PollState == plAwaited || all[i]->PollState == plBack) continue;
         if (all[i]->PollState == plDue) ++readyCount;
         const qint64 urgency = UrgencyOf(*all[i]);
         if (best && urgency <= bestUrgency) continue;

@@ -74,6 +74,8 @@ private:
     void UpdateModule(TFBIO& module);
     void WatchdogSuspected(const TFBIO& module);
     void StatusWasReset(const TFBIO& module);
+    void ReleaseOutputs();
+    bool InputsKnown(const TFBIO& outputs) const;
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
 
@@ -93,6 +95,7 @@ private:
     bool InDoubt() const { return doubt.Running() && doubt.Elapsed() < doubtLasts; }
     void GiveUp();
     void HandleAnswer(const TExchange& exchange);
+    void GoOnWith(TFBIOBoolOut& outputs, bool asked);
     void Fail(TFBIO& module, TDconKind kind);
     void DropCommandsOf(const TFBIO& module);
     qint32 SpeedOf(const TFBIO& module) const;

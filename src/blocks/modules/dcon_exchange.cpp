@@ -17,6 +17,12 @@ bool IsWholeAnswer(const QByteArray& received) {
     return received.contains('\r') || received.size() >= MaxDconLine;
 }
 
+// The question costs an exchange, so it is left out right after an answer: nothing loses its power and is back so soon.
+bool MustAskFirst(TFBIOBoolOut& outputs) {
+    constexpr quint32 justNow = 5;
+    return outputs.Held.MustAsk(outputs.Order(), outputs.HeardTimer.Elapsed() <= justNow);
+}
+
 }  // namespace
 
 void TFBDisp7188::ServeLine() {
@@ -103,9 +109,15 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     TFBIO& module = *turn.Module;
     const quint8 address = Main8000 ? 0 : module.UnitNo;
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
+    TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    if (outputs && MustAskFirst(*outputs)) {
+        outputs->Held.Asked();
+        return DconOutputsQuestion(module, address);
+    }
     std::optional<TDconCommand> command;
     if (Guarded(u"TFBDisp7188.BuildDataCommand", &module, [&] { command = DconDataCommand(module, address); })) {
         module.MarkChannelsSent();
+        if (outputs) outputs->Held.Sent(outputs->Order());
     } else {  // a module that is set up wrongly fails like one that answers wrongly, and the others get their turns
         module.SetError(true);
         module.SetPollState(plDue);
@@ -154,6 +166,7 @@ bool TFBDisp7188::Receive() {
             if (later.isEmpty()) break;
             received = later;
             current->Spoilt = true;
+            doubt.Start();  // a gateway that has kept many commands passes on the answers to all
         }
     }
     return IsWholeAnswer(received) && (!InDoubt() || qint64(lineTimer.Elapsed()) >= current->Timeout);
@@ -187,7 +200,8 @@ void TFBDisp7188::BeginDoubt(qint32 timeout) {
 bool TFBDisp7188::Overdue() const {
     constexpr qint64 mostRests = 20;  // another master may never let the line fall quiet
     if (IsWholeAnswer(current->Received)) return sendTimer.Elapsed() > mostRests * current->Timeout;
-    if (current->Module) return current->Module->TimeoutElapsed();
+    // The long answers of analog modules take longer than many a time-out.
+    if (current->Module && current->Received.isEmpty()) return current->Module->TimeoutElapsed();
     return qint64(lineTimer.Elapsed()) >= current->Timeout;
 }
 
@@ -236,21 +250,39 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     if (!answer) return Fail(module, exchange.Kind);
 
     const auto address = Main8000 ? std::nullopt : std::optional(module.UnitNo);
-    const bool good = DconAnswerFits(*answer, exchange.Kind, address) && TakeDconAnswer(*answer, exchange.Kind, module);
+    TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
+    bool good = DconAnswerFits(*answer, exchange.Kind, address) && TakeDconAnswer(*answer, exchange.Kind, module);
+    if (!good && asked && !outputs->Held.Tells()) {  // it need not know the question
+        outputs->Held.Told(0);
+        good = true;
+    }
     module.SetError(!good);
     // A module whose watchdog has tripped refuses its outputs with "!".
-    if (exchange.Kind == dkOutput && answer->startsWith('!')) return WatchdogSuspected(module);
+    if (exchange.Kind == dkOutput && answer->startsWith('!')) {
+        module.HeardTimer.Start();
+        return WatchdogSuspected(module);
+    }
     if (!good) return Fail(module, exchange.Kind);
     if (exchange.Kind == dkReset) {
         if (lateResets.erase(module.UnitNo) > 0) BeginDoubt(exchange.Timeout);  // it is back, and perhaps slow
         return StatusWasReset(module);
     }
 
-    module.SetPollState(plIdle);
+    if (module.PollState == plAwaited) module.SetPollState(plIdle);  // outputs may have been found lost
     module.Ok = true;
-    for (TFBIO* part : Modules()) {
-        if (part->UnitNo != module.UnitNo) continue;
-        part->WatchDogTimer.Start();
-        part->HeardTimer.Start();
-    }
+    module.HeardTimer.Start();
+    for (TFBIO* part : Modules())
+        if (part->UnitNo == module.UnitNo) part->WatchDogTimer.Start();
+    if (outputs) GoOnWith(*outputs, asked);
+}
+
+// An order follows its question at once, or the module could lose its power in between. And the first order is followed
+// by a question, which shows whether the module tells how its outputs stand.
+void TFBDisp7188::GoOnWith(TFBIOBoolOut& outputs, bool asked) {
+    if (!asked) outputs.Held.Taken(outputs.SentOrder());
+    const bool goesOn = asked ? outputs.ChannelsChanged() : outputs.Held.MayTell();
+    if (!goesOn || outputs.PollState != plIdle) return;
+    outputs.SetPollState(plDue);
+    if (!next || next->Purpose != TTurn::tpDebug) next = TTurn{TTurn::tpData, &outputs};
 }

@@ -47,7 +47,7 @@ constexpr int DconProperty(quint16 property) {
 const TDconInputFormat* DconInputFormat(const TFBIO& module);
 const TDconOutputFormat* DconOutputFormat(const TFBIO& module);
 
-// An output whose order must go out again now and then, since only an order makes it answer. The offset of a cold
+// An output that must be asked, or ordered again, now and then, since only that makes it answer. The offset of a cold
 // junction is none of them: the module stores it, and its memory takes only so many writes.
 bool AnswersOnlyOrders(const TFBIO& module);
 

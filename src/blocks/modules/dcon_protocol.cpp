@@ -160,6 +160,16 @@ bool TakeDiscreteInputs(const QByteArray& answer, TDconKind kind, TFBIOBoolInp& 
     return good;
 }
 
+// Discrete outputs come first, also where inputs follow them.
+bool TakeOutputs(const QByteArray& answer, TFBIOBoolOut& module) {
+    const int code = DconProperty(module.Prop1);
+    const std::optional<quint16> word = code == dcSideOutputs  ? DconHexAt(answer, 4, 2)
+                                        : code == dcOutputWord ? DconHexAt(answer, 1, 4)
+                                                               : DconHexAt(answer, 1, 2);
+    if (word) module.ReadBack(*word, false);
+    return word.has_value();
+}
+
 }  // namespace
 
 TDconCommand DconResetCommand(quint8 address) {
@@ -177,6 +187,12 @@ TDconCommand DconDataCommand(TFBIO& module, quint8 address) {
     }
     Assert(command.has_value(), u"Для УСО такого типа и с такими свойствами нет команды DCON"_s);
     return *command;
+}
+
+TDconCommand DconOutputsQuestion(const TFBIO& module, quint8 address) {
+    const QByteArray text = '@' + DconHex(address, 2);
+    if (DconProperty(module.Prop1) == dcSideOutputs) return {dkAddressedInput, text + "DI"};
+    return {dkInput, text};
 }
 
 QByteArray DconLine(const QByteArray& text, bool checksum) {
@@ -200,6 +216,7 @@ bool DconAnswerFits(const QByteArray& answer, TDconKind kind, std::optional<quin
 bool TakeDconAnswer(const QByteArray& answer, TDconKind kind, TFBIO& module) {
     if (kind == dkReset || kind == dkAddressedOutput) return answer.size() == addressedLength;
     if (kind == dkOutput) return answer.size() == 1;
+    if (module.Type == ioDO) return TakeOutputs(answer, static_cast<TFBIOBoolOut&>(module));
     if (module.Type == ioAI) return TakeAnalogInputs(answer.mid(1), static_cast<TFBIOFlt&>(module));
     return module.Type == ioDI && TakeDiscreteInputs(answer, kind, static_cast<TFBIOBoolInp&>(module));
 }

@@ -28,6 +28,8 @@ struct TDconCommand {
 TDconCommand DconResetCommand(quint8 address);
 // Reads the module's inputs or writes its outputs as they stand. Throws when its properties name no command.
 TDconCommand DconDataCommand(TFBIO& module, quint8 address);
+// Asks a discrete output module how its outputs stand.
+TDconCommand DconOutputsQuestion(const TFBIO& module, quint8 address);
 
 QByteArray DconLine(const QByteArray& text, bool checksum);               // a text that is too long is cut
 std::optional<QByteArray> WithoutDconChecksum(const QByteArray& answer);  // nothing: the sum is wrong

@@ -23,6 +23,7 @@ enum TPollState : quint8 {
     plIdle,     // an input waits for its next poll, an output for a change
     plDue,      // its next data command may go out
     plAwaited,  // a command has gone out
+    plBack,     // outputs that are written when the inputs of their module have been read and the blocks served once
 };
 
 class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels {
@@ -39,7 +40,7 @@ public:
     TBool DataArrived;
     bool Remote = false;  // the outputs leave through the lower level
     TTickTimer StateTimer, WatchDogTimer;
-    TTickTimer HeardTimer;  // since its address has answered; a broadcast feeds the watchdog, but nobody answers it
+    TTickTimer HeardTimer;  // since it has answered for these channels; a broadcast feeds the watchdog unanswered
     TFBDisp* Dispatcher = nullptr;
 
     static TTypeDesc Describe();

@@ -1,6 +1,8 @@
 #include "blocks/operator/inputs.h"
 
 #include "base/arithmetic.h"
+#include "base/format.h"
+#include "engine/naming.h"
 
 template <class T>
 std::vector<TFieldRow> TNumberInput<T>::Rows() {
@@ -50,6 +52,15 @@ void TNumberInput<T>::LoadExtra(TByteReader& block, quint32 flags) {
     TValueInput::LoadExtra(block, flags);
     for (int n = 1; n <= int(States.size()); ++n)
         if (IsRangeField(n)) States[size_t(n - 1)].Transfer = true;
+}
+
+template <class T>
+QString TNumberInput<T>::CheckConfig() {
+    QString text = TValueInput::CheckConfig();
+    if (XBmin >= XBmax && XBL >= XBH)
+        AddLine(text, Format(u"В %s не задан диапазон (XBmin и XBmax): оператор не сможет ввести ни одного числа",
+                             DescribeFB(this)));
+    return text;
 }
 
 TTypeDesc TFBInpFP::Describe() {

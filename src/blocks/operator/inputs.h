@@ -14,6 +14,7 @@ public:
     void Serve() override;
     void InitFieldState(int n) override;
     void LoadExtra(TByteReader& block, quint32 flags) override;
+    QString CheckConfig() override;
 
 protected:
     static std::vector<TFieldRow> Rows();

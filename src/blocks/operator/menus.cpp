@@ -35,6 +35,11 @@ void TFBMenuDin::Serve() {
     if (Edited && Table) Table->iRow = Chs;
 }
 
+std::optional<QStringList> TFBMenuDin::ChoiceRows(int n) const {
+    if (!IsField<&TFBMenuDin::Chs>(n)) return {};
+    return Table ? Table->RowPaths() : ItemsPrj.split(u'/');
+}
+
 QString TFBMenuDin::CheckConfig() {
     const bool givenByOwner = !OriginalOf(*this).RefAt(RefNo<&TFBMenuDin::Table>()) && OriginalOf(*this).Table;
     if (!Table && !givenByOwner && ItemsPrj.isEmpty())
@@ -63,6 +68,11 @@ void TFBStrMenu::Serve() {
     TInterf::Serve();
     if (ItemsIn) Items = *ItemsIn;
     if (PermitIn) Permit = *PermitIn;
+}
+
+std::optional<QStringList> TFBStrMenu::ChoiceRows(int n) const {
+    if (!IsField<&TFBStrMenu::Chs>(n)) return {};
+    return (ItemsIn ? *ItemsIn : Items).split(u';');
 }
 
 // ── Common menu ─────────────────────────────────────────────────────────────────────────────────────────────────────

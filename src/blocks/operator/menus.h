@@ -22,6 +22,7 @@ public:
     static TTypeDesc Describe();
     void Serve() override;
     QString CheckConfig() override;
+    std::optional<QStringList> ChoiceRows(int n) const override;
 };
 
 // The lines, and which of them are offered, come from other blocks.
@@ -36,6 +37,7 @@ public:
     static TTypeDesc Describe();
     void Start() override;
     void Serve() override;
+    std::optional<QStringList> ChoiceRows(int n) const override;
 };
 
 // One menu for a whole frame; the project keeps its lines, and they are its command list.

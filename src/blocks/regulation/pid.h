@@ -52,6 +52,8 @@ public:
     void Define(const QString& what, const QString& text) override;  // "@selection MODE TAG"
     QString GetExtraText() const override;
     QString CheckConfig() override;
+    // The output that somebody left by hand would move the actuator in the first second.
+    bool SetsGoing(int n, const TFieldValue&) const override { return IsField<&TPid::EdValOP>(n); }
 
     float AveragePeriod() const { return averagePeriod; }  // ticks between moves of the actuator, times TimeBase
 

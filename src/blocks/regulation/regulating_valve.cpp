@@ -108,7 +108,6 @@ quint16 TIVC::SetPointCode() {
 void TIVC::FollowTarget() {
     if (TargetFB != std::exchange(knownTarget, TargetFB) && SP == knownSP) {
         SP = CodeToValue(TargetFB);
-        SetPointCode();
         if (SPFB != TargetFB) {
             SPFB = TargetFB;
             Command = ucNone;
@@ -120,6 +119,7 @@ void TIVC::FollowTarget() {
 void TIVC::ApplySetPoint(bool fromServe) {
     if (Mode < umManual) return;
     const bool ordered = SP == std::exchange(enteredSP, NAN);
+    if (!ordered && SP == CodeToValue(TargetFB)) return;  // one that was stopped near an end does not go on to it
     const quint16 code = SetPointCode();
     const TPart part = PartOf(code);
     if (part != paMiddle && part == PartOf(FB)) return;

@@ -110,6 +110,7 @@ private:
     bool MeansClosed(int code) const { return code <= FB0 + wNoReg; }
     bool MeansOpen(int code) const { return code >= FB100 - wNoReg; }
     bool AtEnd(bool open) const { return open ? S1 && PartOf(FB) == paOpen : S0 && PartOf(FB) == paClosed; }
+    bool BesideEnd() const;
     // The drive leaves that end, whose switch may still be on; it waits for the pause before a reversal.
     bool Leaves(bool open) const { return lastDirective == (open ? drSet0 : drSet1); }
     bool Reverses() const { return lastDirective == drClrOuts && Tmr.Running(); }

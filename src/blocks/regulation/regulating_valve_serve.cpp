@@ -496,10 +496,15 @@ void TIVC::JudgeMotion() {
     if (alarmed) SetMode(umAlarm);
 }
 
+// Taken for closed or open, it would soon have left that end without an order.
+bool TIVC::BesideEnd() const {
+    const TPart part = PartOf(FB);
+    return part != paMiddle && (Leaves(part == paOpen) || !AtEnd(part == paOpen));
+}
+
 void TIVC::StopHere(bool alarmed) {
     stopRequested = planRequested = false;
-    const TPart part = PartOf(FB);
-    const bool beside = part != paMiddle && (Leaves(part == paOpen) || !AtEnd(part == paOpen));
+    const bool beside = BesideEnd();
     if (Switching()) {
         if (!fresh && !alarmed) AdvancePosition(std::max(FB0 - wDOn, 0), std::min(FB100 + wDOn, lastCode));
         // The valve coasts on by SW, so the target lies that far ahead.
@@ -518,7 +523,7 @@ void TIVC::StopHere(bool alarmed) {
     const TMotion likely = regulating ? mnRegulating : SSF ? mnClosing : mnOpening;
     const quint8 seenAs = motion != mnTooEarly ? motion : quint8(likely);
     quint8 move = zone == znUnknown ? quint8(mvNone) : zoneMoves[zone][seenAs];
-    if (move != mvNone && beside && !alarmed) move = mvRegulate;  // it would soon have left an end without an order
+    if (move != mvNone && beside && !alarmed) move = mvRegulate;
     StopSwitching();
     GoTo(move);
 }
@@ -528,10 +533,11 @@ void TIVC::ServeStartMode() {
     StopSwitching();
     SPFB = TargetFB = FB;
     if (zone == znUnknown) return;
-    GoTo(zoneMoves[zone][mnNone]);
+    const quint8 alarm = zoneAlarms[zone][mnNone];
+    GoTo(alarm == 0 && BesideEnd() ? quint8(mvRegulate) : zoneMoves[zone][mnNone]);
     const bool sensorOrTorque =
         (AlarmNo >= vaTorqueClosing && AlarmNo <= vaSensorJump) || AlarmNo == vaSensorLow || AlarmNo == vaSensorHigh;
-    if (const quint8 alarm = zoneAlarms[zone][mnNone]; alarm != 0 && !sensorOrTorque) SetAlarmNo(alarm);
+    if (alarm != 0 && !sensorOrTorque) SetAlarmNo(alarm);
     if (AlarmNo != 0) {
         SetMode(umAlarm);
     } else {

@@ -94,4 +94,21 @@ TEST_P(RandomOrders, AlwaysLeadToAMode) {
     }
 }
 
+// The module behind the outputs had lost its power, and is about to be told again what they order.
+TEST_P(RandomOrders, DoNotStartAMotorAfterAPowerCut) {
+    if (GetParam() == 2 || GetParam() == 17) return;  // a valve goes on
+    for (int run = 0; run < runs; ++run) {
+        Begin();
+        unit->BaseSt = false;
+        for (int serve = Any(1, 100); serve > 0; --serve) Disturb(), unit->Serve();
+        unit->Command = ucNone;
+        *static_cast<TBool*>(wiring->FieldAddr(unit->RefCount())) = false;  // IL1 would be an order
+        unit->OutputsLost();
+        unit->Serve();
+        const bool driven = unit->HasTwoOutputs() ? *unit->DO1 : *unit->DO0;
+        const bool stopsByIt = unit->OutTyp == otSlowOutput || unit->OutTyp == otOnePulse;
+        ASSERT_FALSE(driven && !stopsByIt && unit->Mode >= umAlarm) << "run " << run;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Drives, RandomOrders, testing::Values(1, 2, 10, 11, 17));

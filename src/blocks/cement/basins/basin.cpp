@@ -32,6 +32,7 @@ void TRawSilo::DeriveFromTunings() {
     Vcon = Narrow<float>(Shape().ConeVolume());
     Vmax = Volume(LLB);
     if (IsLA) return;
+    if (IsFieldKept(FieldNo<&TRawSilo::LCur>())) return SetLevel(LCur);
     Vnet = VO;
     LCur = LCalc = LevelByVolume(VO);
 }
@@ -283,7 +284,7 @@ void TRawSilo::CorrectLevel(float emptiness) {
 // The slurry is the same, only that more or less of it can run. A dose that has begun keeps its volume.
 void TRawSilo::SetDeadRest(float volume) {
     const float before = Sinkable(Vnet);
-    Set<&TRawSilo::VO>(volume);
+    SetKept<&TRawSilo::VO>(volume);
     CorrectBooks(Sinkable(Vnet) - before);
 }
 

@@ -139,6 +139,9 @@ public:
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
 
     void SetLevel(float emptiness);
+    void KeepLevel() {  // no meter would tell it after a restart
+        if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
+    }
     void SetDeadRest(float volume);
     void MarkAnalysesComplete();
     void TakeMixture();

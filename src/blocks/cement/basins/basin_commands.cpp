@@ -62,7 +62,8 @@ void TRawSilo::Request(TComplexEvent event) const {
 }
 
 void TRawSilo::ToggleMeter() {
-    Set<&TRawSilo::IsLA>(!IsLA);
+    SetKept<&TRawSilo::IsLA>(!IsLA);
+    KeepLevel();
 }
 
 // The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.

@@ -107,6 +107,11 @@ void TBasComplex::Start() {
         States[size_t(n - 1)].Archive = true;  // whatever the project says
 }
 
+std::optional<QStringList> TBasComplex::ChoiceRows(int n) const {
+    if (!IsField<&TBasComplex::TechCardIndex>(n)) return {};
+    return TechCards ? TechCards->RowPaths() : QStringList();
+}
+
 void TBasComplex::Done() {
     calcThread.reset();
     basins.clear();

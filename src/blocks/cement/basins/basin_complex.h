@@ -118,6 +118,7 @@ public:
     void Serve() override;
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
+    std::optional<QStringList> ChoiceRows(int n) const override;
     std::optional<TMsgInfo> MessageInfo(int n) const override;
 
     const std::vector<TRawSilo*>& Basins() const { return basins; }

@@ -188,6 +188,7 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
     if (!basin.HasValves() || basin.IsLA) return;
     const bool byLevel = event == vmEmptinessEntered;
     basin.CorrectLevel(byLevel ? Entered(cxEdHm) : basin.LevelByVolume(Entered(cxEdInpVOL) + basin.VO));
+    basin.KeepLevel();
 }
 
 void TBasComplex::TakeDeadRest() {

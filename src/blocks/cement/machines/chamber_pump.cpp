@@ -161,6 +161,7 @@ void TPKN1::Load() {
     constexpr quint32 simulatedDuration = 300;
     CementInVlvAlarm = false;
     SetAirInlet(false);
+    if (!CementInValve && !Sim && UnloadedIn && !PSL) return Vent();
     if (!CementInValve) {
         SetCementInlet(true);
         SetAirRelease(true);
@@ -172,6 +173,13 @@ void TPKN1::Load() {
     if (!Overdue(MaxTLoading)) return;
     if (FullIn) LSHAlarm = true;
     Enter(closingInlet);
+}
+
+// A chamber under pressure would blow its cement back through the inlet.
+void TPKN1::Vent() {
+    SetAirRelease(true);
+    if (!timer.Running()) timer.Start();
+    if (Overdue(MaxTUnloading)) PSLAlarm = true;
 }
 
 void TPKN1::CloseInlet() {

@@ -46,6 +46,7 @@ private:
     void Prepare();
     void BlowThrough();
     void Load();
+    void Vent();
     void CloseInlet();
     void Pressurise();
     void Unload();

@@ -43,6 +43,7 @@ TTypeDesc TPKN::Describe() {
 void TPKN::Serve() {
     const bool first = !std::exchange(Ok, true);
     if (first) {
+        PKNOk = true;  // until its signals say otherwise
         AL_PKN1 = AL_PKN2 = false;
         Corr = 0;
     }

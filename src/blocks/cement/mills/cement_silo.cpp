@@ -99,7 +99,7 @@ std::optional<TMsgInfo> TCemSiloDemo::MessageInfo(int n) const {
 }
 
 void TCemSiloDemo::ExecCommand(int n) {
-    if (IsField<&TCemSiloDemo::SiloCommand>(n) && (SiloCommand & 1)) Repair = !Repair;
+    if (IsField<&TCemSiloDemo::SiloCommand>(n) && (SiloCommand & 1)) SetKept<&TCemSiloDemo::Repair>(!Repair);
 }
 
 TCemComplexDemo* TCemSiloDemo::Complex() const {

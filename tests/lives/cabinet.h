@@ -1,0 +1,36 @@
+// An I/O cabinet on its DCON line: modules that lose their power, take their power-on values when it is back, and
+// switch everything off when they have not heard of a host for too long. The line to them fails in its own ways.
+#pragma once
+
+#include <deque>
+#include <utility>
+#include <vector>
+
+#include "ports/null_modem.h"
+
+struct TIOModule {
+    int Address;
+    int Digits = 0;         // of the word that its outputs take; 0: it has none
+    QByteArray Value = {};  // of an analog module
+    quint16 Outputs = 0, Inputs = 0;
+    bool Tripped = false, Restarted = true;
+    quint32 HeardAt = 0;
+};
+
+class TCabinet {
+public:
+    std::vector<TIOModule> Modules;
+    quint32 WatchdogTime = 0;  // 0: off
+    // Each until that tick: no power; a broken line; lost commands; lost answers; late answers.
+    quint32 Dead = 0, Cut = 0, Deaf = 0, Mute = 0, Slow = 0;
+
+    void Work(TFarEnd* line);  // without a line no server asks
+    bool Answers() const;
+    const TIOModule& At(int address) const;
+    TIOModule& At(int address) { return const_cast<TIOModule&>(std::as_const(*this).At(address)); }
+
+private:
+    static QByteArray Answer(TIOModule& module, const QByteArray& command);
+
+    std::deque<std::pair<quint32, QByteArray>> underWay;  // when an answer arrives, and the answer
+};

@@ -1,0 +1,77 @@
+#include "lives/drive_life.h"
+
+namespace {
+
+constexpr quint32 resetTime = 500;
+
+}  // namespace
+
+QStringList TDriveLife::Outputs(quint8 outTyp) const {
+    QStringList settings{u".OutTyp = %1"_s.arg(outTyp), u">DO0 = "_s + Out(1)};
+    if (outTyp == otReversing || outTyp == otTwoPulses || outTyp == otBernard) settings << u">DO1 = "_s + Out(2);
+    return settings;
+}
+
+void TDriveLife::Drive(const QString& type, const QStringList& settings) {
+    const QStringList lines{u"\n    Unit : %1 upper"_s.arg(type), u">RS = !True"_s, u">AL_IN = A.W.Fault"_s,
+                            u">IL0 = A.W.Stop"_s};
+    Plant += (lines + settings).join(u"\n      "_s);
+
+    const std::tuple<QString, int, TUluCommand> commands[] = {
+        {u"Включить"_s, 6, ucStart},        {u"Выключить"_s, 6, ucStop}, {u"Сбросить аварию"_s, 3, ucClearAlarms},
+        {u"Автомат"_s, 1, ucAuto},          {u"Ручное"_s, 1, ucManual},  {u"В ремонт"_s, 1, ucToRepair},
+        {u"Из ремонта"_s, 2, ucFromRepair},
+    };
+    for (const auto& [name, weight, command] : commands)
+        Can(u"somebody orders \"%1\""_s.arg(name), weight, [this, command = command] { Command(command); });
+    Can(u"the program starts it"_s, 4, [this] { Program(true); });
+    Can(u"the program stops it"_s, 4, [this] { Program(false); });
+    Fails(u"an interlock stops it"_s, 3, [this](quint32 until) { interlocked = until; });
+    Fails(u"the unit reports a fault"_s, 1, [this](quint32 until) { faulty = until; });
+}
+
+// Nobody resets a relay at once, nor while the line is disturbed.
+void TDriveLife::CanTrip(TStarter& starter) {
+    Fails(u"its protection trips"_s, 2, [&](quint32 until) {
+        starter.Tripped = std::max(until, Now() + resetTime);
+        Lose();
+    });
+    tripped = &starter.Tripped;
+}
+
+void TDriveLife::Served() {
+    TWiredLife::Served();
+    Unit = &Block<TUlu>(u"A.Unit"_s);
+}
+
+void TDriveLife::Command(TUluCommand command) {
+    const bool resumes = command == ucAuto && Unit->Mode == umAlarm;
+    Unit->Command = command;
+    if (command == ucFromRepair) inRepair = false;
+    if (command == ucToRepair && Now() >= faulty) inRepair = true;
+    if (command == ucStop || command == ucToRepair) Order(false);
+    if ((command == ucStart || resumes) && !inRepair) Order(true);
+}
+
+// A drive listens to it in automatic mode alone.
+void TDriveLife::Program(bool on) {
+    if (Unit->Mode != umAuto) return;
+    Unit->ADir = on;
+    Order(on);
+}
+
+void TDriveLife::Machine() {
+    if (tripped && Now() < *tripped && !Wired()) *tripped = Now() + resetTime;
+    Turn();
+    if (!ServerRuns()) return;
+    Wire(wrStop) = Now() < interlocked;
+    Wire(wrFault) = Now() < faulty;
+    if (!CycleComes()) return;                                        // nobody reads them
+    const bool stops = Now() < interlocked && Unit->Mode != umAlarm;  // in "Авария" it obeys no interlock
+    if (stops || Now() < faulty) Order(false);
+}
+
+TSight TDriveLife::See(bool driven, bool runs) const {
+    if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired()};
+}

@@ -1,0 +1,76 @@
+// Gate valves: a spring against air, a motor between two contactors, or a motor against a spring. "Runs" is "open"
+// here.
+#include <gtest/gtest.h>
+
+#include "lives/drive_life.h"
+
+namespace {
+
+class TGateLife final : public TDriveLife {
+public:
+    TGateLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
+        GoesOn = true;
+        constexpr quint8 outTypes[] = {otSolenoid, otReversing, otTwoPulses, otBernard};
+        outTyp = outTypes[Any(0, 3)];  // with one push for both ways nobody could say where it goes
+        const int controlTime = Any(300, 800);
+        travel = controlTime * Any(30, 80) / 100;
+        springTime = std::min(controlTime / 10, travel);
+        Drive(u"PVLV2"_s,
+              Outputs(outTyp) + QStringList{u".CTm = %1"_s.arg(controlTime), u".TMB = %1"_s.arg(controlTime / 5),
+                                            u".TOff = 100"_s, u".ImpulsTime = %1"_s.arg(Any(20, 50)),
+                                            u">S0 = "_s + In(1), u">S1 = "_s + In(2)});
+        Fails(u"there is no air"_s, 2, [this](quint32 until) { idle = until; });
+        Fails(u"the switch \"closed\" sticks"_s, 1, [this](quint32 until) { sticks[0] = until; });
+        Fails(u"the switch \"open\" sticks"_s, 1, [this](quint32 until) { sticks[1] = until; });
+    }
+
+private:
+    void Turn() override {
+        const bool out0 = Voltage(1), out1 = Voltage(2);
+        switch (outTyp) {
+            case otSolenoid: way = out0 ? 1 : -1; break;
+            case otReversing: way = out1 - out0; break;
+            case otTwoPulses: way = out0 ? -1 : out1 ? 1 : way; break;
+            default: way = !out0 ? -1 : out1;  // out0 holds it against its spring
+        }
+        const bool sprung = outTyp == otSolenoid || outTyp == otBernard, works = Powered() && Now() >= idle;
+        if (!works && outTyp == otTwoPulses) way = 0;
+        const int step = works ? way : sprung ? -1 : 0;
+        position = std::clamp(position + (step < 0 && sprung ? -travel / springTime : step), 0, travel);
+        const bool atEnd = position == (way < 0 ? 0 : travel);
+        if (atEnd && !sprung && outTyp != otReversing) way = 0;  // its end switch stops the motor
+        const bool ends[] = {position == 0, position == travel};
+        for (int n = 0; n < 2; ++n) {
+            if (Now() >= sticks[n]) felt[n] = ends[n];
+            Signal(n + 1, felt[n]);
+        }
+        // Out of order, it stays as it stood, unless a spring takes it away.
+        if (OutOfOrder())
+            Order(stoodOpen);
+        else
+            stoodOpen = position > 0 && outTyp != otBernard;
+    }
+
+    // What is shown as closed must be closed, and what is shown as open wide open.
+    TSight Look() const override {
+        const bool closed = ServerRuns() && Shown() == shStanding;
+        TSight sight = See(way > 0, closed ? position > 0 : position == travel);
+        if (Now() < idle || OutOfOrder()) sight.Reached = sight.Known = false;
+        if (Now() < std::max(sticks[0], sticks[1])) sight.Known = false;
+        return sight;
+    }
+
+    quint8 outTyp;
+    int travel, springTime, position = 0, way = 0;
+    bool felt[2]{}, stoodOpen = false;
+    quint32 idle = 0, sticks[2]{};
+};
+
+}  // namespace
+
+TEST(Lives, Gate) {
+    LiveAll<TGateLife>(false);
+}
+TEST(Lives, GateInCabinet) {
+    LiveAll<TGateLife>(true);
+}

@@ -1,0 +1,116 @@
+// A random life of one machine: around a served plant people, programs and interlocks give their orders, and whatever
+// can fail in a works fails. The machine knows nothing of the block that drives it, and the judge knows three laws:
+//
+//   1. After any loss nothing starts that nobody has ordered since. What ran and fell off is told as fallen off.
+//   2. A stop reaches the output, whatever the block believes of its machine.
+//   3. What may be running is never shown as standing, nor the other way round.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <random>
+
+#include "plant/cycle.h"
+
+enum TShown : quint8 { shStanding, shOnItsWay, shRunning };
+
+// What the judge sees at one moment.
+struct TSight {
+    bool Driven = false;  // the outputs keep it going
+    bool Runs = false;    // it turns, is open or doses; one that nobody can see is judged by its output
+    TShown Shown = shStanding;
+    int Alarm = 0;        // the number of the one that stands
+    bool Reached = true;  // nothing stands between the block and its machine,
+    bool Known = true;    // nor between the machine and what the block reads
+
+    bool operator==(const TSight&) const = default;
+};
+
+// One event: which deed, when, and until when, if it is something that lasts.
+struct TEvent {
+    quint32 At, Until;
+    size_t Deed;
+};
+using TFate = std::vector<TEvent>;
+
+class TLife {
+public:
+    static constexpr quint32 CycleTicks = 10;
+
+    explicit TLife(quint32 seed) : random(seed) {}
+    virtual ~TLife() = default;
+
+    TFate Fate();                               // what this seed has in store
+    std::optional<QString> Live(const TFate&);  // gives the law that was broken
+    QString Names(const TFate&) const;          // of its events
+    QString Story() const { return Plant + history; }
+
+protected:
+    struct TDeed {
+        QString Name;
+        int Weight;
+        std::function<void(quint32 until)> Do;
+        bool Lasts = false;
+    };
+
+    int Any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+    bool OneIn(int n) { return Any(1, n) == 1; }
+    static quint32 Now() { return TSteppedClock::Tick; }
+    static bool CycleComes() { return Now() % CycleTicks == 0; }
+
+    // ── What a kind of life brings
+    virtual void Served() {}  // a server has started: its blocks are new
+    virtual void Work() = 0;  // the machine's 1/100 s
+    virtual TSight Look() const = 0;
+    virtual void StopAgain() {}  // somebody sees that his order has got lost with the line or the server
+    void Can(const QString& name, int weight, const std::function<void()>& deed) {
+        deeds.push_back({name, weight, [deed](quint32) { deed(); }});
+    }
+    void Fails(const QString& name, int weight, const std::function<void(quint32 until)>& fault) {
+        deeds.push_back({name, weight, fault, true});
+    }
+
+    // ── What the judge is told
+    void Order(bool on);             // somebody has the right to say so, and has said so
+    void Lose() { lostAt = Now(); }  // it has fallen off by itself; that it is out of reach tells as much
+
+    bool GoesOn = false;  // after a loss, to where it was ordered before
+
+    bool ServerRuns() const { return cycle.has_value(); }
+    template <class T = TFB>
+    T& Block(const QString& path) const {
+        return dynamic_cast<T&>(*project.FindFBByPath(u"K1."_s + path));
+    }
+
+    QString Plant;  // its text
+
+private:
+    void Note(const QString& text);
+    void StartServer();
+    void StopServer(quint32 until);
+    void Serve();
+    std::optional<QString> Judge(const TSight& sight);
+    static bool Lasts(quint32& since, bool holds);  // longer than anything may take to be noticed
+
+    std::mt19937 random;
+    std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};
+    QString history;
+    TProject project;
+    std::optional<TPlantCycle> cycle;
+    QByteArray kept;  // over a restart
+    quint32 serverBack = 0;
+
+    TSight last;
+    bool wanted = false, fell = false, stopGotLost = false;
+    quint32 startedAt = 0, stoppedAt = 0, lostAt = 0;
+    quint32 runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
+};
+
+// Lives as many lives of a kind as the environment's LIVES says, from the seed LIFE on. Each breach is told once, with
+// the fewest events that lead to it.
+void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make);
+template <class TKind, class... T>
+void LiveAll(const T&... about) {
+    LiveAll([&](quint32 seed) { return std::make_unique<TKind>(seed, about...); });
+}

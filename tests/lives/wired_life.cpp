@@ -1,0 +1,88 @@
+#include "lives/wired_life.h"
+
+#include "engine/data_container.h"
+
+namespace {
+
+struct TModel {
+    const char16_t *Outputs, *Inputs;
+    int Digits;
+    bool OneAddress;
+};
+const TModel models[] = {{u"7044", u"7044", 2, true}, {u"7060", u"7060", 1, true}, {u"7043", u"7041", 4, false}};
+
+}  // namespace
+
+TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
+    : TLife(seed), inCabinet(inCabinet), hasInputs(hasInputs) {
+    Plant = u"controller K1"_s;
+    if (inCabinet) {
+        const TModel& model = models[hasInputs ? Any(0, 2) : 2];
+        if (!model.OneAddress) inputAddress = 4;
+        outputs = u"IO.Out"_s;
+        inputs = u"IO.In"_s;
+        const auto module = [](const QString& name, QStringView kind, QStringView type, int address) {
+            return u"\n    %1 : PFBIO%2\n      >Disp = IO.Bus\n      @model %3\n      .UnitNo = %4"_s.arg(name)
+                .arg(kind)
+                .arg(type)
+                .arg(address);
+        };
+        QStringList modules{module(u"Out"_s, u"BoolOut", model.Outputs, outputAddress)};
+        Cabinet.Modules.push_back({outputAddress, model.Digits});
+        if (hasInputs) modules.insert(Any(0, 1), module(u"In"_s, u"BoolInp", model.Inputs, inputAddress));
+        if (hasInputs && !model.OneAddress) Cabinet.Modules.push_back({inputAddress});
+        for (int others = Any(0, 4); others > 0; --others) {  // they keep the bus busy
+            modules << module(u"A%1"_s.arg(others), u"FltInp", u"7013", 10 + others);
+            Cabinet.Modules.push_back({.Address = 10 + others, .Value = "+01.00" + QByteArray::number(others)});
+        }
+        Plant += u"\n  aggregate IO : PIOAgr\n    Line : PCrossPort\n    Bus : PFBDisp7188\n      >Port = IO.Line"_s +
+                 modules.join(QString());
+
+        const auto fails = [this](const QString& name, int weight, quint32& until) {
+            Fails(name, weight, [&until](quint32 end) { until = end; });
+        };
+        fails(u"the cabinet has no power"_s, 4, Cabinet.Dead);
+        fails(u"the line is broken"_s, 2, Cabinet.Cut);
+        fails(u"commands get lost"_s, 2, Cabinet.Deaf);
+        fails(u"answers get lost"_s, 2, Cabinet.Mute);
+        fails(u"answers come late"_s, 1, Cabinet.Slow);
+        if (OneIn(3)) Cabinet.WatchdogTime = 2500;
+    }
+    Plant += u"\n  aggregate A\n    W : PFBData"_s;
+    for (const char* wire : {"DO1", "DO2", "DI1", "DI2", "DI3", "DI4", "Stop", "Fault"})
+        Plant += u"\n      @field %1 Bool"_s.arg(QLatin1String(wire));
+    Plant += u"\n      @field Code Word"_s;
+}
+
+TBool& TWiredLife::Wire(int n) const {
+    return *static_cast<TBool*>(wires->FieldAddr(n));
+}
+
+void TWiredLife::Code(quint16 code) {
+    if (ServerRuns()) *static_cast<quint16*>(wires->FieldAddr(wrCode)) = code;
+}
+
+void TWiredLife::Served() {
+    wires = &Block<TFBData>(u"A.W"_s);
+    if (inCabinet) (line = &Block<TCrossPort>(u"IO.Line"_s))->FarEnd.emplace();
+}
+
+void TWiredLife::Work() {
+    if (inCabinet) Cabinet.Work(ServerRuns() ? &*line->FarEnd : nullptr);
+    Machine();
+}
+
+bool TWiredLife::Voltage(int output) const {
+    if (inCabinet) return Cabinet.At(outputAddress).Outputs >> (output - 1) & 1;
+    return ServerRuns() && Wire(wrOut1 + output - 1);
+}
+
+void TWiredLife::Signal(int input, bool on) {
+    if (!hasInputs) return;
+    if (inCabinet) {
+        quint16& inputs = Cabinet.At(inputAddress).Inputs;
+        inputs = quint16((inputs & ~(1 << (input - 1))) | on << (input - 1));
+    } else if (ServerRuns()) {
+        Wire(wrIn1 + input - 1) = on;
+    }
+}

@@ -1,0 +1,349 @@
+// What people have set outlives the server, also into a plant that an engineer has changed, and nothing starts by it.
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include "base/crc32.h"
+#include "base/disk_file.h"
+#include "base/log.h"
+#include "blocks/register.h"
+#include "engine/image.h"
+#include "plant/plant_text.h"
+#include "plant/served_project.h"
+#include "plant/settings_keeper.h"
+#include "support/scene.h"
+
+namespace {
+
+// A server that is started and ended on the image in its folder, as "plant serve" does.
+struct KeptValues : testing::Test {
+    KeptValues() { RegisterBlocks(); }
+    void Build(const QString& text) {
+        TProject project;
+        const TProjectScope bound(&project);
+        BuildPlant(project, text.split(u'\n'), QString());
+        WriteDiskFile(file, project.Save());
+    }
+    void Start(bool isTrial = false) {
+        log.clear();
+        const auto project = std::make_shared<TProject>();
+        const TProjectScope bound(project.get());
+        project->IsTrial = isTrial;
+        LoadPlantToServe(*project, file, true);
+        served.emplace(project, Now());
+        keeper.emplace(*project);
+    }
+    void Keep() { keeper->Keep(*std::make_unique<TFileWriter>()); }
+    void End() {
+        Keep();
+        served.reset();
+    }
+    void SetAge(int seconds) {
+        QByteArray settings = ReadDiskFile(Settings());
+        const quint32 stamp = UtcSecondsStamp(QDateTime::currentSecsSinceEpoch() - seconds);
+        std::memcpy(settings.data() + 5, &stamp, sizeof stamp);
+        settings.chop(sizeof(quint32));
+        TByteWriter checksum;
+        checksum.U32(CalcCRC32(settings));
+        WriteWholeFile(Settings(), settings + checksum.Data());
+    }
+    QString Settings() const { return folder.filePath(u"Works_Settings.qxs"_s); }
+    TFB& Block(const QString& path) { return *served->Project().FindFBByPath(path); }
+    void Set(const QString& path, const QString& value) {
+        TFB& fb = Block(path.section(u'.', 0, -2));
+        SetFieldFromText(fb, fb.FieldNumberByName(path.section(u'.', -1)), value);
+    }
+    QString Value(const QString& path) {
+        const TFB* fb = served->Project().FindFBByPath(path.section(u'.', 0, -2));
+        const int n = fb ? fb->FieldNumberByName(path.section(u'.', -1)) : 0;
+        if (n == 0) return u"gone"_s;
+        return fb->FieldStorageKind(n) == fdtFB ? fb->FieldValueText(n) : fb->FieldValue(n).ToText();
+    }
+    std::string Log() const { return log.join(u'\n').toStdString(); }
+
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"Works.QXP"_s);
+    QStringList log;
+    TLogScope logging{[this](const QString& line, quint8) { log << line; }};
+    TCollectedMessages messages;
+    std::optional<TServedProject> served;
+    std::optional<TSettingsKeeper> keeper;
+};
+
+const QString works =
+    uR"(controller K1 (1) upper
+  aggregate Grades : PTableAgr (2)
+    M400 : PMark (3) "ПЦ 400"
+    M500 : PMark (4) "ПЦ 500"
+  aggregate Mill (5)
+    Fan : PFBData (6)
+      @field Load Float Уставка
+      @field Limit Float Уставка
+      @field Hours Float Сохраняемый статус
+      @field Source FB Сохраняемый статус
+      .Load = 5
+      .Limit = 100
+    Pump : PFBData (7)
+      @field Load Float Уставка
+    Motor : PMotor (8)
+      >RS = !True
+    Grade : PFBMenuDin (9)
+      >Items = K1.Grades
+    Slurry : PFBUniVector (10)
+      @elements Float "Ca,Si"
+    Queue : PFBPortion (11)
+      >Vector = K1.Mill.Slurry
+    Worked : POnTime (12)
+      >1 = K1.Mill.Motor.SSF
+controller K2 (13) upper
+  aggregate Store (14)
+    Silo : PFBData (15)
+      @field Load Float Уставка
+)"_s;
+
+}  // namespace
+
+TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
+    Build(works);
+    Start();
+    const std::pair<QString, QString> entered[] = {
+        {u"K1.Mill.Fan.Load"_s, u"42"_s},         {u"K1.Mill.Fan.Hours"_s, u"7"_s}, {u"K1.Mill.Pump.Load"_s, u"22"_s},
+        {u"K1.Mill.Fan.Source"_s, u"K2.Store"_s}, {u"K1.Mill.Grade.Chs"_s, u"2"_s}, {u"K2.Store.Silo.Load"_s, u"3"_s},
+        {u"K1.Mill.Motor.OnTime_SSF"_s, u"0.5"_s}};
+    for (const auto& [path, value] : entered)
+        if (path.endsWith(u"Source"))
+            *static_cast<TFB**>(Block(u"K1.Mill.Fan"_s).FieldAddr(4)) = &Block(value);
+        else
+            Set(path, value);
+    for (const auto& [ca, si] : {std::pair(40, 10), {44, 12}}) {
+        Set(u"K1.Mill.Slurry.Ca"_s, QString::number(ca));
+        Set(u"K1.Mill.Slurry.Si"_s, QString::number(si));
+        Set(u"K1.Mill.Queue.Command"_s, u"1"_s);
+    }
+    Block(u"K1.Mill.Motor"_s).SetKeptTrustMode(4, tmFalse);  // «В ремонт»
+    End();
+    const QByteArray kept = ReadDiskFile(Settings());
+
+    const struct {
+        const char* What;
+        std::vector<std::pair<QString, QString>> Text;  // each is replaced by the other
+        std::vector<std::pair<QString, QString>> Values;
+        QStringList Told;
+        bool Renamed = false;  // the paths change with the text
+    } cases[] = {
+        {"nothing", {}, {}, {}},
+        {"a field more, and two have changed places",
+         {{u"      @field Load Float Уставка\n      @field Limit Float Уставка\n"_s,
+           u"      @field New Float Уставка\n      @field Limit Float Уставка\n      @field Load Float Уставка\n"_s}},
+         {{u"K1.Mill.Fan.New"_s, u"0"_s}, {u"K1.Mill.Fan.Limit"_s, u"100"_s}},
+         {}},
+        {"a field has gone, another is of another kind",
+         {{u"      @field Hours Float Сохраняемый статус\n"_s, {}},
+          {u"@field Load Float Уставка\n    Motor"_s, u"@field Load Long Уставка\n    Motor"_s}},
+         {{u"K1.Mill.Fan.Hours"_s, u"gone"_s}, {u"K1.Mill.Pump.Load"_s, u"0"_s}},
+         {u"K1.Mill.Fan.Hours = 7"_s, u"K1.Mill.Pump.Load = 22"_s, u"Works_Settings.qxs."_s}},
+        {"a block more, and the numbers have moved",
+         {{u"    Fan : PFBData (6)"_s,
+           u"    New : PFBData (20)\n      @field Load Float Уставка\n    Fan : PFBData (21)"_s},
+          {u"PFBData (7)"_s, u"PFBData (6)"_s}},
+         {{u"K1.Mill.New.Load"_s, u"0"_s}},
+         {}},
+        {"a block, an aggregate and a controller have other names",
+         {{u"Fan"_s, u"Blower"_s}, {u"Mill"_s, u"Grinding"_s}, {u"K2"_s, u"K3"_s}},
+         {},
+         {u"K1.Grinding.Blower: раньше этот ФБ назывался K1.Mill.Fan"_s, u"K1.Grinding: раньше"_s, u"K3: раньше"_s},
+         true},
+        {"a block has gone, and another has its number",
+         {{u"    Pump : PFBData (7)"_s, u"    Other : PFBDataCalc (7)"_s}},
+         {{u"K1.Mill.Other.Load"_s, u"0"_s}, {u"K1.Mill.Pump.Load"_s, u"gone"_s}},
+         {u"K1.Mill.Pump.Load = 22"_s}},
+        {"the text has another limit, and another value for what people have entered",
+         {{u".Limit = 100"_s, u".Limit = 60"_s}, {u".Load = 5"_s, u".Load = 6"_s}},
+         {{u"K1.Mill.Fan.Limit"_s, u"60"_s}},
+         {u"K1.Mill.Fan.Load = 42 (в проекте 6)"_s}},
+        {"a grade more, and the chosen one is called otherwise",
+         {{u"    M400 :"_s, u"    M300 : PMark (16)\n    M400 :"_s},
+          {u"M500 : PMark (4) \"ПЦ 500\""_s, u"M550 : PMark (4)"_s}},
+         {{u"K1.Mill.Grade.Chs"_s, u"3"_s}},
+         {u"раньше этот ФБ назывался K1.Grades.M500"_s}},
+        {"the chosen grade has gone",
+         {{u"    M500 : PMark (4) \"ПЦ 500\"\n"_s, {}}},
+         {{u"K1.Mill.Grade.Chs"_s, u"0"_s}},
+         {u"K1.Mill.Grade.Chs = K1.Grades.M500"_s}},
+        {"the analysis has its oxides in another order, and one more", {{u"\"Ca,Si\""_s, u"\"Si,Mg,Ca\""_s}}, {}, {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.What);
+        QString text = works;
+        for (const auto& [from, to] : c.Text) {
+            EXPECT_TRUE(text.contains(from)) << from.toStdString();
+            text.replace(from, to);
+        }
+        Build(text);
+        WriteWholeFile(Settings(), kept);
+        Start();
+        const auto today = [&c](QString path) {
+            for (const auto& [from, to] : c.Text)
+                if (c.Renamed) path.replace(from, to);
+            return path;
+        };
+        std::map<QString, QString> wanted(std::begin(entered), std::end(entered));
+        for (const auto& [path, value] : c.Values) wanted[path] = value;
+        for (const auto& [path, value] : wanted) {
+            EXPECT_EQ(Value(today(path)), today(value)) << path.toStdString() << '\n' << Log();
+        }
+        for (const QString& told : c.Told)
+            EXPECT_TRUE(log.join(u'\n').contains(told)) << told.toStdString() << '\n' << Log();
+        EXPECT_EQ(log.isEmpty(), c.Told.isEmpty()) << Log();
+
+        EXPECT_EQ(Block(today(u"K1.Mill.Motor"_s)).RefTrustMode(4), tmFalse);
+        Set(today(u"K1.Mill.Queue.Command"_s), u"9"_s);  // the second portion
+        EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Ca"_s)), u"44"_s);
+        EXPECT_EQ(Value(today(u"K1.Mill.Slurry.Si"_s)), u"12"_s);
+    }
+}
+
+// A project that somebody saves at a workstation holds their entries. They stay entries all the same, and one that was
+// taken back later isn't found again in the file.
+TEST_F(KeptValues, AnEntryStaysOneWhenTheProjectIsSavedWithIt) {
+    Build(works);
+    Start();
+    Set(u"K1.Mill.Fan.Load"_s, u"42"_s);
+    Set(u"K1.Mill.Pump.Load"_s, u"22"_s);
+    const QByteArray image = served->Project().Save();
+    keeper->BeforeSave(image, *std::make_unique<TFileWriter>());
+    WriteDiskFile(file, image);
+    Set(u"K1.Mill.Pump.Load"_s, u"0"_s);
+    End();
+    Start();
+    EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), u"42"_s);
+    EXPECT_EQ(Value(u"K1.Mill.Pump.Load"_s), u"0"_s);
+    End();
+    EXPECT_TRUE(log.isEmpty()) << Log();
+    Build(works + u"  aggregate New (20)\n"_s);
+    Start();
+    EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), u"42"_s);
+}
+
+// The running project may have other fields than the one on the disk, with which a restart begins.
+TEST_F(KeptValues, OutliveAnEditThatNobodySaved) {
+    Build(
+        uR"(controller K1 upper
+  aggregate A
+    Fan : PFBData
+      @field On Bool Уставка
+      @field Speed Float Уставка
+    Pump : PFBData
+      @field On Bool
+    Switches : PLCnt
+      >1 = A.Fan.On)"_s);
+    Start();
+    Set(u"K1.A.Fan.Speed"_s, u"80"_s);
+    Keep();
+    TFieldsDataBuff package;
+    package.AddRaw(Block(u"K1.A.Switches"_s).GlobalId(), 1,
+                   served->Project().TextToFieldRef(served->Project().Dev(1), u"A.Pump.On").Raw());
+    served->Execute(package);
+    EXPECT_EQ(Value(u"K1.A.Fan.LCnt_On"_s), u"gone"_s);
+    Set(u"K1.A.Fan.Speed"_s, u"90"_s);
+    End();
+    Start();
+    EXPECT_EQ(Value(u"K1.A.Fan.Speed"_s), u"90"_s);
+}
+
+// Older servers told no names. Their values fit the project that they had served, or the one that a build has replaced.
+TEST_F(KeptValues, OfOlderServersAreReadWithTheProjectThatTheyFit) {
+    const QString other =
+        QString(works).replace(u"    Fan :"_s, u"    New : PFBData (16)\n      @field Load Float Уставка\n    Fan :"_s);
+    enum TWhere { inPlace, replaced, besideIt, nowhere };
+    for (const TWhere where : {inPlace, replaced, besideIt, nowhere}) {
+        SCOPED_TRACE(where);
+        for (const QString& name : QDir(folder.path()).entryList(QDir::Files)) QFile::remove(folder.filePath(name));
+        Build(works);
+        Start();
+        Set(u"K1.Mill.Fan.Load"_s, u"42"_s);
+        QByteArray settings = WriteSettingsImage(served->Project(), false);
+        const QByteArray image = served->Project().Save();
+        if (where >= besideIt) {
+            TByteWriter mark;
+            mark.U32(CalcCRC32(image));
+            settings += mark.Data();
+        }
+        served.reset();
+        WriteWholeFile(Settings(), settings);
+        if (where != inPlace) Build(other);
+        if (where == besideIt) WriteWholeFile(folder.filePath(u"Works_Served.QXP"_s), image);
+        if (where == nowhere) Build(other);  // the backup is another one too
+        Start();
+        EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), where == nowhere ? u"5"_s : u"42"_s) << Log();
+        EXPECT_EQ(log.join(u'\n').contains(u"Уставки не прочитаны"), where == nowhere) << Log();
+    }
+}
+
+TEST_F(KeptValues, AreLeftToTheServerThatRunsThePlant) {
+    Build(works);
+    Start();
+    Set(u"K1.Mill.Fan.Load"_s, u"42"_s);
+    End();
+    const QByteArray settings = ReadDiskFile(Settings());
+    Build(QString(works).replace(u"@field Load"_s, u"@field Weight"_s).remove(u"      .Load = 5\n"_s));
+    const QStringList files = QDir(folder.path()).entryList(QDir::Files);
+    Start(true);
+    EXPECT_TRUE(log.join(u'\n').contains(u"K1.Mill.Fan.Load = 42")) << "a trial shows what the new build would lose";
+    Set(u"K1.Mill.Fan.Weight"_s, u"1"_s);
+    End();
+    EXPECT_EQ(ReadDiskFile(Settings()), settings);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), files);
+}
+
+TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
+    Build(
+        uR"(controller K1 upper
+  aggregate A
+    Line : PFBData
+      @field Run Bool Уставка
+      @field Limit Float Уставка
+      @field Tons Float Сохраняемый статус
+      .Limit = 5
+    Heat : PPID
+      .KP = 2
+    Fan : PMotor
+    Hand : PMotor
+      .BaseMode = 3
+    Panel : PFBDataInp
+      .DataType = 1)"_s);
+    const struct {
+        QString Field, Entered, Project;
+        bool SetsGoing;
+    } cases[] = {
+        {u"K1.A.Line.Run"_s, u"True"_s, u"False"_s, true},
+        {u"K1.A.Line.Limit"_s, u"42"_s, u"5"_s, false},
+        {u"K1.A.Line.Tons"_s, u"7"_s, u"0"_s, false},
+        {u"K1.A.Heat.EdValOP"_s, u"100"_s, u"0"_s, true},
+        {u"K1.A.Heat.KP"_s, u"3"_s, u"2"_s, false},
+        {u"K1.A.Fan.SaveMode"_s, u"1"_s, u"0"_s, false},  // by hand, and so off
+        {u"K1.A.Hand.SaveMode"_s, u"4"_s, u"0"_s, true},  // handed to a program
+        {u"K1.A.Panel.XT"_s, u"True"_s, u"False"_s, true},
+    };
+    for (const int secondsOff : {170, 190, 30 * 86400})
+        for (const bool isSaved : {false, true}) {
+            Start();
+            for (const auto& c : cases) Set(c.Field, c.Entered);
+            const QByteArray image = served->Project().Save();
+            if (isSaved) keeper->BeforeSave(image, *std::make_unique<TFileWriter>());
+            End();
+            const QByteArray built = ReadDiskFile(file);
+            if (isSaved) WriteDiskFile(file, image);
+            SetAge(secondsOff);
+            Start();
+            const bool isLong = secondsOff > 180;
+            for (const auto& c : cases)
+                EXPECT_EQ(Value(c.Field), isLong && c.SetsGoing ? c.Project : c.Entered) << c.Field.toStdString();
+            for (const auto& c : cases)
+                EXPECT_EQ(log.join(u'\n').contains(c.Field), isLong && c.SetsGoing) << c.Field.toStdString() << '\n'
+                                                                                    << Log();
+            WriteDiskFile(file, built);
+            QFile::remove(Settings());
+        }
+}
