@@ -171,11 +171,11 @@ void TDriver::ExecCommand(int n) {
             break;
         case dcResetMass: FRM = true; break;
         case dcManual:
-            ManualMode = true;
+            SetKept<&TDriver::ManualMode>(true);  // a restart must not start the line beside whoever works it
             GoToPanel();
             Reinitialise();
             break;
-        case dcComputer: ManualMode = false; break;
+        case dcComputer: SetKept<&TDriver::ManualMode>(false); break;
         case dcReinitialise:
             Reinitialise();
             if (Port && !IsWorkingCopy() && Port->Connected == psConnected) Port->Close();

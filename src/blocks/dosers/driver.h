@@ -131,7 +131,7 @@ private:
     void PassToManager(qint32 word);
     void HandOverWords();
     bool CannotTellManager() const;
-    quint32 AgeOfReports(bool runs) const;
+    quint32 AgeOfState(bool runs) const;
     void WatchReports();
     TDoserResult AskManager() const;
     TDoserResult AskSimulatedDoser();

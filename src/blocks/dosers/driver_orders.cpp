@@ -29,7 +29,7 @@ void TDriver::TakeOrders() {
     startDue = ADir && !inDoubt && !IsLate(false);  // once more: the first is on its way
     firstRead = false;
     if (startDue) {
-        fellOff = false;
+        AL_STOP = fellOff = false;
         if (!peer.Simulated) RenewSettings();
     } else if (stopDue) {
         pollsFirst = false;
@@ -66,7 +66,7 @@ bool TDriver::IsSetUp() const {
 
 // The state as it was before a start or a stop says nothing for a while: the line needs its time to follow.
 bool TDriver::IsLate(bool runs) const {
-    const quint32 age = peer.Manager ? AgeOfReports(runs) : 0;
+    const quint32 age = AgeOfState(runs);
     return sinceSwitch.Running() && switchedOn != runs &&
            sinceSwitch.Elapsed() < age + (runs ? timeToStop : timeToStart);
 }
@@ -78,14 +78,12 @@ void TDriver::NoteSwitch(bool on) {
 }
 
 std::optional<TDoserRequest> TDriver::DueSwitch() const {
-    if (!peer.Port || pollsFirst) return {};
-    for (const bool runs : {true, false})
-        for (int k = 1; k <= MaxFeeders; ++k) {
-            if (!Feeder(k) || runs != ((Feeder(k)->St & fsFeederRuns) != 0)) continue;
-            if (stopDue && !IsLate(true)) return TDoserRequest{drStop, k};
-            if (startDue && IsSetUp()) return TDoserRequest{drStart, k};
-            return {};
-        }
+    if (!peer.Port || pollsFirst || Nfdrs == 0) return {};
+    int teller = 1;  // a feeder that runs, if one does
+    for (int k = MaxFeeders; k > 0; --k)
+        if (Feeder(k) && (Feeder(k)->St & fsFeederRuns)) teller = k;
+    if (stopDue && !IsLate(true)) return TDoserRequest{drStop, teller};
+    if (startDue && IsSetUp()) return TDoserRequest{drStart, teller};
     return {};
 }
 
@@ -101,6 +99,7 @@ void TDriver::Switched(const TDoserRequest& done, const TDoserResult& result) {
 void TDriver::SettleOrder() {
     inDoubt = false;
     const bool isFirst = std::exchange(firstRead, false);
+    if (S1 == switchedOn && AgeOfState(S1) < sinceSwitch.Elapsed()) sinceSwitch.Reset();  // it has followed
     if (S1 && !IsLate(true)) startDue = false;
     if (isFirst && S1 && !L0 && !AL_STOP && !AL_ESC) ADir = lastADir = true;
     if (!ADir || S1 || startDue || IsLate(false)) return;
@@ -110,6 +109,5 @@ void TDriver::SettleOrder() {
 
 // Whoever works the line at its panel hands it back as it is. But a stop that has not been seen to work stays due.
 void TDriver::GoToPanel() {
-    const bool justSwitched = sinceSwitch.Running() && sinceSwitch.Elapsed() < timeToStart;
-    firstRead = ADir || !(justSwitched || AnyFeeder(fsFeederRuns));
+    firstRead = firstRead || ADir || !AnyFeeder(fsFeederRuns);
 }

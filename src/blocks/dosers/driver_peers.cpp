@@ -47,7 +47,8 @@ bool TDriver::CannotTellManager() const {
 
 // The table goes on showing a line as it was before its last word, and for ever when the concentrator falls silent. One
 // feeder that runs is enough for the line to run; it stands when all do.
-quint32 TDriver::AgeOfReports(bool runs) const {
+quint32 TDriver::AgeOfState(bool runs) const {
+    if (!peer.Manager) return 0;
     quint32 youngest = TickMask, oldest = 0;
     for (int k = 1; k <= MaxFeeders && CommandField(); ++k) {
         const TLLDriver::TReport& report = peer.Manager->GetState(peer.Block, k);
