@@ -22,7 +22,7 @@ public:
             Can(u"somebody sets %1 %"_s.arg(percent), 4, [this, percent] {
                 if (Valve().RegLocked || Valve().Mode < umManual || Interlocked()) return;
                 Valve().ADir.Byte = TIVC::pdRegulate;
-                Valve().Set<&TIVC::SP>(float(percent));
+                Valve().Set<&TIVC::SP>(float(percent) + float(Now() % 900) / 1000);  // the same again is no order
                 GoTo(percent * TActuator::Travel / 100);
             });
         Fails(u"the valve is stuck"_s, 1, [this](quint32 until) { actuator.Stuck = until; });
@@ -46,7 +46,7 @@ private:
             GoTo(Interlocked() ? 0 : int(Valve().SP * TActuator::Travel / 100));
     }
     TSight Look() const override {
-        TSight sight = See(actuator.DrivenAway() && Calm(), false);
+        TSight sight = See(actuator.DrivenAway() && Calm() && Now() >= actuator.Stuck, false);
         if (!ServerRuns()) return sight;
         sight.Runs = Unit->Mode >= umManual && actuator.Away(Valve().SP);
         sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
