@@ -62,10 +62,12 @@ void TDriveLife::Program(bool on) {
 
 void TDriveLife::Machine() {
     if (ServerRuns()) {
-        Wire(wrStop) = Now() < interlocked;
-        Wire(wrFault) = Now() < faulty;
-        const bool stops = Now() < interlocked && Unit->Mode != umAlarm && !Stays();  // "Авария" obeys no interlock
-        if (CycleComes() && (stops || (Now() < faulty && !StaysForRepair))) Order(false);
+        if (CycleComes()) {  // only then anybody reads them
+            Wire(wrStop) = Now() < interlocked;
+            Wire(wrFault) = Now() < faulty;
+        }
+        if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
+        if (Wire(wrFault) && !StaysForRepair) Order(false);
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;
     Turn();

@@ -18,7 +18,7 @@ protected:
     virtual void Turn() = 0;  // the machine's 1/100 s
     void CanTrip(TStarter& starter);
     TShown Shown() const { return Unit->GS ? shOnItsWay : Unit->SSF ? shRunning : shStanding; }
-    bool Interlocked() const { return Now() < interlocked; }
+    bool Interlocked() const { return ServerRuns() && Wire(wrStop); }
     bool OutOfOrder() const { return ServerRuns() && Unit->Mode == umNotReady; }
     TSight See(bool driven, bool runs) const;
 

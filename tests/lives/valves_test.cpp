@@ -22,7 +22,7 @@ public:
             Can(u"somebody sets %1 %"_s.arg(percent), 4, [this, percent] {
                 if (Valve().RegLocked || Valve().Mode < umManual || Interlocked()) return;
                 Valve().ADir.Byte = TIVC::pdRegulate;
-                Valve().Set<&TIVC::SP>(float(percent));
+                Valve().Set<&TIVC::SP>(float(percent) + float(Now() % 900) / 1000);  // the same again is no order
                 GoTo(percent * TActuator::Travel / 100);
             });
         Fails(u"the valve is stuck"_s, 1, [this](quint32 until) { actuator.Stuck = until; });
@@ -41,13 +41,14 @@ private:
         Signal(1, actuator.Position == 0);
         Signal(2, actuator.Position == TActuator::Travel);
         // What held it back has ended, and it goes on to what it shows.
-        const bool isHeld = ServerRuns() && (Interlocked() || Unit->Mode <= umAlarm);
-        if (std::exchange(held, isHeld) && !isHeld && ServerRuns()) GoTo(int(Valve().SP * TActuator::Travel / 100));
+        const bool isHeld = ServerRuns() && Unit->Mode < umManual;
+        if (std::exchange(held, isHeld) && !isHeld && ServerRuns())
+            GoTo(Interlocked() ? 0 : int(Valve().SP * TActuator::Travel / 100));
     }
     TSight Look() const override {
-        TSight sight = See(actuator.DrivenAway() && Calm(), false);
+        TSight sight = See(actuator.DrivenAway() && Calm() && Now() >= actuator.Stuck, false);
         if (!ServerRuns()) return sight;
-        sight.Runs = actuator.Away(Valve().SP);
+        sight.Runs = Unit->Mode >= umManual && actuator.Away(Valve().SP);
         sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
         if (Now() < actuator.Stuck) sight.Known = false;
         return sight;

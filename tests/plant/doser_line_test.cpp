@@ -17,6 +17,11 @@ using namespace std::chrono_literals;
 
 struct DoserLine : testing::Test, TDoserPlant {
     qsizetype Toggles() const { return Instrument.Taken.count("f0k"); }
+    void StartIt() {
+        ASSERT_TRUE(Settle());
+        Order(dcStart);
+        ASSERT_TRUE(Await([&] { return Driver.S1; }) && Settle());
+    }
     // An instrument that answers is waited for however slow the machine is; one that is known to be silent is not.
     void FallSilent() {
         ASSERT_TRUE(Settle());
@@ -36,6 +41,12 @@ struct DoserLineBehindManager : testing::Test, TDoserPlant {
     DoserLineBehindManager() : TDoserPlant(true) {}
     void Run(int cycles) {
         Await([&] { return cycles-- == 0; });
+    }
+    // Set point and shares go out with each start.
+    QByteArray StartsAndStops() const {
+        QByteArray codes = Concentrator.Taken;
+        codes.removeIf([](char c) { return c != '1' && c != '2'; });
+        return codes;
     }
 };
 
@@ -59,7 +70,60 @@ TEST_F(DoserLine, IsStartedGivenSharesStoppedByItsInterlockAndRestarted) {
     ASSERT_TRUE(Await([&] { return Driver.S1; }));
     Order(dcResetMass);
     ASSERT_TRUE(Await([&] { return Driver.FBIntegr == 0; }));
-    EXPECT_EQ(Instrument.Taken.join(' '), "l009388k f0k p012710k p021770k p030fa0k f0k f0k r0k");
+    EXPECT_EQ(Toggles(), 3);
+    EXPECT_EQ(Instrument.Taken.count("r0k"), 1);
+    EXPECT_EQ(Instrument.Load, 0x8000 + 5000);
+    EXPECT_EQ(Instrument.Shares, (std::array{10000, 6000, 4000}));
+}
+
+// It loses its set point and its shares too: the driver has told it not to keep them.
+TEST_F(DoserLine, StandsAfterAPowerCutUntilSomebodyStartsIt) {
+    StartIt();
+    EnterShares({50, 30, 20});
+    ASSERT_TRUE(Await([&] { return !Driver.FSP; }));
+    FallSilent();
+    Instrument.LosePower();
+    Order(dcStart);  // nobody knows when that would come
+    ComeBack();
+    EXPECT_FALSE(Instrument.Runs || Driver.ADir);
+    EXPECT_TRUE(Driver.AL_STOP);
+    Order(dcStart);
+    ASSERT_TRUE(Await([&] { return Instrument.Runs; }));
+    EXPECT_EQ(Instrument.Load, 0x8000 + 5000);
+    EXPECT_EQ(Instrument.Shares, (std::array{10000, 6000, 4000}));
+    EXPECT_TRUE(Await([&] { return !Driver.AL_STOP; }));
+}
+
+TEST_F(DoserLine, StandsWhenItIsStoppedAtItsPanelWhateverAProgramGoesOnWriting) {
+    StartIt();
+    Instrument.Runs = false;
+    for (int cycles = 0; cycles < 300; ++cycles) {
+        Set(u"Driver"_s, u"ADir"_s, u"1"_s);
+        int once = 1;
+        Await([&] { return once-- == 0; });
+    }
+    EXPECT_FALSE(Instrument.Runs);
+    EXPECT_TRUE(Driver.AL_STOP);
+}
+
+// The mill trips: its relay stops the doser, and the server hears of it too.
+TEST_F(DoserLine, IsNotStartedByAStopThatItNoLongerNeeds) {
+    StartIt();
+    Instrument.Runs = false;
+    Interlock(true);
+    bool ran = false;
+    EXPECT_TRUE(Await([&] { return (ran |= Instrument.Runs) || !Driver.S1; }) && Settle());
+    EXPECT_FALSE(ran || Instrument.Runs);
+}
+
+TEST_F(DoserLine, KeepsTheHourWhenTheCountersBeginAnew) {
+    ASSERT_TRUE(Settle());
+    for (int& mass : Instrument.Masses) mass += 3000;
+    ASSERT_TRUE(Settle());
+    Instrument.Masses = {5, 5, 5};  // cleared at the panel, or lost with the power
+    ASSERT_TRUE(Settle());
+    EXPECT_EQ(Driver.Feeders1->HourMass, 3000);
+    EXPECT_NEAR(Driver.HourMass, 9000, 5);
 }
 
 TEST_F(DoserLine, WhatWasOrderedInASilenceGoesOutOnceAfterIt) {
@@ -129,7 +193,7 @@ TEST_F(DoserLine, ValuesThatDoNotFitAreAnAlarmAndNotSent) {
     EnterShares({50, 400, 20});
     ASSERT_TRUE(Settle());
     EXPECT_TRUE(Driver.AL_IOFAIL && Driver.FSP);
-    EXPECT_EQ(Instrument.Taken.join(' '), "");
+    EXPECT_EQ(Instrument.Taken.join(' '), "l008000k");
 }
 
 TEST_F(DoserLine, ThePortIsLeftAtOnceInTheMiddleOfARequest) {
@@ -171,7 +235,7 @@ TEST_F(DoserLineBehindManager, IsStartedGivenSharesStoppedByItsInterlockAndResta
     Run(100);
     Interlock(false);
     Run(100);
-    EXPECT_EQ(Concentrator.Taken, "833312");
+    EXPECT_EQ(StartsAndStops(), "12");
     Order(dcStart);
     ASSERT_TRUE(Await([&] { return Driver.S1; }));
 
@@ -179,21 +243,21 @@ TEST_F(DoserLineBehindManager, IsStartedGivenSharesStoppedByItsInterlockAndResta
     Concentrator.Silent = true;
     Interlock(true);
     Run(200);
-    EXPECT_EQ(Concentrator.Taken, "83331212");
+    EXPECT_EQ(StartsAndStops(), "1212");
     Concentrator.Silent = false;
     ASSERT_TRUE(Await([&] { return !Driver.S1; }));
     Concentrator.Runs = true;  // somebody starts it at the instrument
     ASSERT_TRUE(Await([&] { return !Concentrator.Runs; }));
     Run(100);
-    EXPECT_EQ(Concentrator.Taken, "833312122");
+    EXPECT_EQ(StartsAndStops(), "12122");
 }
 
 TEST_F(DoserLineBehindManager, AnEmptyTableIsNoState) {
     Concentrator.Silent = Concentrator.Runs = true;
     Run(100);
     Concentrator.Silent = false;
-    ASSERT_TRUE(Await([&] { return Driver.S1; }));
-    EXPECT_TRUE(Driver.ADir);
+    ASSERT_TRUE(Await([&] { return Driver.ADir; }));
+    EXPECT_TRUE(Driver.S1);
     EXPECT_EQ(Driver.Mass_old, 6000);
 }
 
@@ -207,7 +271,7 @@ TEST_F(DoserLineBehindManager, TheInterlockTakesBackAStartThatWaitsForThePort) {
     Step();
     Line.FarEnd.emplace();
     ASSERT_TRUE(Settle());
-    EXPECT_EQ(Concentrator.Taken, "8");  // the set point alone
+    EXPECT_EQ(StartsAndStops(), "2");
 }
 
 TEST_F(DoserLineBehindManager, ALongSilenceOnAnOpenPortIsAnAlarm) {

@@ -12,8 +12,16 @@ struct TStandInLine {
     int Load = 0;                 // as the protocol writes it
     std::array<int, 3> Shares{};  // in steps of 0.005 %
     std::array<int, 3> Masses{1000, 2000, 3000};
+    int Lag = 0;  // so many calls of Work later the instrument notices that the belts have started or stopped
 
-    int Status() const { return Runs ? 0x18 : 0; }
+    void Work() {
+        behind = Runs == noticed ? 0 : behind + 1;
+        if (behind > Lag) noticed = on = Runs;
+    }
+    void Switch(bool to) { Runs = on = noticed = to; }  // at its panel
+    void Toggle() { Runs = on = !(Lag > 0 ? on : Runs); }
+    void LosePower() { Runs = noticed = on = false, Load = 0, Shares = Masses = {}; }
+    int Status() const { return (Lag > 0 ? noticed : Runs) ? 0x18 : 0; }
     QByteArray Figures(int feeder) const {
         const size_t k = size_t(feeder - 1);
         return Digits(Masses.at(k), 8) + Digits(Shares.at(k), 4) + Digits(12600, 4);
@@ -21,6 +29,10 @@ struct TStandInLine {
     static QByteArray Digits(int value, int count) {
         return QByteArray::number(quint32(value), 16).rightJustified(count, '0');
     }
+
+private:
+    bool on = false, noticed = false;
+    int behind = 0;
 };
 
 class TStandInInstrument : public TStandInLine {
@@ -48,7 +60,7 @@ private:
             return NextOfReport();
         }
         spelt.clear();
-        if (command == "f0k") Runs = !Runs;
+        if (command == "f0k") Toggle();
         if (command == "r0k") Masses = {};
         if (command.startsWith("l00")) Load = command.mid(3, 4).toInt(nullptr, 16);
         if (command.startsWith("p0")) Shares.at(size_t(command.at(2) - '1')) = command.mid(3, 4).toInt(nullptr, 16);

@@ -134,36 +134,36 @@ void TDriver::FollowPeer() {
     if (now == peer) return;
     peer = now;
     Reinitialise();
-    otherCounters = true;
+    firstRead = otherCounters = true;
     words.clear();
-    sinceStop.Reset();
-    lastSP = 0;
+    sinceSwitch.Reset();
 }
 
 void TDriver::Reinitialise() {
     sinceSimulated = {};
     DropRequest();
-    firstRead = true;
+    DoubtState();
 }
 
 void TDriver::DropRequest() {
     if (worker) worker->Cancel();
+    if (request && (request->Code == drStart || request->Code == drStop)) NoteSwitch(request->Code == drStart);
     request.reset();
-    step = spSync;
-    stateKnown = false;
+    PollNext();
 }
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TDriver::ExecCommand(int n) {
+    if (IsField<&TDriver::ADir>(n) && !ADir) Order(false);
     if (IsField<&TDriver::FSP>(n)) OrderShares(FSP);
     if (!IsField<&TFBObj::Command>(n)) return;
     FollowPeer();
     const qint32 word = std::exchange(Command, 0);
     switch (quint8(word)) {
         case dcNone: return;
-        case dcStart: ADir = true; break;
-        case dcStop: ADir = false; break;
+        case dcStart: return Order(true);
+        case dcStop: return Order(false);
         case dcNewShares: return OrderShares(true);
         case dcResetFault:
             FQR = true;
@@ -171,10 +171,11 @@ void TDriver::ExecCommand(int n) {
             break;
         case dcResetMass: FRM = true; break;
         case dcManual:
-            ManualMode = true;
+            SetKept<&TDriver::ManualMode>(true);  // a restart must not start the line beside whoever works it
+            GoToPanel();
             Reinitialise();
             break;
-        case dcComputer: ManualMode = false; break;
+        case dcComputer: SetKept<&TDriver::ManualMode>(false); break;
         case dcReinitialise:
             Reinitialise();
             if (Port && !IsWorkingCopy() && Port->Connected == psConnected) Port->Close();
@@ -182,14 +183,13 @@ void TDriver::ExecCommand(int n) {
             return;
         case dcSetPoint: lastSP = NAN; return;  // the set point is due again
     }
-    if (!peer.Manager) return;
-    TakeOrderedShares();  // they were ordered first
-    PassToManager(word);
+    if (peer.Manager) PassToManager(word);
 }
 
 void TDriver::OrderShares(bool ordered) {
     FSP = sharesOrdered = ordered;
-    dueShares = {};
+    shares = {};
+    shareDue = {};
     sharesRefused = false;
 }
 
@@ -199,15 +199,24 @@ void TDriver::TakeOrderedShares() {
     if (!std::exchange(sharesOrdered, false)) return;
     AL_SLEEP = false;
     if (entryTimer.Running()) EndEntries();
+    TakeShares();
+}
+
+void TDriver::TakeShares() {
     for (int k = 1; k <= MaxFeeders; ++k) {
         if (!Feeder(k)) continue;
         const float share = Feeder(k)->EdVal;
-        dueShares[size_t(k - 1)] = share;
+        shares[size_t(k - 1)] = share;
+        shareDue[size_t(k - 1)] = true;
         sharesRefused |= peer.Manager ? !ShareWord(k, share) : !PercentDigits(share);
     }
-    if (sharesRefused || !peer.Manager) return;
-    for (int k = 1; k <= MaxFeeders; ++k)
-        if (const auto share = std::exchange(dueShares[size_t(k - 1)], {})) PassToManager(*ShareWord(k, *share));
+}
+
+bool TDriver::SharesAddUp() const {
+    double sum = 0;
+    for (const TFeeder* feeder : Feeders())
+        if (feeder) sum += feeder->EdVal;
+    return std::fabs(100 - sum) < 0.0001;
 }
 
 // ── The cycle ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -220,15 +229,15 @@ void TDriver::Serve() {
     if (!Ok) BeginServing();
     OfferCommands();
     if (ProjectState().ShiftEnd) massResetReq = true;
+    if (!ManualMode) WatchInterlock();
+    TakeOrders();
     HandOverWords();
     if (ManualMode) {
-        Reinitialise();
+        DropRequest();
         AL_IOFAIL = false;
         if (peer.Port && peer.Port->Connected != psClosed) peer.Port->Close();
         return;
     }
-    // Neither waits for a request to end: a short interlock would be missed.
-    WatchInterlock();
     WatchEntries();
     TakeOrderedShares();
     if (peer.Port && !PortIsReady()) return;
@@ -238,30 +247,28 @@ void TDriver::Serve() {
     Guarded(u"TDriver.HourMass", this, [this] { HourMass = Narrow<float>(double(FBIntegr) - Mass_old); });
     RunStep();
 
-    if (setPointRefused || sharesRefused || ReportsAreOverdue()) AL_IOFAIL = true;
-    const auto isShare = [](qint32 word) { return quint8(word) == dcNewShares; };
-    FSP = dueShares != decltype(dueShares)() || std::ranges::any_of(words, isShare);
+    if (peer.Manager) WatchReports();
+    if (setPointRefused || sharesRefused) AL_IOFAIL = true;
+    FSP = FSP && (AnyShareIsDue() || !words.empty());
 }
 
 void TDriver::BeginServing() {
     Ok = true;
     Command = 0;
-    AL_IOFAIL = ManualMode = false;
+    AL_IOFAIL = fellOff = false;
     massResetReq = false;
     Mass_old = Narrow<float>(double(FBIntegr) - HourMass);  // as the feeders do
     Reinitialise();
+    firstRead = true;
+    sinceBegun.Start();
     entryTimer.Stop();
-    pollTimer.Start();
 }
 
 void TDriver::OfferCommands() {
-    double sum = 0;
-    for (const TFeeder* feeder : Feeders())
-        if (feeder) sum += feeder->EdVal;
     int mask = DoserMenuBit(dcResetFault) | DoserMenuBit(dcReinitialise) | DoserMenuBit(S1 ? dcStop : dcStart) |
                DoserMenuBit(ManualMode ? dcComputer : dcManual);
     if (SecurityLevel() >= smTuning) mask |= DoserMenuBit(dcResetMass);
-    if (Nfdrs >= MaxFeeders && std::fabs(100 - sum) < 0.0001) mask |= DoserMenuBit(dcNewShares);
+    if (Nfdrs >= MaxFeeders && SharesAddUp()) mask |= DoserMenuBit(dcNewShares);
     MenuMask = quint16(mask);
 }
 
@@ -269,6 +276,7 @@ void TDriver::OfferCommands() {
 bool TDriver::PortIsReady() {
     if (peer.Port->Connected != psConnected) {
         if (request || peer.Port->Connected == psTimeout) Failed();
+        DoubtState();
         DropRequest();
     }
     if (peer.Port->EnsureConnected()) return true;
@@ -276,10 +284,15 @@ bool TDriver::PortIsReady() {
     return false;
 }
 
+// It may last a single cycle, and stops the line whatever that seems to do. But the drives behind it need a moment
+// after the start of the server to find their state.
 void TDriver::WatchInterlock() {
+    constexpr quint32 timeToSettle = 200;
     if (!IL0) return;
+    const bool before = L0;
     L0 = AL_IL = bool(*IL0);
     if (L0) ADir = false;
+    if (L0 && !before && sinceBegun.Elapsed() >= timeToSettle) Order(false);
 }
 
 // Three shares are entered one by one and then ordered; of two, one gives the other.

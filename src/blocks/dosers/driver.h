@@ -2,11 +2,12 @@
 // steps, one request at a time: the feeders' states, then whatever is due. A request is answered by the instrument on
 // its own port (in a thread), by the table of a group manager, or by a simulated doser.
 //
-// What has failed stays due. The instrument has one command for start and stop, so that goes out only on a state that
-// was read after the last one and after the last failure or silence.
+// What has failed stays due, but for a start: after a loss nothing starts that nobody has ordered since.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <deque>
 
 #include "blocks/dosers/feeder.h"
@@ -59,13 +60,10 @@ private:
         spState3,
         spResetFault,
         spSetPoint,
-        spStart,
-        spStop,
         spShare1,
         spShare2,
         spShare3,
         spResetMass,
-        spSync,
     };
     // Whom the driver talks to. What it has learnt holds only as long as this stays the same.
     struct TPeer {
@@ -90,9 +88,26 @@ private:
     void EndEntries();
     void OrderShares(bool ordered);
     void TakeOrderedShares();
+    void TakeShares();
+    bool SharesAddUp() const;
+
+    // driver_orders.cpp: what becomes of an order to start or to stop
+    void Order(bool on);
+    void TakeOrders();
+    void TakeBack();
+    void DoubtState();
+    void RenewSettings();
+    bool IsSetUp() const;
+    bool IsLate(bool runs) const;
+    void NoteSwitch(bool on);
+    std::optional<TDoserRequest> DueSwitch() const;
+    void Switched(const TDoserRequest& done, const TDoserResult& result);
+    void SettleOrder();
+    void GoToPanel();
 
     // driver_steps.cpp: the round
     void RunStep();
+    void PollNext();
     std::optional<TDoserRequest> DueRequest();
     std::optional<TDoserRequest> DueState(int k);
     std::optional<TDoserRequest> DueFaultReset();
@@ -102,11 +117,12 @@ private:
     std::optional<TDoserResult> Result();
     void Finish(const TDoserResult& result);
     void Failed();
-    void DoubtState();
     void TakeState(TFeeder& feeder, const TFeederState& state);
+    void SetMass(TFeeder& feeder, float mass);
     void EndPoll();
-    void MassesWereReset();
     bool AnyFeeder(TFeederStatusBit status) const;
+    bool AnyShareIsDue() const { return std::ranges::count(shareDue, true) > 0; }
+    bool AnyShareIsKnown() const { return shares != decltype(shares)(); }
     double LoadSP(double setPoint) const { return EU != 0 ? setPoint * 1000 : setPoint; }
     double MassUnit() const { return EU == 1 ? 1000 : 1; }
 
@@ -114,31 +130,41 @@ private:
     qint32* CommandField() const;
     void PassToManager(qint32 word);
     void HandOverWords();
-    void StopBehindManager();
-    bool ReportsAreOverdue() const;
+    bool CannotTellManager() const;
+    quint32 AgeOfState(bool runs) const;
+    void WatchReports();
     TDoserResult AskManager() const;
     TDoserResult AskSimulatedDoser();
     TFeederState SimulatedState(const TFeeder& feeder, quint32 ticks) const;
 
     TPeer peer;
     std::unique_ptr<AEThread> worker;  // made by the first request on a port
-    TStep step = spSync;
+    TStep step = spState1;
     std::optional<TDoserRequest> request;  // the step waits for it
     TTickTimer requestTimer, pollTimer, entryTimer;
 
-    bool firstRead = true;      // the next whole poll gives ADir
+    bool lastADir = false;  // as the last cycle left it
+    bool startDue = false, stopDue = false;
+    TTickTimer sinceTakenBack;  // since ADir was last taken back, or written again all the same
+    bool fellOff = false;       // AL_STOP tells it until somebody answers
+    bool firstRead = true;      // nobody has ordered anything yet
+    TTickTimer sinceBegun;
+    bool inDoubt = true;      // no poll was whole since the last failure or silence
+    bool pollsFirst = false;  // the last start or stop must show before the next
+    bool switchedOn = false;  // by the last start or stop
+    TTickTimer sinceSwitch;
+
     bool otherCounters = true;  // it counts masses that this block has not followed, so the hour's base moves along
+    double baseMoves = 0;       // since the last whole poll, where a counter fell
     bool pollIsWhole = false;   // every feeder has answered so far
-    bool stateKnown = false;    // a start or a stop may go out
-    bool hasFailed = false;     // since the last whole poll
     bool alarmsCleared = false, massResetReq = false;
-    float lastSP = 0, postedSP = 0;
+    float lastSP = NAN, postedSP = 0;                     // NaN: the set point is due
+    std::array<std::optional<float>, MaxFeeders> shares;  // as they stood at the last order
+    std::array<bool, MaxFeeders> shareDue{};
     bool sharesOrdered = false;
-    std::array<std::optional<float>, MaxFeeders> dueShares;  // as they stood at the order
-    bool setPointRefused = false, sharesRefused = false;     // they do not fit the protocol
+    bool setPointRefused = false, sharesRefused = false;  // they do not fit the protocol
 
     std::deque<qint32> words;  // for the manager, whose field holds one at a time
-    TTickTimer sinceStop;      // since the manager has sent the last stop
 
     std::array<TTickTimer, MaxFeeders> sinceSimulated;  // since each simulated feeder was last read
 };

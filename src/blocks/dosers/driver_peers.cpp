@@ -21,47 +21,60 @@ void TDriver::PassToManager(qint32 word) {
     HandOverWords();
 }
 
+// A stop goes before all others, a start behind them, for they tell it what to dose.
 void TDriver::HandOverWords() {
     qint32* field = CommandField();
     if (!field) return;
-    if (IL0.Or(false)) {
-        const auto isStart = [](qint32 word) { return quint8(word) == dcStart; };
-        std::erase_if(words, isStart);
-        if (isStart(*field)) *field = 0;
+    if (stopDue && quint8(*field) == dcStart) *field = 0;
+    if (*field == 0) {
+        if (std::exchange(stopDue, false)) {
+            *field = dcStop;
+        } else if (!words.empty()) {
+            *field = words.front();
+            words.pop_front();
+        } else if (startDue && IsSetUp()) {
+            *field = dcStart;
+            startDue = false;
+        }
     }
-    if (*field == 0 && !words.empty()) {
-        *field = words.front();
-        words.pop_front();
-    }
-    if (quint8(*field) == dcStart) sinceStop.Reset();
-    if (quint8(*field) == dcStop) sinceStop.Start();
+    const auto word = TDoserCommand(quint8(*field));
+    if (word == dcStart || word == dcStop) NoteSwitch(word == dcStart);
 }
 
-// The table shows the line running for a while after a stop, and for ever when the concentrator falls silent. So only a
-// report that came well after the last stop calls for another.
-void TDriver::StopBehindManager() {
-    constexpr quint32 timeToStop = 200;
-    if (!CommandField() || !IL0.Or(false) || std::ranges::count(words, dcStop) > 0) return;
-    for (int k = 1; k <= MaxFeeders; ++k) {
-        if (!Feeder(k)) continue;
+bool TDriver::CannotTellManager() const {
+    return peer.Manager && (!words.empty() || !peer.Manager->IsConnected());
+}
+
+// The table goes on showing a line as it was before its last word, and for ever when the concentrator falls silent. One
+// feeder that runs is enough for the line to run; it stands when all do.
+quint32 TDriver::AgeOfState(bool runs) const {
+    if (!peer.Manager) return 0;
+    quint32 youngest = TickMask, oldest = 0;
+    for (int k = 1; k <= MaxFeeders && CommandField(); ++k) {
         const TLLDriver::TReport& report = peer.Manager->GetState(peer.Block, k);
-        const bool isNews = !sinceStop.Running() || report.Age.Elapsed() + timeToStop <= sinceStop.Elapsed();
-        if (isNews && (report.State.Status & fsFeederRuns)) return PassToManager(dcStop);
+        if (!Feeder(k) || !report.Age.Running()) continue;
+        oldest = std::max(oldest, report.Age.Elapsed());
+        if (report.State.Status & fsFeederRuns) youngest = std::min(youngest, report.Age.Elapsed());
     }
+    return runs ? youngest : oldest;
 }
 
-bool TDriver::ReportsAreOverdue() const {
+void TDriver::WatchReports() {
+    int overdue = 0;
     for (int k = 1; k <= MaxFeeders && CommandField(); ++k)
-        if (Feeder(k) && peer.Manager->IsOverdue(peer.Block, k)) return true;
-    return false;
+        overdue += Feeder(k) && peer.Manager->IsOverdue(peer.Block, k);
+    if (overdue > 0) AL_IOFAIL = true;
+    if (!peer.Manager->IsConnected() || (overdue > 0 && overdue == Nfdrs)) DoubtState();
 }
 
-// The manager has got the commands as words, so only a state is really asked for.
+// The manager has got the commands as words, so only a state is really asked for. A feeder that has never been reported
+// holds the others up for a while alone.
 TDoserResult TDriver::AskManager() const {
     if (!CommandField() || peer.Manager->IsCutOff()) return {};
     if (request->Code != drState) return {true};
     const TLLDriver::TReport& report = peer.Manager->GetState(peer.Block, request->Channel);
-    return {true, report.Age.Running() ? std::optional(report.State) : std::nullopt};
+    const bool counts = report.Age.Running() || peer.Manager->IsOverdue(peer.Block, request->Channel);
+    return {true, counts ? std::optional(report.State) : std::nullopt};
 }
 
 // ── The simulated doser ─────────────────────────────────────────────────────────────────────────────────────────────
@@ -74,10 +87,10 @@ constexpr int simulateIoFailure = 1 << 1, simulateEmergencyStop = 1 << 4, simula
 }  // namespace
 
 TDoserResult TDriver::AskSimulatedDoser() {
-    if (request->Code != drSync && (Sim & simulateIoFailure)) return {};
+    if (Sim & simulateIoFailure) return {};
     if (request->Code == drResetMass)
         for (TFeeder* feeder : Feeders())
-            if (feeder) feeder->Mass = 0;
+            if (feeder) SetMass(*feeder, 0);
     if (request->Code != drState) return {true};
     TFeeder* feeder = Feeder(request->Channel);
     // A round takes TMdl and the answers of all feeders, so the counter goes by the time that has really passed.

@@ -5,10 +5,17 @@
 #include "blocks/dosers/driver.h"
 
 void TDriver::RunStep() {
+    // A start waits for what the line must dose.
+    const bool setsUp = step >= spSetPoint && step <= spShare3;
+    if (startDue && !request && !IsSetUp() && !setsUp) step = spSetPoint;
     if (request) {
         const std::optional<TDoserResult> result = Result();
         if (!result) return;
+        const bool switches = request->Code == drStart || request->Code == drStop;
         Finish(*result);
+        if (switches) return;
+    } else if (const std::optional<TDoserRequest> due = DueSwitch()) {
+        return Post(*due);
     } else if (step == spState1 && pollTimer.Running() && pollTimer.Elapsed() < TMdl) {
         step = spResetFault;
         return;
@@ -19,27 +26,26 @@ void TDriver::RunStep() {
     step = step >= spResetMass ? spState1 : TStep(step + 1);
 }
 
+void TDriver::PollNext() {
+    step = spState1;
+    pollTimer.Stop();
+}
+
 // ── What is due ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
 std::optional<TDoserRequest> TDriver::DueRequest() {
-    const auto when = [](bool due, TDoserRequestCode code) {
-        return due ? std::optional(TDoserRequest{code}) : std::nullopt;
-    };
     switch (step) {
         case spState1:
         case spState2:
         case spState3: return DueState(step - spState1 + 1);
         case spResetFault: return DueFaultReset();
         case spSetPoint: return DueSetPoint();
-        case spStart: return when(stateKnown && ADir && !S1, drStartStop);
-        case spStop: return when(stateKnown && !ADir && S1, drStartStop);
         case spShare1:
         case spShare2:
         case spShare3: return DueShare(step - spShare1 + 1);
-        case spResetMass: return when(FRM || massResetReq, drResetMass);
-        case spSync: break;
+        case spResetMass: break;
     }
-    return TDoserRequest{drSync};
+    return FRM || massResetReq ? std::optional(TDoserRequest{drResetMass}) : std::nullopt;
 }
 
 std::optional<TDoserRequest> TDriver::DueState(int k) {
@@ -51,13 +57,13 @@ std::optional<TDoserRequest> TDriver::DueState(int k) {
 // The order clears the alarms once, not each of its repetitions.
 std::optional<TDoserRequest> TDriver::DueFaultReset() {
     if (!FQR) return {};
-    if (!std::exchange(alarmsCleared, true)) AL_IOFAIL = AL_SLEEP = AL_IL = AL_STOP = AL_ESC = false;
+    if (!std::exchange(alarmsCleared, true)) AL_IOFAIL = AL_SLEEP = AL_IL = AL_STOP = AL_ESC = fellOff = false;
     return TDoserRequest{drResetFault};
 }
 
 std::optional<TDoserRequest> TDriver::DueSetPoint() {
     setPointRefused = false;
-    if (std::fabs(double(SP) - lastSP) <= 0.1) return {};
+    if (std::fabs(double(SP) - lastSP) <= 0.1 || CannotTellManager()) return {};
     const double load = LoadSP(SP);
     setPointRefused = peer.Manager ? !SetPointWord(load) : !EncodeLoadWord(load, false);
     if (setPointRefused) return {};
@@ -65,26 +71,24 @@ std::optional<TDoserRequest> TDriver::DueSetPoint() {
         postedSP = SP;
         return TDoserRequest{.Code = drLoad, .Value = load, .Keep = !SaveToFlash};
     }
-    // Set points do not pile up before a manager that takes nothing.
-    if (words.empty()) {
-        PassToManager(*SetPointWord(load));
-        lastSP = SP;
-    }
+    PassToManager(*SetPointWord(load));
+    lastSP = SP;
     return {};
 }
 
 std::optional<TDoserRequest> TDriver::DueShare(int k) {
-    const std::optional<float> share = dueShares[size_t(k - 1)];
-    if (!share || sharesRefused) return {};
-    if (!peer.Manager) return TDoserRequest{drShare, k, *share};
-    OrderShares(true);  // left from the time before the manager
+    bool& due = shareDue[size_t(k - 1)];
+    if (!due || sharesRefused || CannotTellManager()) return {};
+    const float share = *shares[size_t(k - 1)];
+    if (!peer.Manager) return TDoserRequest{drShare, k, share};
+    if (const std::optional<qint32> word = ShareWord(k, share)) PassToManager(*word);
+    due = false;
     return {};
 }
 
 // ── Requests ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TDriver::Post(const TDoserRequest& due) {
-    if (due.Code == drStartStop) stateKnown = false;
     if (peer.Port) {
         if (!worker) worker = std::make_unique<AEThread>();
         worker->Post(*peer.Port, due, Limits);
@@ -103,6 +107,7 @@ std::optional<TDoserResult> TDriver::Result() {
 
 void TDriver::Finish(const TDoserResult& result) {
     const TDoserRequest done = *std::exchange(request, {});
+    if (done.Code == drStart || done.Code == drStop) Switched(done, result);
     if (done.Code == drState && (!result.State || (result.AfterSilence && done.Channel > 1))) pollIsWhole = false;
     if (result.AfterSilence) DoubtState();
     if (!result.Done) return Failed();
@@ -115,22 +120,17 @@ void TDriver::Finish(const TDoserResult& result) {
         case drLoad: lastSP = postedSP; break;
         case drShare:
             // A new order may have come meanwhile.
-            if (auto& share = dueShares[size_t(done.Channel - 1)]; share == done.Value) share.reset();
+            if (shares[size_t(done.Channel - 1)] == done.Value) shareDue[size_t(done.Channel - 1)] = false;
             break;
-        case drResetMass: MassesWereReset(); break;
-        case drStartStop:
-        case drSync: break;
+        case drResetMass: FRM = massResetReq = false; break;
+        case drStart:
+        case drStop: break;
     }
 }
 
 void TDriver::Failed() {
     AL_IOFAIL = true;
     DoubtState();
-}
-
-void TDriver::DoubtState() {
-    hasFailed = true;
-    stateKnown = false;
 }
 
 // ── Results ─────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -141,17 +141,26 @@ void TDriver::TakeState(TFeeder& feeder, const TFeederState& state) {
     feeder.CmpPercent = state.CompPercent;
     feeder.LoadPercent = state.LoadPercent;
     if (&feeder == Feeders1) {
-        AL_STOP = (state.Status & fsEmergencyStop) != 0;
+        const bool emergency = (state.Status & fsEmergencyStop) != 0;
+        AL_STOP = emergency || fellOff;
         AL_ESC = (state.Status & fsInstrumentFault) != 0;
-        if (AL_STOP || AL_ESC) ADir = false;
+        if (ADir && (emergency || AL_ESC)) TakeBack();
     }
     Guarded(u"TDriver.TakeState", &feeder, [&] {
         const double output = double(state.CompPercent) * feeder.MAX_OUTPUT;
         feeder.FB = Narrow<float>(EU == 1 ? output / 100 : output * 10);
-        const float mass = Narrow<float>(double(state.Mass) * AEDISCR / MassUnit());
-        if (otherCounters) feeder.Mass_old += mass - feeder.Mass;
-        feeder.Mass = mass;
+        SetMass(feeder, Narrow<float>(double(state.Mass) * AEDISCR / MassUnit()));
     });
+}
+
+// A counter falls when somebody resets it, or with the power of its instrument. What the hour had gathered stays.
+void TDriver::SetMass(TFeeder& feeder, float mass) {
+    const float move = mass - feeder.Mass;
+    if (otherCounters || move < 0) {
+        feeder.Mass_old += move;
+        baseMoves += move;
+    }
+    feeder.Mass = mass;
 }
 
 bool TDriver::AnyFeeder(TFeederStatusBit status) const {
@@ -162,9 +171,12 @@ bool TDriver::AnyFeeder(TFeederStatusBit status) const {
 void TDriver::EndPoll() {
     pollTimer.Start();
     step = spResetFault;
-    StopBehindManager();  // a concentrator's stop is no toggle, so one feeder that runs is reason enough
+    pollsFirst = false;
+    const bool runs = AnyFeeder(fsFeederRuns);
+    if (runs && !ADir && (!firstRead || L0) && !IsLate(true)) stopDue = true;
+    if (runs) S1 = true;
     if (!pollIsWhole) return;
-    S1 = AnyFeeder(fsFeederRuns);
+    S1 = runs;
     S2 = AnyFeeder(fsBeltRuns);
     Guarded(u"TDriver.EndPoll", this, [this] {
         double output = 0, mass = 0;
@@ -172,26 +184,8 @@ void TDriver::EndPoll() {
             if (feeder) output += feeder->FB, mass += feeder->Mass;
         FB = Narrow<float>(output);
         const float before = std::exchange(FBIntegr, Narrow<float>(mass));
-        if (std::exchange(otherCounters, false)) Mass_old += FBIntegr - before;  // the hour goes on
+        const double moves = std::exchange(baseMoves, 0);
+        Mass_old += Narrow<float>(std::exchange(otherCounters, false) ? double(FBIntegr) - before : moves);
     });
-    if (std::exchange(firstRead, false)) ADir = S1 && !AL_STOP && !AL_ESC && !IL0.Or(false);
-    stateKnown = true;
-    // A request that fails in every round would otherwise always come between the poll and the stop.
-    if (std::exchange(hasFailed, false) && S1 && !ADir) step = spStop;
-}
-
-void TDriver::MassesWereReset() {
-    // The end of a shift does not reach a line behind a manager: its counters go on, and so must their base.
-    if (FRM || !peer.Manager) {
-        Mass_old = 0;
-        for (TFeeder* feeder : Feeders())
-            if (feeder) feeder->Mass_old = 0;
-    }
-    // Until the next poll the old masses would look like the work of one hour.
-    if (!peer.Manager) {
-        FBIntegr = 0;
-        for (TFeeder* feeder : Feeders())
-            if (feeder) feeder->Mass = 0;
-    }
-    FRM = massResetReq = false;
+    SettleOrder();
 }

@@ -42,6 +42,10 @@ const TLLDriver::TReport& TLLDriver::GetState(int block, int feeder) const {
     return table[size_t(block - 1)][size_t(feeder - 1)];
 }
 
+bool TLLDriver::IsConnected() const {
+    return IsSimulated() || (Port && Port->Connected == psConnected);
+}
+
 bool TLLDriver::IsCutOff() const {
     return !IsSimulated() && (!Port || portFailed);
 }
@@ -73,11 +77,14 @@ void TLLDriver::CountFeeders() {
     Ok = true;
 }
 
-// Tells the configuration to each new connection, and again as a heartbeat. False: this cycle is spent.
+// Tells the configuration to each new connection, and again as a heartbeat. False: this cycle is spent. A start that
+// waits for the connection would come when nobody expects it any more.
 bool TLLDriver::KeepAlive() {
     if (Port->Connected != psConnected) {
         resend = true;
         received.clear();
+        for (qint32& word : Commands)
+            if (quint8(word) == dcStart) word = 0;
     }
     // Noted here, because EnsureConnected may try again at once and then no longer shows the time-out.
     portFailed |= Port->Connected == psTimeout;

@@ -27,8 +27,9 @@ public:
         TTickTimer Age;  // does not run before the first report
     };
     const TReport& GetState(int block, int feeder) const;  // both from 1
-    bool IsCutOff() const;                                 // it has no port, or that could not be opened
-    bool IsOverdue(int block, int feeder) const;           // the concentrator has long told nothing of it
+    bool IsConnected() const;
+    bool IsCutOff() const;                        // it has no port, or that could not be opened
+    bool IsOverdue(int block, int feeder) const;  // the concentrator has long told nothing of it
 
 private:
     bool IsSimulated() const { return SimPrj() && Sim != 0; }

@@ -27,7 +27,11 @@ std::optional<quint16> EncodeLoadWord(double load, bool keep) {
     return quint16((keep ? keepBit : 0) | range << valueBits | int(value));
 }
 
-bool PauseUnlessStopped(std::chrono::milliseconds time, const std::stop_token& stop) {
+TInstrumentClock::TTime TInstrumentClock::Now() {
+    return std::chrono::duration_cast<TTime>(std::chrono::steady_clock::now().time_since_epoch());
+}
+
+bool TInstrumentClock::Pause(TTime time, const std::stop_token& stop) {
     std::mutex nothing;
     std::unique_lock locked(nothing);
     std::condition_variable_any().wait_for(locked, stop, time, [] { return false; });
@@ -35,11 +39,11 @@ bool PauseUnlessStopped(std::chrono::milliseconds time, const std::stop_token& s
 }
 
 std::optional<char> TVantorLink::ReadByte() {
-    const auto end = std::chrono::steady_clock::now() + limits.Answer;
+    const auto end = limits.Clock->Now() + limits.Answer;
     while (!abort.stop_requested()) {
         if (const std::optional<char> c = line.Read()) return c;
-        if (std::chrono::steady_clock::now() >= end) break;
-        PauseUnlessStopped(limits.Look, abort);
+        if (limits.Clock->Now() >= end) break;
+        limits.Clock->Pause(limits.Look, abort);
     }
     metSilence = true;
     return {};
@@ -65,13 +69,13 @@ bool TVantorLink::Acknowledge() {
 bool TVantorLink::Sync() {
     for (int i = 0; i < exchangeAttempts; ++i) {
         if (Spell("i") == ecRight && Acknowledge()) return true;
-        if (!PauseUnlessStopped(limits.RetryPause, abort)) break;
+        if (!limits.Clock->Pause(limits.RetryPause, abort)) break;
     }
     return false;
 }
 
 bool TVantorLink::Recover() {
-    return PauseUnlessStopped(limits.RetryPause, abort) && Sync();
+    return limits.Clock->Pause(limits.RetryPause, abort) && Sync();
 }
 
 template <class Attempt>
@@ -87,11 +91,16 @@ bool TVantorLink::SendCommand(const QByteArray& text) {
     return Repeat([&] { return Spell(text) == ecRight && Acknowledge(); });
 }
 
-// Only a wrong echo allows another attempt. An instrument that was silent may come back with the line in the other
-// state, and then the same command does the opposite.
-bool TVantorLink::StartStop() {
+// One command starts a line that stands and stops one that runs. So it goes out only on a state that was read right
+// before, and only a wrong echo, after which it was not taken, allows another attempt. An order to start is older than
+// a silence, in which the instrument may have lost its power.
+bool TVantorLink::Switch(int channel, bool on) {
     for (int i = 0; i < exchangeAttempts; ++i) {
+        const std::optional<TFeederState> state = ReadState(channel);
+        if (!state || (on && metSilence)) break;
+        if (on == ((state->Status & fsFeederRuns) != 0)) return true;
         const TEcho echo = Spell("f0k");
+        hasSwitched |= echo == ecRight;
         if (echo == ecRight && Acknowledge()) return true;
         if (!Recover() || echo != ecWrong) break;
     }

@@ -1,17 +1,27 @@
 // The dialogue with a doser's instrument: it echoes each character before the next is sent, and takes a command on ACK.
-// An exchange may last many seconds, so it belongs to a thread of its own (instrument_thread.h). Its limits are real
-// time, whatever the plant's clock does.
+// An exchange may last many seconds, so it belongs to a thread of its own (instrument_thread.h).
 #pragma once
 
 #include <chrono>
+#include <memory>
 #include <stop_token>
 
 #include "blocks/dosers/feeder_state.h"
+
+// Real time, whatever the plant's clock does.
+class TInstrumentClock {
+public:
+    using TTime = std::chrono::milliseconds;
+    virtual ~TInstrumentClock() = default;
+    virtual TTime Now();
+    virtual bool Pause(TTime time, const std::stop_token& stop);  // false when the stop came first
+};
 
 struct TInstrumentLimits {
     std::chrono::milliseconds Answer{5000};     // for one character
     std::chrono::milliseconds RetryPause{200};  // after a failed attempt
     std::chrono::milliseconds Look{10};         // between two looks at a silent line
+    std::shared_ptr<TInstrumentClock> Clock = std::make_shared<TInstrumentClock>();
 };
 
 // Neither call waits for the instrument.
@@ -26,9 +36,6 @@ public:
 // instrument does not store it in its flash memory.
 std::optional<quint16> EncodeLoadWord(double load, bool keep);
 
-// False when the stop came first.
-bool PauseUnlessStopped(std::chrono::milliseconds time, const std::stop_token& stop);
-
 // Every exchange answers whether the instrument has confirmed it. An abort ends it at once.
 class TVantorLink {
 public:
@@ -36,13 +43,14 @@ public:
         : line(line), limits(limits), abort(std::move(abort)) {}
 
     bool Sync();
-    bool StartStop();  // one command for both, so it is never repeated where it may have been taken
+    bool Switch(int channel, bool on);  // starts or stops the line, of which that feeder tells the state
     bool ResetFault() { return SendCommand("e0k"); }
     bool ResetMass() { return SendCommand("r0k"); }
     bool SetValue(int channel, double percent);
     bool SetLoad(double load, bool keep);
     std::optional<TFeederState> ReadState(int channel);
-    bool MetSilence() const { return metSilence; }  // also where a later attempt has succeeded
+    bool MetSilence() const { return metSilence; }    // also where a later attempt has succeeded
+    bool HasSwitched() const { return hasSwitched; }  // perhaps, where the answer was lost
 
 private:
     enum TEcho { ecRight, ecWrong, ecNone };
@@ -59,5 +67,5 @@ private:
     TInstrumentLine& line;
     const TInstrumentLimits limits;
     const std::stop_token abort;
-    bool metSilence = false;
+    bool metSilence = false, hasSwitched = false;
 };

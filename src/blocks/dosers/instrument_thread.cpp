@@ -8,11 +8,11 @@ namespace {
 
 TDoserResult CarryOut(TVantorLink& link, const TDoserRequest& request) {
     switch (request.Code) {
-        case drStartStop: return {link.StartStop()};
+        case drStart: return {link.Switch(request.Channel, true)};
+        case drStop: return {link.Switch(request.Channel, false)};
         case drResetFault: return {link.ResetFault()};
         case drShare: return {link.SetValue(request.Channel, request.Value)};
         case drLoad: return {link.SetLoad(request.Value, request.Keep)};
-        case drSync: return {link.Sync()};
         case drResetMass: return {link.ResetMass()};
         case drState: break;
     }
@@ -47,7 +47,7 @@ private:
             const bool ours = !job.Cancelled.stop_requested() && job.Project->FBByGlobalId(job.PortId) == job.Port;
             if (ours) use(*job.Port);
             return;
-        } while (PauseUnlessStopped(std::chrono::milliseconds(1), job.Cancelled));
+        } while (job.Limits.Clock->Pause(std::chrono::milliseconds(1), job.Cancelled));
     }
 
     const TJob& job;
@@ -56,7 +56,6 @@ private:
 AEThread::AEThread() : thread([this](const std::stop_token& end) { Execute(end); }) {}
 
 void AEThread::Post(TFBPort& port, const TDoserRequest& request, const TInstrumentLimits& limits) {
-    Cancel();
     cancel = {};
     const std::scoped_lock locked(lock);
     job = TJob{port.Project(), &port, port.GlobalId(), request, limits, cancel.get_token()};
@@ -73,23 +72,28 @@ void AEThread::Cancel() {
     const std::scoped_lock locked(lock);
     job.reset();
     result.reset();
+    inStep = false;
 }
 
 void AEThread::Execute(const std::stop_token& end) {
     std::unique_lock locked(lock);
     while (posted.wait(locked, end, [this] { return job.has_value(); })) {
         const TJob mine = *std::exchange(job, {});
+        const bool syncs = !inStep;
         locked.unlock();
         TDoserResult outcome;
         try {
             TPortLine line(mine);
             TVantorLink link(line, mine.Limits, mine.Cancelled);
-            outcome = CarryOut(link, mine.Request);
+            if (!syncs || link.Sync()) outcome = CarryOut(link, mine.Request);
             outcome.AfterSilence = link.MetSilence();
+            outcome.Switched = link.HasSwitched();
         } catch (const std::exception& e) {
             LogMessage(u"AEThread.Execute: "_s + QString::fromUtf8(e.what()), llError);
         }
         locked.lock();
-        if (!mine.Cancelled.stop_requested()) result = outcome;
+        if (mine.Cancelled.stop_requested()) continue;
+        result = outcome;
+        inStep = outcome.Done;
     }
 }

@@ -12,10 +12,10 @@
 class TFBPort;
 class TProject;
 
-enum TDoserRequestCode : quint8 { drStartStop = 1, drResetFault, drShare, drLoad, drState, drSync, drResetMass };
+enum TDoserRequestCode : quint8 { drStart = 1, drStop, drResetFault, drShare, drLoad, drState, drResetMass };
 
 struct TDoserRequest {
-    TDoserRequestCode Code = drSync;
+    TDoserRequestCode Code = drState;
     int Channel = 0;    // the feeder, from 1
     double Value = 0;   // its share, or the line's set point
     bool Keep = false;  // the set point is not for the flash memory
@@ -25,6 +25,7 @@ struct TDoserResult {
     bool Done = false;
     std::optional<TFeederState> State = {};
     bool AfterSilence = false;  // what was read before may hold no longer
+    bool Switched = false;      // perhaps, where it is not done
 };
 
 // Its owner calls it under the project's lock.
@@ -33,6 +34,7 @@ public:
     AEThread();
     ~AEThread() { Cancel(); }  // ends at once, also in the middle of a request
 
+    // Only when the last request has given its result, or was cancelled.
     void Post(TFBPort& port, const TDoserRequest& request, const TInstrumentLimits& limits);
     std::optional<TDoserResult> TakeResult();
     void Cancel();  // from now on the port is not touched, and no result comes
@@ -51,9 +53,10 @@ private:
     void Execute(const std::stop_token& end);
 
     std::stop_source cancel;  // of the last request; the owner's alone
-    std::mutex lock;          // for the two below; nobody asks for the project's lock under it
+    std::mutex lock;          // for the three below; nobody asks for the project's lock under it
     std::optional<TJob> job;
     std::optional<TDoserResult> result;
+    bool inStep = false;  // the instrument waits for a new command, and not for the rest of one
     std::condition_variable_any posted;
     std::jthread thread;
 };

@@ -55,7 +55,7 @@ TEST_F(InstrumentLink, ValuesAreWrittenInTheirRangeOrNotAtAll) {
     EXPECT_EQ(written, "");
 }
 
-TEST_F(InstrumentLink, StartStopIsRepeatedOnlyAfterAWrongEcho) {
+TEST_F(InstrumentLink, AStartIsRepeatedOnlyAfterAWrongEcho) {
     struct TCase {
         int At;
         QByteArray Answer;
@@ -64,10 +64,29 @@ TEST_F(InstrumentLink, StartStopIsRepeatedOnlyAfterAWrongEcho) {
     };
     for (const TCase& c : {TCase{2, "?", true, 1}, {2, "", false, 0}, {4, "", false, 1}, {4, "?", false, 1}}) {
         instrument.Taken.clear();
+        instrument.Runs = false;
         Spoil("f", c.At, c.Answer, 1);
-        EXPECT_EQ(link.StartStop(), c.Confirmed) << c.At;
+        TVantorLink once(*this, {0ms, 0ms, 0ms}, abort.get_token());
+        EXPECT_EQ(once.Switch(1, true), c.Confirmed) << c.At;
         EXPECT_EQ(instrument.Taken.size(), c.Taken) << c.At;
+        EXPECT_EQ(once.HasSwitched(), c.Taken > 0) << c.At;
     }
+}
+
+TEST_F(InstrumentLink, SwitchesOnlyWhatIsOtherwise) {
+    EXPECT_TRUE(link.Switch(1, false));
+    instrument.Runs = true;
+    EXPECT_TRUE(link.Switch(1, true));
+    EXPECT_TRUE(instrument.Taken.isEmpty());
+    EXPECT_TRUE(link.Switch(1, false));
+    EXPECT_FALSE(instrument.Runs);
+
+    // After a silence a stop is still wanted, a start no more.
+    Spoil("d", 1, "", 1);
+    EXPECT_FALSE(link.Switch(1, true) || instrument.Runs);
+    instrument.Runs = true;
+    EXPECT_TRUE(link.Switch(1, false));
+    EXPECT_FALSE(instrument.Runs);
 }
 
 TEST_F(InstrumentLink, ThreeFailedAttemptsOrAnAbortAreAFailure) {
