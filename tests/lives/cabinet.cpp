@@ -5,59 +5,74 @@
 #include "plant/cycle.h"
 
 bool TCabinet::Answers() const {
-    return TSteppedClock::Tick >= std::max({Dead, Cut, Deaf, Mute, Slow});
+    return commands.empty() && TSteppedClock::Tick >= std::max({Dead, Cut, Deaf, Mute, Slow, Kept});
 }
 
 const TIOModule& TCabinet::At(int address) const {
     return *std::ranges::find(Modules, address, &TIOModule::Address);
 }
 
+void TCabinet::SwitchOff(TIOModule& module) {
+    module.Outputs = 0;
+    module.Levels = {};
+}
+
 void TCabinet::Work(TFarEnd* line) {
     const quint32 now = TSteppedClock::Tick;
     for (TIOModule& module : Modules) {
-        if (now < Dead) {
-            module.Outputs = 0;
-            module.Tripped = false;
-            module.Restarted = true;
-            module.HeardAt = now;
-        }
-        if (WatchdogTime == 0 || now - module.HeardAt <= WatchdogTime) continue;
-        module.Tripped = true;
-        module.Outputs = 0;
+        const bool forgotten = WatchdogTime != 0 && now - module.HeardAt > WatchdogTime;
+        if (now < Dead || forgotten) SwitchOff(module);
+        if (forgotten) module.Tripped = true;
+        if (now >= Dead) continue;
+        module.Tripped = false;
+        module.Restarted = true;
+        module.HeardAt = now;
     }
     if (!line) return;
+    constexpr quint32 exchangeTime = 3;
     for (const QByteArray& command : std::exchange(line->Sent, {})) {
-        if (now < std::max({Dead, Cut, Deaf})) continue;
-        const bool toAll = command.startsWith("~**");
-        for (TIOModule& module : Modules) {
-            if (!toAll && command.mid(1, 2).toInt(nullptr, 16) != module.Address) continue;
-            module.HeardAt = now;
-            if (toAll) continue;
-            const QByteArray answer = Answer(module, command.chopped(1)) + '\r';
-            if (now >= Mute) underWay.push_back({now < Slow ? now + 7 : now, answer});
-        }
+        const quint32 last = commands.empty() ? 0 : commands.back().first;
+        commands.push_back({now < Kept || last > now ? std::max(last, Kept) + exchangeTime : now, command});
     }
-    for (; !underWay.empty() && underWay.front().first <= now; underWay.pop_front())
-        if (now >= Cut) line->Incoming.push_back(underWay.front().second);
+    for (; !commands.empty() && commands.front().first <= now; commands.pop_front())
+        if (now >= std::max({Dead, Cut, Deaf})) Hear(commands.front().second);
+    for (; !answers.empty() && answers.front().first <= now; answers.pop_front())
+        if (now >= Cut) line->Incoming.push_back(answers.front().second);
+}
+
+void TCabinet::Hear(const QByteArray& command) {
+    const quint32 now = TSteppedClock::Tick;
+    const bool toAll = command.startsWith("~**");
+    for (TIOModule& module : Modules) {
+        if (!toAll && command.mid(1, 2).toInt(nullptr, 16) != module.Address) continue;
+        module.HeardAt = now;
+        if (toAll) continue;
+        const QByteArray answer = Answer(module, command.chopped(1)) + '\r';
+        if (now >= Mute) answers.push_back({now < Slow ? now + 7 : now, answer});
+    }
 }
 
 QByteArray TCabinet::Answer(TIOModule& module, const QByteArray& command) {
-    const QByteArray address = command.mid(1, 2), rest = command.mid(3);
-    const auto hex = [](int value, int digits) {
-        return QByteArray::number(value, 16).toUpper().rightJustified(digits, '0');
+    const QByteArray address = command.mid(1, 2), order = command.mid(3);
+    const auto digits = [](int value, int count, int base = 16) {
+        return QByteArray::number(value, base).toUpper().rightJustified(count, '0');
     };
     switch (command[0]) {
-        case '#': return '>' + module.Value;
         case '$': return '!' + address + (std::exchange(module.Restarted, false) ? '1' : '0');
         case '~':
-            if (rest == "0") return '!' + address + (module.Tripped ? "04" : "00");
+            if (order == "0") return '!' + address + (module.Tripped ? "04" : "00");
             module.Tripped = false;
             return '!' + address;
+        case '#':
+            if (order.isEmpty()) return ">+" + digits(module.Value, 5, 10).insert(2, '.');
+            if (module.Tripped) return "!";
+            module.Levels.at(size_t(order[0] - '0')) = QByteArray(order.mid(2)).replace(".", "").toInt();
+            return ">";
     }
-    if (rest.isEmpty() && module.Digits == 4) return '>' + hex(module.Outputs, 4);
-    if (rest.isEmpty())
-        return '>' + (module.Digits ? hex(module.Outputs, 2) + hex(module.Inputs, 2) : hex(module.Inputs, 4));
+    if (order.isEmpty() && module.Digits == 4) return '>' + digits(module.Outputs, 4);
+    if (order.isEmpty())
+        return '>' + (module.Digits ? digits(module.Outputs, 2) + digits(module.Inputs, 2) : digits(module.Inputs, 4));
     if (module.Tripped) return "!";
-    module.Outputs = quint16(rest.toInt(nullptr, 16));
+    module.Outputs = quint16(order.toInt(nullptr, 16));
     return ">";
 }

@@ -2,6 +2,7 @@
 // switch everything off when they have not heard of a host for too long. The line to them fails in its own ways.
 #pragma once
 
+#include <array>
 #include <deque>
 #include <utility>
 #include <vector>
@@ -10,9 +11,10 @@
 
 struct TIOModule {
     int Address;
-    int Digits = 0;         // of the word that its outputs take; 0: it has none
-    QByteArray Value = {};  // of an analog module
+    int Digits = 0;  // of the word that its outputs take; 0: it has none
+    int Value = 0;   // of an analog input, in thousandths
     quint16 Outputs = 0, Inputs = 0;
+    std::array<int, 4> Levels{};  // of analog outputs, in thousandths
     bool Tripped = false, Restarted = true;
     quint32 HeardAt = 0;
 };
@@ -21,8 +23,9 @@ class TCabinet {
 public:
     std::vector<TIOModule> Modules;
     quint32 WatchdogTime = 0;  // 0: off
-    // Each until that tick: no power; a broken line; lost commands; lost answers; late answers.
-    quint32 Dead = 0, Cut = 0, Deaf = 0, Mute = 0, Slow = 0;
+    // Each until that tick: no power; a broken line; lost commands; lost answers; late answers; a gateway that keeps
+    // all commands, and then passes them on one by one.
+    quint32 Dead = 0, Cut = 0, Deaf = 0, Mute = 0, Slow = 0, Kept = 0;
 
     void Work(TFarEnd* line);  // without a line no server asks
     bool Answers() const;
@@ -30,7 +33,10 @@ public:
     TIOModule& At(int address) { return const_cast<TIOModule&>(std::as_const(*this).At(address)); }
 
 private:
+    static void SwitchOff(TIOModule& module);
     static QByteArray Answer(TIOModule& module, const QByteArray& command);
+    void Hear(const QByteArray& command);
 
-    std::deque<std::pair<quint32, QByteArray>> underWay;  // when an answer arrives, and the answer
+    using TUnderWay = std::deque<std::pair<quint32, QByteArray>>;  // when it arrives
+    TUnderWay commands, answers;
 };

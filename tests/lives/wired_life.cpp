@@ -33,7 +33,7 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
         if (hasInputs && !model.OneAddress) Cabinet.Modules.push_back({inputAddress});
         for (int others = Any(0, 4); others > 0; --others) {  // they keep the bus busy
             modules << module(u"A%1"_s.arg(others), u"FltInp", u"7013", 10 + others);
-            Cabinet.Modules.push_back({.Address = 10 + others, .Value = "+01.00" + QByteArray::number(others)});
+            Cabinet.Modules.push_back({.Address = 10 + others, .Value = 1000 + others});
         }
         Plant += u"\n  aggregate IO : PIOAgr\n    Line : PCrossPort\n    Bus : PFBDisp7188\n      >Port = IO.Line"_s +
                  modules.join(QString());
