@@ -414,6 +414,17 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     rebuild(on + off, off + on);
     EXPECT_EQ(Text(u"Added.On"), u"True"_s);
     EXPECT_EQ(Text(u"Added.Off"), u"False"_s);
+
+    // A second server on the same files leaves them to the first.
+    QProcess second;
+    second.setProcessChannelMode(QProcess::MergedChannels);
+    second.start(ProgramPath(u"plant"_s),
+                 {u"serve"_s, served->Folder.filePath(u"Motor.QXP"_s), u"--port"_s, QString::number(FreePlantPort())});
+    QString said;
+    EXPECT_TRUE(
+        Until([&] { return (said += QString::fromUtf8(second.readAll())).contains(u"уже ведёт другой сервер"); }));
+    second.kill();
+    second.waitForFinished();
 }
 
 TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {

@@ -291,6 +291,8 @@ TEST_F(KeptValues, OutliveAnEditThatNobodySaved) {
     Fan : PFBData
       @field On Bool Уставка
       @field Speed Float Уставка
+    Mill : PFBData
+      @field Speed Float Уставка
     Pump : PFBData
       @field On Bool
     Switches : PLCnt
@@ -304,9 +306,11 @@ TEST_F(KeptValues, OutliveAnEditThatNobodySaved) {
     served->Execute(package);
     EXPECT_EQ(Value(u"K1.A.Fan.LCnt_On"_s), u"gone"_s);
     Set(u"K1.A.Fan.Speed"_s, u"90"_s);
+    Set(u"K1.A.Mill.Speed"_s, u"12"_s);
     End();
     Start();
     EXPECT_EQ(Value(u"K1.A.Fan.Speed"_s), u"90"_s);
+    EXPECT_EQ(Value(u"K1.A.Mill.Speed"_s), u"12"_s);
 }
 
 TEST_F(KeptValues, OfAnHourThatNobodyKnowsBeginAnew) {
@@ -323,8 +327,8 @@ TEST_F(KeptValues, OfAnHourThatNobodyKnowsBeginAnew) {
 
 // Older servers told no names. Their values fit the project that they had served, or the one that a build has replaced.
 TEST_F(KeptValues, OfOlderServersAreReadWithTheProjectThatTheyFit) {
-    const QString other =
-        QString(works).replace(u"    Fan :"_s, u"    New : PFBData (16)\n      @field Load Float Уставка\n    Fan :"_s);
+    const QString load = u"      @field Load Float Уставка\n"_s, limit = u"      @field Limit Float Уставка\n"_s;
+    const QString other = QString(works).replace(load + limit, limit + load);  // the values would fit by their places
     enum TWhere { inPlace, replaced, besideIt, nowhere };
     for (const TWhere where : {inPlace, replaced, besideIt, nowhere}) {
         SCOPED_TRACE(where);
@@ -341,6 +345,10 @@ TEST_F(KeptValues, OfOlderServersAreReadWithTheProjectThatTheyFit) {
         }
         served.reset();
         WriteWholeFile(Settings(), settings);
+        QFile written(Settings());
+        EXPECT_TRUE(written.open(QIODevice::ReadWrite) &&
+                    written.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFile::FileModificationTime));
+        written.close();
         if (where != inPlace) Build(other);
         if (where == besideIt) WriteWholeFile(folder.filePath(u"Works_Served.QXP"_s), image);
         if (where == nowhere) Build(other);  // the backup is another one too
