@@ -45,3 +45,9 @@ private:
     mutable QHash<QString, int> nameIndex;  // folded name to the first member that has it, made when asked
     mutable bool nameIndexValid = false;
 };
+
+// One that its aggregate makes and wires by itself.
+inline bool IsBuiltInMember(const TFB& fb) {
+    const TAgr* agr = fb.Index ? fb.Aggregate() : nullptr;
+    return agr && int(fb.Index) <= agr->FixedMemberCount();
+}

@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 
 #include "base/format.h"
+#include "blocks/dosers/driver.h"
 #include "blocks/drives/control_unit.h"
 #include "engine/device.h"
 #include "engine/name_scope.h"
@@ -265,10 +266,12 @@ void TFBSfc::ResetState() {
 // does a unit that is a sequence: it begins at rest, and may wait for this one.
 bool TFBSfc::KnowsItsDrives() const {
     return std::ranges::all_of(Refs, [this](TFBAddr a) {
-        const auto* unit = a ? dynamic_cast<const TUlu*>(Device()->FBByAddr(a)) : nullptr;
-        if (!unit || dynamic_cast<const TSFCOwner*>(unit)) return true;
-        const TDevice& dev = *unit->Device();
-        return !(dev.FirstScan && !dev.TurnedOff) && !(unit->Ok && unit->Mode == umStart);
+        const TFB* fb = a ? Device()->FBByAddr(a) : nullptr;
+        const auto* unit = dynamic_cast<const TUlu*>(fb);
+        const auto* doser = dynamic_cast<const TDriver*>(fb);
+        if ((!unit && !doser) || dynamic_cast<const TSFCOwner*>(fb)) return true;
+        if (fb->Device()->FirstScan && !fb->Device()->TurnedOff) return false;
+        return !fb->Ok || (unit ? unit->Mode != umStart : doser->KnowsItsLine());
     });
 }
 

@@ -88,7 +88,7 @@ void CheckPlatforms(TFB& fb, TFindings& findings) {
     const TCatalogueEntry* entry = FindFBRegistration(fb);
     if (fb.Version != 0 && !FindFBRegistrationByKey(fb.Key()))
         findings.Add(u"%s имеет незарегистрированный модификатор %d.", DescribeFB(&fb), fb.Version);
-    Assert(entry, u"Незарегистрированный тип "_s + TypeKeyText(fb.Key()));
+    if (!entry) return;  // a type that the catalogue doesn't offer
     if (!entry->ForLowerLevel && !fb.HasFlag(fbUpperOnly))
         findings.Add(
             u"%s не предназначен для работы на НУ. Установите ему флаг \"ФБ присутствует только на среднем уровне\"",

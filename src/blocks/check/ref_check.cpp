@@ -142,7 +142,7 @@ void CheckReferences(TFB& fb, TFindings& findings) {
         if (!info) continue;
         if (fb.RefAt(n))
             TRefCheck(fb, n, findings).Run();
-        else if (IsRequiredRef(info->Access))
+        else if (IsRequiredRef(info->Access) && !IsBuiltInMember(fb))
             findings.Add(u"НЕ назначена обязательная ссылка для %s", DescribeFBRef(fb, n));
     }
 }

@@ -56,7 +56,6 @@ private:
 AEThread::AEThread() : thread([this](const std::stop_token& end) { Execute(end); }) {}
 
 void AEThread::Post(TFBPort& port, const TDoserRequest& request, const TInstrumentLimits& limits) {
-    cancel = {};
     const std::scoped_lock locked(lock);
     job = TJob{port.Project(), &port, port.GlobalId(), request, limits, cancel.get_token()};
     posted.notify_one();
@@ -69,6 +68,7 @@ std::optional<TDoserResult> AEThread::TakeResult() {
 
 void AEThread::Cancel() {
     cancel.request_stop();
+    cancel = {};  // for the next one
     const std::scoped_lock locked(lock);
     job.reset();
     result.reset();

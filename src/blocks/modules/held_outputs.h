@@ -12,11 +12,12 @@ public:
     bool MustAsk(quint16 order, bool justHeard) const {
         return (on & order) && (tells ? missed || !justHeard : MayTell());
     }
-    bool MayTell() const { return on && !tells && questions > 0; }  // that is found out by asking
+    bool MayTell() const { return on && !tells && !asked && questions > 0; }  // that is found out by asking
     bool Tells() const { return tells; }
     void Asked() { asked = true; }
     void Sent(quint16 order) { on &= order; }
     void Taken(quint16 order) {
+        NoteQuestion();
         on = order;
         missed = 0;
         fallen &= ~order;
@@ -24,7 +25,7 @@ public:
     void Told(quint16 outputs) {
         const quint16 missing = on & ~outputs;
         tells = tells || (on && !missing);
-        if (std::exchange(asked, false) && !tells) --questions;
+        NoteQuestion();
         if (!tells) return;
         if (std::exchange(missed, missing) != missing) return;  // one answer may be garbled, or another's
         Taken(outputs);
@@ -33,7 +34,7 @@ public:
     // The module answers again. A start that could not reach it for long is no order any more: nobody reckons with it.
     // And a module that doesn't tell must be thought to have lost all by then.
     void CameBack(bool afterLong) {
-        if (std::exchange(asked, false) && !tells) --questions;  // perhaps it was silent only because it was asked
+        NoteQuestion();
         if (!afterLong) return;
         if (!tells) on = 0;
         fallen |= ~on;
@@ -42,6 +43,11 @@ public:
     quint16 TakeFallen() { return std::exchange(fallen, 0); }
 
 private:
+    // The module has answered to this or something else.
+    void NoteQuestion() {
+        if (std::exchange(asked, false) && !tells) --questions;
+    }
+
     quint16 on = 0, missed = 0, fallen = 0;  // missed: has been found off once
     bool tells = false;                      // it has shown what it had taken; some modules never do
     bool asked = false;

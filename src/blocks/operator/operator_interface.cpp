@@ -48,7 +48,7 @@ void TInterf::Serve() {
 
 QString TInterf::CheckConfig() {
     const int bits = std::popcount(quint32(SelfBit));
-    if (bits == 1) return {};
+    if (bits == 1 || (bits == 0 && IsBuiltInMember(*this))) return {};
     return (Project() ? Project()->GetFullFBName(this) : Name()) + u"\r\n"_s +
            (bits == 0 ? u"Не установлено значение бита идентификации"_s : u"Неверное значение бита идентификации"_s) +
            u"\r\n"_s;

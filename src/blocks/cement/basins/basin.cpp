@@ -263,19 +263,33 @@ void TRawSilo::SetDoseDisplay(float dose) const {
     if (Complex) Complex->ShowDose(*this, dose);
 }
 
+void TRawSilo::OpenDoseBook() {
+    DoseStartVolume = SinkableVolume;
+    begunByMeter = TrustsMeter();
+}
+
+// A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet.
 void TRawSilo::BookDose(const QString& end) {
     const float before = std::exchange(DoseStartVolume, SinkableVolume);
-    OutVBVolume = BasType == basVertical ? before - SinkableVolume : SinkableVolume - before;
+    const bool isSameCycle = sinceBooked.Running() && sinceBooked.Elapsed() == 0;
+    sinceBooked.Start();
+    OutVBVolume =
+        (isSameCycle ? OutVBVolume : 0) + (BasType == basVertical ? before - SinkableVolume : SinkableVolume - before);
     DateEnd = end;
     DosingDone = true;
 }
 
-// It tells what is there, not what has run: the dose goes on, and is booked, as if this had been known from its start.
+// It tells what is there, not what has run. Where the volume was only an estimate when a dose began, the dose goes on,
+// and is booked, as if this had been known from its start. Where a meter had told it, the start was right.
 void TRawSilo::CorrectLevel(float emptiness) {
     const float before = Vnet;
     SetLevel(emptiness);
     LPrecTimeAgo = LCur;   // a correction is no leak
     if (!working) return;  // in repair nobody has followed the volume
+    if ((Locked() || gbSinkActive) && begunByMeter) {
+        SinkableVolume = Sinkable(Vnet);
+        return;
+    }
     const bool drains = Step >= phOpenOutlet && Step <= phAwaitDose;
     if (DosingMode == umDosed && drains) VStop += Vnet - before;
     CorrectBooks(Sinkable(Vnet) - Sinkable(before));
@@ -298,6 +312,7 @@ void TRawSilo::CorrectBooks(float found) {
 
 void TRawSilo::OpenDrainBook() {
     gbSinkStartVolume = SinkableVolume;
+    begunByMeter = TrustsMeter();
     DateGBStartSink = CachedNowText();
 }
 

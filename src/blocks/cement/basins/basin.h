@@ -40,6 +40,8 @@ enum TBasinMessage : quint8 {
     smOpenedToDrain,
     smDrainStopped,
     smPassedOver,
+    smBadLevel,
+    smInDosing,
 };
 
 // A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.
@@ -146,8 +148,9 @@ public:
     void MarkAnalysesComplete();
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
+    void OpenDoseBook();
     void BookDose(const QString& end);   // what has left or come since the last booking
-    void CorrectLevel(float emptiness);  // a measurement has corrected the estimate
+    void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
     void CloseShift(const QString& doseEnd, const QString& drainEnd);
     void OpenShift();
@@ -205,6 +208,7 @@ private:
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();
 
+    TTickTimer sinceBooked;  // while it stands at 0, nobody has taken what was booked
     TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0;
     float inflow = 0, outflow = 0;            // m³/h
@@ -216,6 +220,7 @@ private:
     bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;
+    bool begunByMeter = false;  // the volume was known when the dose or drain began
 
     // As last seen.
     TBasState oldBasState = bvUndefined;

@@ -125,10 +125,11 @@ void TRawSilo::HorizontalCommand(int item) {
         case hiOpenFeed:
             if (!VLVOut.Shut()) return FieldChangeHook(smOutletNotClosed);
             Step = phBeginFilling;
-            OpenedByCommand = true;
+            OpenedByCommand = !Locked();  // a receiver's dosing waits for this too
             return;
         case hiCloseFeed: Step = phEndFilling; return;
         case hiDrain:
+            if (Locked()) return FieldChangeHook(smInDosing);
             if (!VLVIn.Shut()) return FieldChangeHook(smInletNotClosed);
             if (!ChemistryKnown()) return FieldChangeHook(smCannotDrain);
             return Request(vmDrainHorizontal);

@@ -62,7 +62,7 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
         if (giver->Bit & countedRows) counted += PlannedDose(*giver);
     }
     if (counted < leastVolume) return RefuseDosing(*this, xmTooLittleSlurry);
-    if (!receiver.VLVOut.Closed()) return RefuseDosing(*this, xmReceiverOutletOpen);
+    if (!receiver.VLVOut.Shut()) return RefuseDosing(*this, xmReceiverOutletOpen);
     for (const TRawSilo* giver : givers)
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
     if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
@@ -81,13 +81,13 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
     if (!mix.FindByBasin(&receiver))
         mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, false, true});
     receiver.DestSilo = receiver.GlobalId();
-    receiver.DoseStartVolume = receiver.SinkableVolume;
+    receiver.OpenDoseBook();
     receiver.DateStart = CachedNowText();
     for (TRawSilo* giver : givers) {
         const bool inAdvance = giver->AdvSinkState == advMarked;
         if (inAdvance) giver->VDose = giver->Vnet;
         giver->DestSilo = receiver.GlobalId();
-        giver->DoseStartVolume = giver->SinkableVolume;
+        giver->OpenDoseBook();
         mix.Items.push_back({giver, giver->Slurry(), giver->SinkableVolume, 0, inAdvance, false});
     }
 }
@@ -103,7 +103,7 @@ void TBasComplex::DrainNext() {
     Assert(giver && giver->BasType == basVertical);
     giver->Step = phBeginDraining;
     giver->DateStart = CachedNowText();
-    giver->DoseStartVolume = giver->SinkableVolume;
+    giver->OpenDoseBook();
     if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->SinkableVolume;  // it may have waited long
 }
 
@@ -157,15 +157,16 @@ void TBasComplex::FixAnalyses(TRawSilo& basin) {
     basin.WrongGBOpening = false;
 }
 
+// Only a dose that awaits its analysis takes one: any other belongs to what has been filled in since.
 void TBasComplex::BookLateAnalysis(TRawSilo& vertical) {
     for (TRawSilo* receiver : Basins(basHorizontal)) {
         TBasInfo* dose = receiver->Mix.FindByBasin(&vertical);
-        if (!dose) continue;
+        if (!dose || !dose->Selected) continue;
         dose->Slurry = vertical.Slurry();
         dose->Selected = false;
         vertical.FieldChangeHook(smAdvanceBooked);
         vertical.Ready = 0;  // that analysis was of slurry that has left
-        if (DosingInProgress || receiver->Mix.AwaitsAnalyses()) return;
+        if (receiver->Locked() || receiver->Mix.AwaitsAnalyses()) return;
         receiver->TakeMixture();
         receiver->MarkAnalysesComplete();
         return;

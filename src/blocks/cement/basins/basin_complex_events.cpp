@@ -170,7 +170,7 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
             basin->PassedOver = false;
         }
         if (!asks) continue;
-        if (event == vmDrainHorizontal) basin->Step = phBeginDraining;
+        if (event == vmDrainHorizontal && !basin->Locked()) basin->Step = phBeginDraining;
         if (event == vmCloseHorizontal) basin->Step = phEndDraining;
         // Taken out of its dose's steps, a basin would never close its outlet.
         if (basin->Locked()) continue;
@@ -187,7 +187,11 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves() || basin.IsLA) return;
     const bool byLevel = event == vmEmptinessEntered;
-    basin.CorrectLevel(byLevel ? Entered(cxEdHm) : basin.LevelByVolume(Entered(cxEdInpVOL) + basin.VO));
+    const float level = byLevel ? Entered(cxEdHm) : basin.LevelByVolume(Entered(cxEdInpVOL) + basin.VO);
+    const float volume = byLevel ? basin.Volume(level) : Entered(cxEdInpVOL) + basin.VO;
+    constexpr float slack = 0.5;  // m³
+    if (!(level >= 0 && volume >= 0 && volume <= basin.Volume(0) + slack)) return basin.FieldChangeHook(smBadLevel);
+    basin.CorrectLevel(level);
     basin.KeepLevel();
 }
 
@@ -200,7 +204,7 @@ void TBasComplex::TakeDeadRest() {
         basin.FieldChangeHook(smBadDeadRest);
         Show(cxDeadRestInp, basin.VO);
     }
-    if (ChosenCalculation() == clctBlend) basin.SetDoseDisplay(basin.Available());
+    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) basin.SetDoseDisplay(basin.Available());
 }
 
 // The operator's candidate, or else the emptiest of the basins that can open by themselves.

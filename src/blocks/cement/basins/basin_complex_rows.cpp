@@ -195,6 +195,18 @@ QString TBasComplex::CheckConfig() {
     if (!DoseSet) AddLine(found, u"Неопределена ссылка на агрегат <набор дозировок бассейнов>"_s);
     if (table.basins.size() != table.rows.size())
         AddLine(found, u"В комплексе бассейнов ФБ-элементом таблицы должен быть бассейн"_s);
+    // The dose inputs and the mixing library know a basin by its row.
+    constexpr struct {
+        TBasType Kind;
+        int First, Last;
+    } places[] = {{basVertical, 1, 5}, {basHorizontal, 6, 9}, {basAgitator, 10, 10}, {basCalculated, 11, 11}};
+    for (int row = 1; const TRawSilo* basin : table.basins) {
+        for (const auto& [kind, first, last] : places)
+            if (basin->BasType == kind && (row < first || row > last))
+                AddLine(found, Format(u"Бассейн %s стоит в строке %d, а должен стоять в строках с %d по %d",
+                                      basin->Name(), row, first, last));
+        ++row;
+    }
     for (const TRawSilo* one : table.basins)
         for (const TRawSilo* other : table.basins) {
             const QString english = one->EngName.trimmed();

@@ -16,9 +16,10 @@ bool TRawSilo::TakeReading() {
     return true;
 }
 
-// The estimate goes on from the last level that was believed.
+// The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
 void TRawSilo::NoteDistrust() {
     if (std::exchange(oldIsLA, IsLA) != IsLA) LCalc = LCur;
+    sampleTimer.Reset();
 }
 
 void TRawSilo::FollowLevel() {

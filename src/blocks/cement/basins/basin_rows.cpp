@@ -231,9 +231,11 @@ std::optional<TMsgInfo> TRawSilo::MessageInfo(int n) const {
         {4,
          u"Бассейн %s пропущен. Он выбран следующим\n\r"
          u"на заполнение, но сейчас не может быть открыт."},
+        {4, u"Введенный уровень или объем вне бассейна %s"},
+        {4, u"Бассейн %s участвует в дозировании, поэтому его нельзя открыть на слив"},
     };
-    static_assert(std::size(messages) == smPassedOver);
-    if (n < smDoseTooLarge || n > smPassedOver) return {};
+    static_assert(std::size(messages) == smInDosing);
+    if (n < smDoseTooLarge || n > smInDosing) return {};
     const auto [level, text] = messages[n - 1];
     if (n == smOutletByHand) return TMsgInfo{level, Format(text, VLVOut ? VLVOut.Unit->Name() : QString(), Name())};
     if (n == smDrainStopped) return TMsgInfo{level, Format(text, Name(), SunkGBVolume)};
@@ -260,6 +262,11 @@ QString TRawSilo::CheckConfig() {
     tell(HoldsSlurry() && (CLF < 0 || CLF > 1),
          u"Значение коэффициента сглаживаня уровня(CLF)должно быть в пределах от 0 до 1 включительно"_s);
     tell(HoldsSlurry() && TCLF < 0, u"Значение шага фильтрации(TCLF)должно положительной величиной"_s);
+    tell(vertical && StableMeasureZone <= 0,
+         u"Не задана зона измерения уровнемера(StableMeasureZone): его показаниям никто не поверит"_s);
+    tell((BasType == basHorizontal || BasType == basAgitator) && (DL_OK <= 0 || CLF <= 0),
+         u"Не заданы допустимый скачок уровня(DL_OK) или коэффициент сглаживания(CLF): уровень останется прежним"_s);
+    tell(HasValves() && DVSink <= 0, u"Не задана скорость слива(DVSink): без уровнемера дозирование не закончится"_s);
     tell(BasType == basCalculated && Repair, u"Для рассчетного бассейна признак ремонта должен быть сброшен"_s);
 
     tell(TowerDiam < 0, u"Значение диаметра башни бассейна не должно быть отрицательной величиной"_s);

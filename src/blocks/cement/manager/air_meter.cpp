@@ -92,9 +92,13 @@ quint8 TAirMtr::FieldAlarmState(int n) const {
 
 // The plate is that of the works, whatever has been stored.
 void TAirMtr::Start() {
-    ExtD = 300, IntD = 96.4f;
-    kExt_D = 1.3e-5f, kInt_D = 1.65e-5f;
-    Kpr = 1.033f;
+    // The plant's own pipe and plate hold; older projects have zeros there.
+    const auto unlessSet = [](float& value, float usual) {
+        if (value == 0) value = usual;
+    };
+    unlessSet(ExtD, 300), unlessSet(IntD, 96.4f);
+    unlessSet(kExt_D, 1.3e-5f), unlessSet(kInt_D, 1.65e-5f);
+    unlessSet(Kpr, 1.033f);
     OrderBounds();
 }
 

@@ -86,7 +86,7 @@ void TSiloComplex::Serve() {
     if (TakeEdited(SimLabXBtn) && LabX) SimulateLaboratory();
     OnWrongName = OnHandAN = false;
     if (LabX && LabX->OnAnalysArrived) TakeLabResult();
-    if (LabX && TakeEdited(NameSample)) TakeTypedSample();
+    if (TakeEdited(NameSample)) TakeTypedSample();
     if (TakeEdited(BtnAccept) && curSilo) AcceptProperties();
 
     if (const qint32 ms = HiResElapsedMs(begun); ms > 1)

@@ -51,9 +51,10 @@ void TSiloComplex::TakeLabResult() {
 void TSiloComplex::TakeTypedSample() {
     const TSilo* named = BasinCalled(basins, NameSample->EdVal, &TSilo::Name);
     const QString sample = named ? named->LabXName : QString();
-    if (sample.isEmpty())
+    if (sample.isEmpty() && LabX)
         LogMessageFmt(llInfo, u"Возвращаемое значение функции %s равно пустой строке", u"RusToEngName");
-    TSilo* basin = BasinCalled(basins, sample, &TSilo::LabXName);
+    TSilo* basin =
+        LabX ? BasinCalled(basins, sample, &TSilo::LabXName) : BasinCalled(basins, NameSample->EdVal, &TSilo::Name);
     if (!basin) {
         OnWrongName = true;
         return ShowSampleName(unknownSample);
