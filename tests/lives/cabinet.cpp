@@ -4,8 +4,16 @@
 
 #include "plant/cycle.h"
 
+std::vector<TCabinet::TFault> TCabinet::Faults() {
+    return {{u"the cabinet has no power"_s, 4, Dead},
+            {u"the line is broken"_s, 2, Cut},
+            {u"commands get lost"_s, 2, Deaf},
+            {u"answers get lost"_s, 2, Mute},
+            {u"answers come late"_s, 1, Slow}};
+}
+
 bool TCabinet::Answers() const {
-    return commands.empty() && TSteppedClock::Tick >= std::max({Dead, Cut, Deaf, Mute, Slow, Kept});
+    return TSteppedClock::Tick >= std::max({Dead, Cut, Deaf, Mute, Slow, Kept});
 }
 
 const TIOModule& TCabinet::At(int address) const {
@@ -29,10 +37,11 @@ void TCabinet::Work(TFarEnd* line) {
         module.HeardAt = now;
     }
     if (!line) return;
-    constexpr quint32 exchangeTime = 3;
+    constexpr size_t buffer = 50;  // the gateway's
     for (const QByteArray& command : std::exchange(line->Sent, {})) {
+        if (commands.size() >= buffer) continue;
         const quint32 last = commands.empty() ? 0 : commands.back().first;
-        commands.push_back({now < Kept || last > now ? std::max(last, Kept) + exchangeTime : now, command});
+        commands.push_back({std::max({last, now, Kept}) + Pace, command});
     }
     for (; !commands.empty() && commands.front().first <= now; commands.pop_front())
         if (now >= std::max({Dead, Cut, Deaf})) Hear(commands.front().second);

@@ -23,11 +23,18 @@ class TCabinet {
 public:
     std::vector<TIOModule> Modules;
     quint32 WatchdogTime = 0;  // 0: off
+    quint32 Pace = 0;          // for each exchange on the line
     // Each until that tick: no power; a broken line; lost commands; lost answers; late answers; a gateway that keeps
     // all commands, and then passes them on one by one.
     quint32 Dead = 0, Cut = 0, Deaf = 0, Mute = 0, Slow = 0, Kept = 0;
 
-    void Work(TFarEnd* line);  // without a line no server asks
+    struct TFault {
+        QString Name;
+        int Weight;
+        quint32& Until;
+    };
+    std::vector<TFault> Faults();  // all but the gateway, which may carry out a start after the stop that followed it
+    void Work(TFarEnd* line);      // without a line no server asks
     bool Answers() const;
     const TIOModule& At(int address) const;
     TIOModule& At(int address) { return const_cast<TIOModule&>(std::as_const(*this).At(address)); }

@@ -13,28 +13,31 @@ public:
     explicit TCabinetLife(quint32 seed) : TLife(seed) {
         Plant =
             u"controller K1\n  aggregate IO : PIOAgr\n    Line : PCrossPort\n    Bus : PFBDisp7188\n      >Port = IO.Line"_s;
-        for (int n = Any(1, 3); n > 0; --n) {
-            Add(u"DI%1"_s.arg(n), u"BoolInp"_s, u"7053"_s, {.Address = n, .Inputs = quint16(n)});
-            Add(u"DO%1"_s.arg(n), u"BoolOut"_s, u"7043"_s, {.Address = 10 + n, .Digits = 4});
-            Add(u"AI%1"_s.arg(n), u"FltInp"_s, u"7013"_s, {.Address = 20 + n, .Value = 1000 * n});
+        cabinet.Pace = quint32(Any(0, 3));
+        if (OneIn(3)) {  // among modules of one kind every answer looks right
+            for (int n = 20; n > 0; --n)
+                Add(u"AI%1"_s.arg(n), u"FltInp"_s, u"7013"_s, {.Address = n, .Value = 1000 * n});
+        } else {
+            for (int n = Any(1, 3); n > 0; --n) {
+                Add(u"DI%1"_s.arg(n), u"BoolInp"_s, u"7053"_s, {.Address = n, .Inputs = quint16(n)});
+                Add(u"DO%1"_s.arg(n), u"BoolOut"_s, u"7043"_s, {.Address = 10 + n, .Digits = 4});
+            }
+            for (int n = 0; n < 4; ++n)
+                Add(u"AO%1"_s.arg(n), u"FltOut"_s, u"7024"_s, {.Address = 30},
+                    u"\n      .Prop1 = \"0-10 V\"\n      .Prop2 = %1"_s.arg(n));
         }
-        for (int n = 0; n < 4; ++n)
-            Add(u"AO%1"_s.arg(n), u"FltOut"_s, u"7024"_s, {.Address = 30},
-                u"\n      .Prop1 = \"0-10 V\"\n      .Prop2 = %1"_s.arg(n));
 
         Can(u"the program switches lamps"_s, 4, [this] {
             for (TFBIOBoolOut* lamps : outputs) lamps->Values[size_t(Any(0, 15))] = OneIn(2);
         });
-        Can(u"the program sets levels"_s, 4, [this] { levels[size_t(Any(0, 3))]->Values[0] = quint16(Any(0, 65535)); });
+        Can(u"the program sets levels"_s, 4, [this] {
+            for (TFBIOFltOut* level : levels) level->Values[0] = quint16(Any(0, 65535));
+        });
         Can(u"contacts and values change"_s, 4, [this] {
             for (TIOModule& module : cabinet.Modules) module.Inputs ^= quint16(Any(0, 255)), module.Value ^= Any(0, 7);
         });
-        const std::tuple<QString, int, quint32&> faults[] = {
-            {u"the cabinet has no power"_s, 3, cabinet.Dead}, {u"the line is broken"_s, 2, cabinet.Cut},
-            {u"commands get lost"_s, 1, cabinet.Deaf},        {u"answers get lost"_s, 1, cabinet.Mute},
-            {u"answers come late"_s, 1, cabinet.Slow},        {u"a gateway keeps the commands"_s, 3, cabinet.Kept}};
-        for (const auto& [name, weight, until] : faults)
-            Fails(name, weight, [&until = until](quint32 end) { until = end; });
+        for (const auto& [name, weight, until] : cabinet.Faults()) Fails(name, weight, until);
+        Fails(u"a gateway keeps the commands"_s, 4, cabinet.Kept);
     }
 
 private:

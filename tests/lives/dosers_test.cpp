@@ -110,9 +110,7 @@ public:
             Command(dcManual);
             atPanel = until + CycleTicks;
         });
-        const auto fails = [this](const QString& name, int weight, quint32& fault) {
-            Fails(name, weight, [&fault](quint32 until) { fault = until; });
-        };
+        const auto fails = [this](const QString& name, int weight, quint32& fault) { Fails(name, weight, fault); };
         fails(u"its instrument has no power"_s, 4, dead);
         fails(u"what is said to it gets lost"_s, 2, deaf);
         fails(u"what it says gets lost"_s, 2, mute);

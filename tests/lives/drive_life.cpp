@@ -26,8 +26,8 @@ void TDriveLife::Drive(const QString& type, const QStringList& settings) {
         Can(u"somebody orders \"%1\""_s.arg(name), weight, [this, command = command] { Command(command); });
     Can(u"the program starts it"_s, 4, [this] { Program(true); });
     Can(u"the program stops it"_s, 4, [this] { Program(false); });
-    Fails(u"an interlock stops it"_s, 3, [this](quint32 until) { interlocked = until; });
-    Fails(u"the unit reports a fault"_s, 1, [this](quint32 until) { faulty = until; });
+    Fails(u"an interlock stops it"_s, 3, interlocked);
+    Fails(u"the unit reports a fault"_s, 1, faulty);
 }
 
 // Nobody resets a relay at once, nor while the line is disturbed.

@@ -20,9 +20,9 @@ public:
               Outputs(outTyp) + QStringList{u".CTm = %1"_s.arg(controlTime), u".TMB = %1"_s.arg(controlTime / 5),
                                             u".TOff = 100"_s, u".ImpulsTime = %1"_s.arg(Any(20, 50)),
                                             u">S0 = "_s + In(1), u">S1 = "_s + In(2)});
-        Fails(u"there is no air"_s, 2, [this](quint32 until) { idle = until; });
-        Fails(u"the switch \"closed\" sticks"_s, 1, [this](quint32 until) { sticks[0] = until; });
-        Fails(u"the switch \"open\" sticks"_s, 1, [this](quint32 until) { sticks[1] = until; });
+        Fails(u"there is no air"_s, 2, idle);
+        Fails(u"the switch \"closed\" sticks"_s, 1, sticks[0]);
+        Fails(u"the switch \"open\" sticks"_s, 1, sticks[1]);
     }
 
 private:

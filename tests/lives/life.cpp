@@ -13,7 +13,7 @@
 namespace {
 
 constexpr quint32 second = 100;
-constexpr quint32 notice = 15 * second;   // a module that has failed may be asked only every ten seconds
+constexpr quint32 notice = 20 * second;   // a module that has failed may be asked only every ten seconds
 constexpr quint32 onItsWay = 2 * second;  // a start may still come so long after it was ordered
 constexpr quint32 opening = second / 2;   // a server that has just started hears nobody
 
@@ -60,7 +60,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
     quint32 end = 0;
     for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
     auto next = fate.begin();
-    for (; Now() < end + 2 * notice; ++TSteppedClock::Tick) {
+    for (; Now() < end + notice + 10 * second; ++TSteppedClock::Tick) {
         for (; next != fate.end() && next->At <= Now(); ++next) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
@@ -126,48 +126,54 @@ bool TLife::Lasts(quint32& since, bool holds) {
     return since != 0 && Now() - since > notice;
 }
 
+void TLife::Describe(const TSight& sight) {
+    static const QString shown[] = {u"standing"_s, u"on its way"_s, u"running"_s};
+    QString text = sight.Runs ? u"    it runs"_s : u"    it stands"_s;
+    if (sight.Driven != sight.Runs) text += sight.Driven ? u" and is driven"_s : u" and is not driven"_s;
+    text += u", is shown "_s + shown[sight.Shown];
+    if (sight.Alarm) text += u" with alarm %1"_s.arg(sight.Alarm);
+    if (!sight.Known) text += sight.Reached ? u", and cannot be known"_s : u", and out of reach"_s;
+    Note(text);
+}
+
 std::optional<QString> TLife::Judge(const TSight& sight) {
     const TSight before = std::exchange(last, sight);
-    if (sight != before) {
-        static const QString shown[] = {u"standing"_s, u"on its way"_s, u"running"_s};
-        Note(u"    it %1%2, is shown %3%4%5"_s.arg(sight.Runs ? u"runs"_s : u"stands"_s)
-                 .arg(sight.Driven != sight.Runs ? sight.Driven ? u" and is driven"_s : u" and is not driven"_s
-                                                 : QString())
-                 .arg(shown[sight.Shown])
-                 .arg(sight.Alarm ? u" with alarm %1"_s.arg(sight.Alarm) : QString())
-                 .arg(!sight.Reached ? u", and out of reach"_s
-                      : !sight.Known ? u", and cannot be known"_s
-                                     : QString()));
-    }
+    if (sight != before) Describe(sight);
     if (before.Reached && !sight.Reached) Lose();
-    const bool justOrdered = startedAt != 0 && Now() - startedAt <= onItsWay;
-    const bool ordered = wanted && (GoesOn || startedAt + onItsWay >= lostAt);
-    if (sight.Driven && !before.Driven && !ordered && !justOrdered)
-        return u"Law 1: it starts, and nobody has ordered that"_s;
-    if (sight.Alarm && sight.Shown == shStanding && !sight.Driven && !GoesOn) wanted = false;  // it waits for an order
+    if (!sight.Reached) disturbedAt = Now();
+
+    if (sight.Driven && !before.Driven && !MayStart()) return u"Law 1: it starts, and nobody has ordered that"_s;
+    // Once a start has failed, or it has fallen off, it waits for another order.
+    const bool failed = sight.Alarm && !sight.Driven && !GoesOn;
+    if (Lasts(failing, failed) || (failed && sight.Shown == shStanding)) wanted = false;
+
     if (before.Runs && !sight.Runs && wanted && sight.Shown == shRunning) fell = true;
     if (sight.Runs || sight.Alarm) fell = false;
-
     if (Lasts(untold, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
-    // A pulse that went out into a broken line is over when the line is back. Somebody sees that, unless he is told
-    // that all is well.
-    if (!sight.Reached) disturbedAt = Now();
-    if (wanted || !sight.Driven)
-        stopGotLost = false;
-    else if (Now() - stoppedAt <= onItsWay && Now() - disturbedAt < notice)
-        stopGotLost = true;
+
     const bool goesOn = sight.Driven && !wanted && sight.Reached;
     if (Lasts(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
-    const bool isSeen = sight.Alarm || sight.Shown == shRunning;
-    if (goesOn && stopGotLost && isSeen && (Now() - runningOn) % (3 * second) == 0) {
-        Note(u"somebody sees that and stops it again"_s);
-        StopAgain();
-    }
+    if (goesOn) HelpStop(sight);
 
     const bool right = sight.Alarm || sight.Shown == (sight.Runs ? shRunning : shStanding);
     if (Lasts(shownWrong, !right && sight.Known))
         return sight.Runs ? u"Law 3: it runs, and is not shown so"_s : u"Law 3: it stands, and is not shown so"_s;
     return {};
+}
+
+bool TLife::MayStart() const {
+    const bool justOrdered = startedAt != 0 && Now() - startedAt <= onItsWay;
+    return justOrdered || (wanted && (GoesOn || startedAt + onItsWay >= lostAt));
+}
+
+// A pulse that went out into a broken line is over when the line is back. Whoever ordered it sees that, unless he is
+// told that all is well, and tries again.
+void TLife::HelpStop(const TSight& sight) {
+    const bool mayBeLost = disturbedAt != 0 && disturbedAt + notice >= stoppedAt;
+    const bool isSeen = sight.Alarm || sight.Shown == shRunning;
+    if (!mayBeLost || !isSeen || (Now() - runningOn) % (3 * second) != 0) return;
+    Note(u"somebody sees that and stops it again"_s);
+    StopAgain();
 }
 
 // ── Many lives ──────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -70,6 +70,9 @@ protected:
     void Fails(const QString& name, int weight, const std::function<void(quint32 until)>& fault) {
         deeds.push_back({name, weight, fault, true});
     }
+    void Fails(const QString& name, int weight, quint32& until) {
+        Fails(name, weight, [&until](quint32 end) { until = std::max(until, end); });
+    }
 
     // ── What the judge is told
     virtual void Order(bool on);     // somebody has the right to say so, and has said so
@@ -91,7 +94,10 @@ private:
     void StartServer();
     void StopServer(quint32 until);
     void Serve();
+    void Describe(const TSight& sight);
     std::optional<QString> Judge(const TSight& sight);
+    bool MayStart() const;
+    void HelpStop(const TSight& sight);
     static bool Lasts(quint32& since, bool holds);  // longer than anything may take to be noticed
 
     std::mt19937 random;
@@ -103,9 +109,9 @@ private:
     quint32 serverBack = 0;
 
     TSight last;
-    bool wanted = false, fell = false, stopGotLost = false;
+    bool wanted = false, fell = false;
     quint32 startedAt = 0, stoppedAt = 0, lostAt = 0, disturbedAt = 0;
-    quint32 runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
+    quint32 failing = 0, runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
 };
 
 // Lives as many lives of a kind as the environment's LIVES says, from the seed LIFE on. Each breach is told once, with

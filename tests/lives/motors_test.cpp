@@ -8,7 +8,7 @@ namespace {
 class TMotorLife final : public TDriveLife {
 public:
     TMotorLife(quint32 seed, QStringView type, int contacts, bool inCabinet)
-        : TDriveLife(seed, inCabinet, contacts > 0) {
+        : TDriveLife(seed, inCabinet, contacts > 0 || seed % 2 == 0) {  // perhaps the inputs belong to others
         // Without a contact only an output that is held tells how the motor stands.
         if (contacts > 0) starter.OutTyp = quint8(Any(otSolenoid, otBernard));
         QStringList settings = Outputs(starter.OutTyp);

@@ -16,7 +16,7 @@ public:
         Plant += lines.join(u"\n      "_s);
         Can(u"somebody starts it"_s, 5, [this] { Command(true); });
         Can(u"somebody stops it"_s, 4, [this] { Command(false); });
-        Fails(u"its pipe is blocked"_s, 3, [this](quint32 until) { blocked = until; });
+        Fails(u"its pipe is blocked"_s, 3, blocked);
     }
 
 private:

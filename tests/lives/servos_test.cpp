@@ -27,8 +27,8 @@ public:
                 OrderMove();
             });
         Can(u"somebody clears the alarms"_s, 3, [this] { servo->Set<&TIServo::Command>(1); });
-        Fails(u"the damper is stuck"_s, 2, [this](quint32 until) { damper.Stuck = until; });
-        Fails(u"the sensor's wire is broken"_s, 2, [this](quint32 until) { broken = until; });
+        Fails(u"the damper is stuck"_s, 2, damper.Stuck);
+        Fails(u"the sensor's wire is broken"_s, 2, broken);
     }
 
 private:

@@ -25,7 +25,7 @@ public:
                 Valve().Set<&TIVC::SP>(float(percent) + float(Now() % 900) / 1000);  // the same again is no order
                 GoTo(percent * TActuator::Travel / 100);
             });
-        Fails(u"the valve is stuck"_s, 1, [this](quint32 until) { actuator.Stuck = until; });
+        Fails(u"the valve is stuck"_s, 1, actuator.Stuck);
     }
 
 private:

@@ -38,14 +38,7 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
         Plant += u"\n  aggregate IO : PIOAgr\n    Line : PCrossPort\n    Bus : PFBDisp7188\n      >Port = IO.Line"_s +
                  modules.join(QString());
 
-        const auto fails = [this](const QString& name, int weight, quint32& until) {
-            Fails(name, weight, [&until](quint32 end) { until = end; });
-        };
-        fails(u"the cabinet has no power"_s, 4, Cabinet.Dead);
-        fails(u"the line is broken"_s, 2, Cabinet.Cut);
-        fails(u"commands get lost"_s, 2, Cabinet.Deaf);
-        fails(u"answers get lost"_s, 2, Cabinet.Mute);
-        fails(u"answers come late"_s, 1, Cabinet.Slow);
+        for (const auto& [name, weight, until] : Cabinet.Faults()) Fails(name, weight, until);
         if (OneIn(3)) Cabinet.WatchdogTime = 2500;
     }
     Plant += u"\n  aggregate A\n    W : PFBData"_s;
