@@ -72,7 +72,8 @@ public:
     // the project. Nothing is sent when one of the differences cannot be, or may not be at the present access level;
     // the result names it. So a form stores its edits in the copy's memory, not by SetFieldValue: the server's block
     // computes what follows from them. The copies are not needed after the call. "further" are the edits, by field
-    // number, of fields that a copy does not hold: grafted ones, and those that stand for a value of another block.
+    // number, that the copies cannot show: of grafted fields, of those that stand for a value of another block, and
+    // those that equal what is there.
     // Unlike an order, an apply that is not answered in time leaves the connection alone, and with it the form and its
     // edits; the server may then still carry it out.
     void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,

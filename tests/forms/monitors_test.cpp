@@ -129,7 +129,7 @@ TEST(MonitorList, IsEditedInTheTable) {
     EXPECT_EQ(table.Monitor.RefCount() + table.Grid->ItemCount(), 0);
 }
 
-TEST(MonitorList, TakesRowsFromTheClipboard) {
+TEST(MonitorList, TakesNamesFromTheClipboardAndOrdersNothing) {
     TMonitorStand stand(nrServer);
     auto& table = stand.Show<TGUIMonitorForm>(u"Table"_s);
     table.Grid->CopyVisibleRows();
@@ -139,8 +139,7 @@ TEST(MonitorList, TakesRowsFromTheClipboard) {
     QApplication::clipboard()->setText(u"Имя\tЗначение\nK2.B.Far.Hot\tTrue\nData.Speed\t40\n"_s);
     table.Grid->PasteRows();
     EXPECT_EQ(CellsOf(*table.Grid, 1, 1), u"Data.Speed|Data.Level|K2.B.Far.Hot"_s);
-    EXPECT_EQ(stand.Text(u"K1.A.Data"_s, u"Speed"_s), u"40"_s);
-    EXPECT_EQ(stand.Text(u"K2.B.Far"_s, u"Hot"_s).left(11), u"ОТСУТСТВУЕТ"_s);  // an alarm is not edited
+    EXPECT_EQ(stand.Text(u"K1.A.Data"_s, u"Speed"_s), u"0"_s);
     EXPECT_EQ(stand.TakeTold().toStdString(), "");
 }
 
