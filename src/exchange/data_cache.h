@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <thread>
 
 #include <QObject>
@@ -82,7 +83,8 @@ public:
     // Whether the server has told the field's value in this connection. Needs no lock.
     bool HasCome(const TFB& fb, int field) const { return session && session->HasCome(fb, field); }
 
-    // While set, every change of an alarm makes a message; alarms that stand already make one at once.
+    // While set, every change of an alarm makes a message, and so does one of its level alone; alarms that stand
+    // already make one at once.
     void CollectMessages(bool on);
     std::optional<TMessInfo> ExtractMessage();
 
@@ -128,7 +130,8 @@ private:
     void AwaitSaved();
     void TellUnsaved();
     void TellStandingAlarms();
-    void AddMessages();
+    void JudgeStandingAlarms();
+    void AddMessages(bool anew = false);
 
     const TClientOptions options;
     TWaker waker;
@@ -149,7 +152,13 @@ private:
     bool asksWhetherSaved = false;  // the next slice tells
     TFieldsDataBuff received;
     std::vector<int> alarms;
-    std::vector<quint32> toldVersions;  // by tag: the value that the last message told
+    struct TTold {
+        quint32 Version = 0;
+        quint8 Level = 0;
+    };
+    std::vector<TTold> told;  // by tag: what the last message said
+    std::set<int> standing;   // the alarms that are on
+    TMoment judgement;        // when their levels are asked for next
 
     // Between the threads
     std::mutex lock;
