@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <thread>
 
 #include <QObject>
@@ -72,7 +73,8 @@ public:
     // the project. Nothing is sent when one of the differences cannot be, or may not be at the present access level;
     // the result names it. So a form stores its edits in the copy's memory, not by SetFieldValue: the server's block
     // computes what follows from them. The copies are not needed after the call. "further" are the edits, by field
-    // number, of fields that a copy does not hold: grafted ones, and those that stand for a value of another block.
+    // number, that the copies cannot show: of grafted fields, of those that stand for a value of another block, and
+    // those that equal what is there.
     // Unlike an order, an apply that is not answered in time leaves the connection alone, and with it the form and its
     // edits; the server may then still carry it out.
     void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
@@ -81,7 +83,8 @@ public:
     // Whether the server has told the field's value in this connection. Needs no lock.
     bool HasCome(const TFB& fb, int field) const { return session && session->HasCome(fb, field); }
 
-    // While set, every change of an alarm makes a message; alarms that stand already make one at once.
+    // While set, every change of an alarm makes a message, and so does one of its level alone; alarms that stand
+    // already make one at once.
     void CollectMessages(bool on);
     std::optional<TMessInfo> ExtractMessage();
 
@@ -128,7 +131,8 @@ private:
     void TellUnsaved();
     TMoment NextSlice() const;
     void TellStandingAlarms();
-    void AddMessages();
+    void JudgeStandingAlarms();
+    void AddMessages(bool anew = false);
 
     const TClientOptions options;
     TWaker waker;
@@ -151,7 +155,13 @@ private:
     bool asksWhetherSaved = false;  // the next slice tells
     TFieldsDataBuff received;
     std::vector<int> alarms;
-    std::vector<quint32> toldVersions;  // by tag: the value that the last message told
+    struct TTold {
+        quint32 Version = 0;
+        quint8 Level = 0;
+    };
+    std::vector<TTold> told;  // by tag: what the last message said
+    std::set<int> standing;   // the alarms that are on
+    TMoment judgement;        // when their levels are asked for next
 
     // Between the threads
     std::mutex lock;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr TMsec searchLimit = 1s, connectLimit = 5s, retryPause = 5s;
 constexpr TMsec projectLimit = 30s, sliceLimit = 5s, answerLimit = 3s, overdueLimit = 10s, pingPeriod = 3s;
-constexpr TMsec saveLimit = 5s, allLimit = 5s;
+constexpr TMsec saveLimit = 5s, allLimit = 5s, judgementPeriod = 1s;
 
 constexpr QStringView notConnected = u"Соединение с MASTER-сервером НЕ инициализировано (IP: %s).";
 
@@ -121,7 +121,8 @@ void TClientDataCache::Disconnect() {
     call = {};
     link.reset();
     live.reset();
-    toldVersions.clear();
+    told.clear();
+    standing.clear();
 }
 
 // ── Requests and answers. Frames carry no number, so one request is open at a time. ─────────────────────────────────
@@ -185,8 +186,9 @@ TMoment TClientDataCache::NextSlice() const {
 
 void TClientDataCache::Step() {
     const TMoment regular = std::min({lastSend + pingPeriod, NextSlice(), allBy});
-    const TMoment due = std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never,
-                                  ready ? regular : Never, overdue.empty() ? Never : overdue.front(), savedBy});
+    const TMoment due =
+        std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never, ready ? regular : Never,
+                  overdue.empty() ? Never : overdue.front(), savedBy, standing.empty() ? Never : judgement});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
     WaitSockets(wait, due);
     if (wait[1].revents) waker.Clear();
@@ -220,6 +222,7 @@ void TClientDataCache::Step() {
         lastSend = now;
     }
     if (collected != collecting) TellStandingAlarms();
+    if (!standing.empty() && now >= judgement) JudgeStandingAlarms();
 }
 
 void TClientDataCache::OnFrame(const TNetFrame& frame) {
@@ -304,31 +307,45 @@ void TClientDataCache::TellUnsaved() {
 void TClientDataCache::TellStandingAlarms() {
     collected = collecting;
     alarms.clear();
-    toldVersions.assign(collected ? size_t(live->Count()) : 0, 0);
+    told.assign(collected ? size_t(live->Count()) : 0, {});
+    standing.clear();
     for (int tag = 0; tag < live->Count() && collected; ++tag)
         if (live->Info(tag).IsAlarm() && live->HasCome(tag)) alarms.push_back(tag);
     AddMessages();
 }
 
-void TClientDataCache::AddMessages() {
+// What an alarm modifier makes of an alarm may hang on more than its value.
+void TClientDataCache::JudgeStandingAlarms() {
+    judgement = Moment() + judgementPeriod;
+    alarms.clear();
+    const TProjectDataLock locked(live->Project());
+    for (const int tag : standing) {
+        const TFB* fb = live->Project().FBByGlobalId(live->Info(tag).FB);
+        if (fb && fb->AlarmLevel(live->Info(tag).Field) != told[size_t(tag)].Level) alarms.push_back(tag);
+    }
+    AddMessages(true);
+}
+
+void TClientDataCache::AddMessages(bool anew) {
     if (alarms.empty()) return;
     const TProjectDataLock locked(live->Project());
     for (int tag : alarms) {
         const quint32 version = live->Version(tag);
-        if (std::exchange(toldVersions[size_t(tag)], version) == version) continue;
+        if (std::exchange(told[size_t(tag)].Version, version) == version && !anew) continue;
         const TTagInfo& info = live->Info(tag);
         const TFB* fb = live->Project().FBByGlobalId(info.FB);
         if (!fb) continue;
         const TFB* owner = fb->Aggregate() ? static_cast<const TFB*>(fb->Aggregate()) : fb->Device();
         TMessInfo message;
         // A value that the server has not stamped still needs a time, since it may end an older alarm.
-        message.StartTime = live->Time(tag) > 0 ? live->Time(tag) : TDateTime(ServerTime);
+        message.StartTime = live->Time(tag) > 0 && !anew ? live->Time(tag) : TDateTime(ServerTime);
         message.FBNumber = info.FB;
         message.FieldIndex = info.Field;
         message.Value = live->Value(tag);
         message.FBName = fb->DisplayName();
         message.AgrName = owner->DisplayName();
-        message.Level = fb->AlarmLevel(info.Field);
+        message.Level = told[size_t(tag)].Level = fb->AlarmLevel(info.Field);
+        message.Value.Raw ? void(standing.insert(tag)) : void(standing.erase(tag));
         if (message.Level <= 7 && options.MsgShowMask >> message.Level & 1)
             message.Text = fb->FieldValueText(info.Field);
         const std::scoped_lock guard(lock);

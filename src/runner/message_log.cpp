@@ -6,7 +6,8 @@ namespace {
 
 // In a changed project the number of a source may belong to another block or field, so the words count too.
 bool SaySame(const TMessInfo& a, const TMessInfo& b) {
-    return a.Value == b.Value && a.Text == b.Text && a.FBName == b.FBName && a.AgrName == b.AgrName;
+    return a.Value == b.Value && a.Level == b.Level && a.Text == b.Text && a.FBName == b.FBName &&
+           a.AgrName == b.AgrName;
 }
 
 bool IsDone(const TMessInfo& m) {

@@ -95,6 +95,8 @@ quint32 TCalc::Run(std::span<const TTarget> params) {
         if (!running->Calls) return RunProgram(*running, params);
         const std::shared_ptr<const TLinkedCode> code = running;  // a procedure may link this calculator anew
         return RunProgram(*code, params);
+    } catch (const EStUnknown&) {
+        throw;
     } catch (const ERunaway&) {
         State = runState = 0;
         RanAway = true;

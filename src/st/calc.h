@@ -50,7 +50,8 @@ public:
     // The parameters are in place: makes the code ready to run. A failure is shown and switches the calculator off.
     void Link();
     // One run with these parameters; nothing while the calculator is off. A fault switches it off until it is compiled
-    // again and goes on to the caller. Returns EAX, the value of an operator list.
+    // again and goes on to the caller. Returns EAX, the value of an operator list. A parameter without its value ends
+    // the run with EStUnknown when the program comes to read it.
     quint32 Run(std::span<const TTarget> params);
     quint32 Exec() { return Run(Params); }
 

@@ -66,6 +66,10 @@ class EStFault : public EError {
 class ERunaway : public EStFault {
     using EStFault::EStFault;
 };
+// The program would read a parameter that has lost its value: this node does not know it. It stays switched on.
+class EStUnknown : public EStFault {
+    using EStFault::EStFault;
+};
 
 // Programs have seven bits for a slot. The first 98 are known to the controllers, and all but one are taken.
 constexpr int StFirstNewSlot = 98, StSlotCount = 128;

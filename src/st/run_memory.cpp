@@ -18,6 +18,10 @@ constexpr int MaxText = 0xFFFF;
     throw EStFault(u"Обращение за пределы данных калькулятора"_s);
 }
 
+void CheckKnown(const TTarget& cell) {
+    if (!cell.Value && cell.Storage != fdtUnknown) throw EStUnknown(u"Значение неизвестно"_s);
+}
+
 // The elements of a vector block as compiled code counts them: texts and blocks are seen as 32-bit handles.
 struct TElements {
     explicit TElements(TFB* fb) {
@@ -139,6 +143,7 @@ quint32 TRunMemory::ReadSlow(quint32 address, quint32 size) {
         const TTarget& cell = cells[p];
         if (cell.Storage == fdtUnknown && cell.FB && offset == ElementsOffset && size == 4)
             return StAddress(wnCellElems + p);
+        CheckKnown(cell);
         if (!cell.Value) OutsideFault();
         if (cell.Storage == fdtStr && offset == 0 && size == 4) return Keep(*static_cast<QString*>(cell.Value));
         if (cell.Storage == fdtFB && offset == 0 && size == 4) return ObjectAddress(cell);
@@ -262,7 +267,7 @@ quint32 TRunMemory::OpenText(quint32 variable) {
 TTarget TRunMemory::CellAt(quint32 address) {
     if (address == 0) return {};
     const quint32 window = address >> WindowBits, offset = address & WindowMask;
-    if (const quint32 p = window - wnCells; p < cells.size() && offset == 0) return cells[p];
+    if (const quint32 p = window - wnCells; p < cells.size() && offset == 0) return CheckKnown(cells[p]), cells[p];
     if (window >= wnObjects) {
         const quint32 object = address - StAddress(wnObjects);
         if (object % ObjectStep != 0 || object / ObjectStep >= Handles().Objects.size()) OutsideFault();

@@ -309,6 +309,17 @@ TEST(ProjectCheck, TheAnalogPointsOfTheDemoPass) {
     });
 }
 
+TEST(ProjectCheck, ATransferThatWasNeverServedHasNoTimeToJudge) {
+    RegisterBlocks();
+    TProject project;
+    const TProjectScope bound(&project);
+    LoadPlantText(project,
+                  u"controller K1\n aggregate A\n  One : PMotor\n  Two : PMotor\n"
+                  u"  Pair : PABP\n   .TCircle = 400000\n   >LU1 = A.One\n   >LU2 = A.Two"_s.split(u'\n'),
+                  QString());
+    EXPECT_EQ(project.FindFBByPath(u"K1.A.Pair")->CheckConfig(), QString());
+}
+
 TEST(ProjectCheck, TheFormShowsWhatItFinds) {
     TFormStand stand(nrServer, "controller K1\n  aggregate A\n    Latch : PSetD\n");
     QString shown;

@@ -1,8 +1,10 @@
 // What holds for the form of every type, those that are added later included.
+#include <QPlainTextEdit>
 #include <QScreen>
 #include <QScrollArea>
 
 #include "base/log.h"
+#include "blocks/drives/control_unit.h"
 #include "engine/catalogue.h"
 #include "engine/field_vector.h"
 #include "engine/naming.h"
@@ -12,7 +14,8 @@
 
 namespace {
 
-// Every float gets more digits than any form shows, and a motor a grafted tuning.
+// Every float gets more digits than any form shows, and a motor a grafted tuning and a constant in the place of an
+// input.
 QByteArray ImageOfEverything() {
     RegisterBlocks();
     TProject project;
@@ -28,7 +31,10 @@ QByteArray ImageOfEverything() {
         // Its own program names a link, and a form rightly refuses one that does not compile.
         if (fb.Key() == FindFBRegistrationByName(u"PASCV")->Key) fb.GetCalc()->Text.clear();
     });
-    dynamic_cast<TFBVect&>(*filter).AddElement(*motor, motor->FieldNumberByName(u"SSF"));
+    const int runs = motor->FieldNumberByName(u"SSF"), ready = dynamic_cast<TUlu&>(*motor).ReadyRef();
+    dynamic_cast<TFBVect&>(*filter).AddElement(*motor, runs);
+    motor->Refs[size_t(ready - 1)] = motor->AddrAs({}, runs);
+    motor->SetRefTrustMode(ready, tmTrue);
     return project.Save();
 }
 
@@ -59,6 +65,41 @@ void ShowEveryPage(TFormStand& stand) {
             << "the window opens too small for " << stand.Tabs().tabText(i).toStdString();
         ReadEveryCell(*stand.Tabs().currentWidget());
     }
+}
+
+// All that can be read on the page.
+QStringList TextsOf(const QWidget& page) {
+    QStringList texts;
+    const auto add = [&](const auto& widgets, auto textOf) {
+        for (const auto* w : widgets)
+            if (w->isVisibleTo(&page)) texts << textOf(*w);
+    };
+    add(page.findChildren<QLabel*>(), [](const QLabel& w) { return w.text(); });
+    add(page.findChildren<QLineEdit*>(), [](const QLineEdit& w) { return w.text(); });
+    add(page.findChildren<QComboBox*>(), [](const QComboBox& w) { return w.currentText(); });
+    add(page.findChildren<QPlainTextEdit*>(), [](const QPlainTextEdit& w) { return w.toPlainText(); });
+    add(page.findChildren<QCheckBox*>(), [](const QCheckBox& w) { return w.text() + QString::number(w.checkState()); });
+    for (const TTabListGrid* grid : page.findChildren<TTabListGrid*>())
+        for (const TColumnData* column : grid->ShownColumns())
+            for (const int item : grid->Items.VisibleItems()) texts << column->GetDisplayText(item, {});
+    return texts;
+}
+
+// In this program's memory every field that the plant has not told gets another value, and constants change places, of
+// which no server tells. Two fields may not: they only say how others are written.
+void ChangeWhatIsNotKnown(TProject& project) {
+    project.ForEachFB([](TFB& fb) {
+        for (int ref = 1; ref <= std::min(fb.RefCount(), 16); ++ref)
+            if (const int mode = fb.RefTrustMode(ref); mode == tmFalse || mode == tmTrue)
+                fb.SetRefTrustMode(ref, mode == tmTrue ? tmFalse : tmTrue);
+        for (int n = 1; n <= fb.OwnFieldCount; ++n) {
+            TFieldValue value = fb.FieldValue(n);
+            if (value.Kind == fdtUnknown || value.Kind == fdtStr || fb.KnowsField(n)) continue;
+            if (fb.FieldName(n) == u"TOL" || fb.FieldName(n) == u"FBMode") continue;
+            value.Raw ^= value.Kind == fdtFloat ? 1u << 23 : 1u;
+            value.Write(fb.FieldAddr(n));
+        }
+    });
 }
 
 class EveryForm : public testing::TestWithParam<TNodeRole> {};
@@ -100,3 +141,31 @@ TEST_P(EveryForm, OpensAndAnApplyWithoutAnEditDoesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(AtRole, EveryForm, testing::Values(nrRunner, nrServer, nrClient));
+
+// A master may tell only some of its values.
+TEST(EveryForm, ShowsAWorkstationOnlyWhatThePlantHasTold) {
+    const TLogScope quietLog([](const QString&, quint8) {});
+    const TMutedMessages quiet;
+    TFormStand stand(nrClient, ImageOfEverything(), u"Motor.QXP"_s);
+    stand.SetLevel(smSimulate);
+    const auto locked = stand.Access->Lock();  // nothing new comes meanwhile
+    std::vector<TFB*> blocks;
+    stand.Project().ForEachFB([&](TFB& fb) { blocks.push_back(&fb); });
+    for (const int told : {0, 1}) {
+        stand.Project().FieldHasCome = [told](const TFB&, int n) { return n % 2 == told; };
+        for (TFB* fb : blocks) {
+            SCOPED_TRACE(FBTypeText(fb->Key()).toStdString());
+            stand.Form = CreateDetailForm(stand.Access, *fb);
+            for (int i = 0; stand.Form && i < stand.Tabs().count(); ++i) {
+                if (!stand.Tabs().isTabVisible(i)) continue;
+                stand.Tabs().setCurrentIndex(i);
+                stand.Form->Tick();
+                const QStringList before = TextsOf(*stand.Tabs().currentWidget());
+                ChangeWhatIsNotKnown(stand.Project());
+                stand.Form->Tick();
+                EXPECT_EQ(TextsOf(*stand.Tabs().currentWidget()).join(u'|'), before.join(u'|'));
+            }
+            stand.Form.reset();
+        }
+    }
+}

@@ -274,6 +274,19 @@ TEST_F(Families, ASimulatorTakesOnlyDigitsThatFitAWord) {
     EXPECT_EQ(drive.MaxTemp, 65535);
 }
 
+TEST_F(Families, AStrayKeyOnAClosedListOrdersNothing) {
+    stand.SetLevel(smSimulate);
+    Open<TIvcI>(u"Spare"_s);
+    auto& mode = stand.Control<QComboBox>(u"S0Mode"_s);
+    const QString before = stand.Text(u"K1.Gas.Spare"_s, u"S0Mode"_s);
+    for (const int key : {0, int(Qt::Key_End), int(Qt::Key_PageDown)}) {
+        QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier,
+                        key ? QString() : mode.itemText(mode.count() - 1).left(1));
+        QApplication::sendEvent(&mode, &press);
+        EXPECT_EQ(stand.Text(u"K1.Gas.Spare"_s, u"S0Mode"_s), before) << key;
+    }
+}
+
 TEST_F(Families, ADoubleClickLaysAStoneOrTakesItAway) {
     stand.SetLevel(smSimulate);
     auto& drive = Open<TIvcI>(u"Spare"_s);

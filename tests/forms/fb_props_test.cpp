@@ -25,8 +25,9 @@ controller K1
       >RS = Mill.Relay.On
       .CTm = 800
     Pid : PPID
+    Basin : PAgitatorSilo
 )";
-const QString m1 = u"K1.Mill.M1"_s, relay = u"K1.Mill.Relay"_s;
+const QString m1 = u"K1.Mill.M1"_s, relay = u"K1.Mill.Relay"_s, basin = u"K1.Mill.Basin"_s;
 
 class Apply : public testing::TestWithParam<TNodeRole> {
 protected:
@@ -96,6 +97,50 @@ TEST_P(Apply, WritesWhatWasEditedAndLeavesTheRest) {
     EXPECT_EQ(stand.Text(m1, u"CTm"_s), u"650"_s);
     EXPECT_EQ(stand.Form->result(), QDialog::Accepted);
     EXPECT_EQ(stand.TakeTold(), QString());
+}
+
+TEST_P(Apply, ARowFollowsThePlantUntilSomebodyTypesAndThatIsSent) {
+    stand.Open(m1);
+    stand.GoTo(u"Настройки"_s);
+    const QLineEdit& time = stand.Control<QLineEdit>(u"CTm"_s);
+    WriteBeside(u"CTm"_s, 650);
+    EXPECT_TRUE(Until([&] { return stand.Form->Tick(), time.text() == u"650"; }));
+    stand.Type(u"CTm"_s, u"800"_s);  // as it was when the form opened ...
+    stand.Apply();
+    EXPECT_TRUE(Becomes(m1, u"CTm"_s, u"800"_s));
+    stand.Type(u"CTm"_s, u"800"_s);  // ... and as it is
+    WriteBeside(u"CTm"_s, 650);
+    ASSERT_TRUE(Becomes(m1, u"CTm"_s, u"650"_s));
+    stand.Form->Tick();
+    EXPECT_EQ(time.text(), u"800"_s);
+    stand.Apply();
+    EXPECT_TRUE(Becomes(m1, u"CTm"_s, u"800"_s));
+}
+
+TEST_P(Apply, TheListOfFieldsShowsWhatThePlantMadeOfAnEdit) {
+    const TSteppedClock clock;
+    stand.Open(basin);
+    const auto cell = [&](const QString& row) {
+        TTabListGrid& grid = *stand.GoTo(u"Настройки"_s).findChild<TTabListGrid*>();
+        for (const int item : grid.Items.VisibleItems())
+            if (grid.Items.Column(0).GetDisplayText(item, {}) == row)
+                return std::pair(grid.FindColumn(u"Value")->GetDisplayText(item, {}),
+                                 grid.FindColumn(u"Value")->CanEdit(item));
+        return std::pair(QString(), false);
+    };
+    stand.TypeCell(u"Настройки"_s, u"MaxX"_s, u"Value", u"0.5"_s);
+    stand.Apply();
+    EXPECT_EQ(cell(u"MaxX"_s).first, u"0.500"_s);  // at once, though a workstation is told a moment later
+    EXPECT_TRUE(Becomes(basin, u"MaxX"_s, u"0.5"_s));
+    stand.TypeCell(u"Настройки"_s, u"MaxX"_s, u"Value", u"50"_s);  // a share is 1 at most
+    stand.Apply();
+    EXPECT_TRUE(Becomes(basin, u"MaxX"_s, u"1"_s));
+    EXPECT_EQ(cell(u"MaxX"_s).first, u"1.000"_s);
+    stand.TypeCell(u"Настройки"_s, u"MaxX"_s, u"Value", u"50"_s);  // of which no server tells anything new
+    stand.Apply();
+    TSteppedClock::Tick += 300;
+    EXPECT_EQ(cell(u"MaxX"_s).first, u"1.000"_s);
+    EXPECT_EQ(cell(u"Command"_s).second, GetParam() == nrRunner) << "an apply gives no command";
 }
 
 TEST_P(Apply, TakesGraftedFieldsLikeOwnOnes) {

@@ -129,7 +129,7 @@ TEST(MonitorList, IsEditedInTheTable) {
     EXPECT_EQ(table.Monitor.RefCount() + table.Grid->ItemCount(), 0);
 }
 
-TEST(MonitorList, TakesRowsFromTheClipboard) {
+TEST(MonitorList, TakesNamesFromTheClipboardAndOrdersNothing) {
     TMonitorStand stand(nrServer);
     auto& table = stand.Show<TGUIMonitorForm>(u"Table"_s);
     table.Grid->CopyVisibleRows();
@@ -139,8 +139,7 @@ TEST(MonitorList, TakesRowsFromTheClipboard) {
     QApplication::clipboard()->setText(u"Имя\tЗначение\nK2.B.Far.Hot\tTrue\nData.Speed\t40\n"_s);
     table.Grid->PasteRows();
     EXPECT_EQ(CellsOf(*table.Grid, 1, 1), u"Data.Speed|Data.Level|K2.B.Far.Hot"_s);
-    EXPECT_EQ(stand.Text(u"K1.A.Data"_s, u"Speed"_s), u"40"_s);
-    EXPECT_EQ(stand.Text(u"K2.B.Far"_s, u"Hot"_s).left(11), u"ОТСУТСТВУЕТ"_s);  // an alarm is not edited
+    EXPECT_EQ(stand.Text(u"K1.A.Data"_s, u"Speed"_s), u"0"_s);
     EXPECT_EQ(stand.TakeTold().toStdString(), "");
 }
 
@@ -187,16 +186,15 @@ TEST(MonitorList, TheHistoryFollowsItsColumns) {
 TEST(MonitorLog, HoldsTheLinesAndAFullDiskIsToldOnce) {
     QStringList told;
     const TMessageScope sink([&told](const QString& text) { told << text; });
-    const QTemporaryDir folder;
     const TSteppedClock clock;
     TMonitorStand stand(nrServer);
-    stand.Block<TFBMon>(u"K1.A.Table"_s).LogFileName = folder.filePath(u"table.log"_s);
+    stand.Block<TFBMon>(u"K1.A.Table"_s).LogFileName = u"table.log"_s;
     stand.Block<TFBMon>(u"K1.A.Lines"_s).LogFileName = u"/dev/full"_s;
     for (int cycle = 0; cycle < 3; ++cycle) stand.Cycle->Step();
     TSteppedClock::Tick = 1234;
     stand.Access->Write(stand.Block(u"K1.A.Data"_s), 1, {fdtWord, 7});
     stand.Cycle->Step();
-    EXPECT_EQ(From1251(ReadWholeFile(folder.filePath(u"table.log"_s))),
+    EXPECT_EQ(From1251(ReadWholeFile(QFileInfo(stand.Project().FileName).dir().filePath(u"table.log"_s))),
               u"Time=0.00\r\nA.Data.Speed=0\r\nA.Data.Level=1.50\r\nTime=12.34\r\nA.Data.Speed=7\r\n"_s);
     ASSERT_EQ(told.size(), 1);
     EXPECT_TRUE(told[0].startsWith(u"В мониторе K1.A.Lines при открытии (Flush) файла /dev/full произошла ошибка 28"));

@@ -95,6 +95,29 @@ TEST_F(ListView, TabAndArrowsStoreAndGoOn) {
     EXPECT_EQ(grid.CurrentRow(), 4);
 }
 
+TEST_F(ListView, AnOrderIsGivenByEnterAlone) {
+    Show(5);
+    grid.Items.Column(0).Options |= coKeyColumn;
+    grid.Items.Column(2).Options |= coOrder;
+    const std::function<void()> slips[] = {
+        [&] { Press(grid.focusWidget(), Qt::Key_Tab); }, [&] { Press(grid.focusWidget(), Qt::Key_Down); },
+        [&] { Press(grid.focusWidget(), Qt::Key_PageDown); }, [&] { grid.setFocus(); }, [&] { grid.DeleteRows(); }};
+    for (size_t i = 0; i < std::size(slips); ++i) {
+        grid.GotoCell(1, 2);
+        Keys(u"7"_s);
+        slips[i]();
+        grid.CloseEditor(true);
+        EXPECT_EQ(data[1].Value, 2.5) << i;
+    }
+    grid.CopyVisibleRows();
+    grid.GotoCell(1, 2);
+    Keys(u"7\n"_s);
+    EXPECT_EQ(data[1].Value, 7);
+    EXPECT_FALSE(grid.UndoStorage.CanUndo());
+    grid.PasteRows();
+    EXPECT_EQ(data[1].Value, 7);
+}
+
 TEST_F(ListView, UndoBringsBackTheValueAndNeedsTheRight) {
     Show(3);
     TColumnData& value = grid.Items.Column(2);

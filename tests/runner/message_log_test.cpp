@@ -22,7 +22,7 @@ struct TPlainList {
         bool known = false;
         for (TMessInfo& e : Shown) {
             if (e.FBNumber != m.FBNumber || e.FieldIndex != m.FieldIndex) continue;
-            const bool same = e.Value == m.Value;
+            const bool same = e.Value == m.Value && e.Level == m.Level;
             known = same && (e.Active() || !m.Active());
             if (e.Active() && !same) e.EndTime = m.StartTime;
         }

@@ -9,6 +9,7 @@
 #include "base/scoped.h"
 #include "engine/naming.h"
 #include "engine/project.h"
+#include "st/procedures.h"
 
 namespace {
 
@@ -133,8 +134,27 @@ void TFBAlm::Ask(int index, quint8 value, TPurpose purpose, const QString& text,
     OldLevel = NewLevel = level;
 }
 
-void TFBAlm::RunModifier() {
-    if (Calc.State == stFB) RunProgram(u"TFBAlm. Калькулятор отключен до перекомпиляции.");
+bool TFBAlm::RunModifier() {
+    if (Calc.State != stFB) return true;
+    std::vector<TTarget> known = Calc.Params;
+    for (int n = 1; n < int(known.size()); ++n)
+        if (TTarget& t = known[size_t(n)]; Needs(n, t) && !t.FB->KnowsField(t.Info->Number)) t.Value = nullptr;
+    bool hasAll = true;
+    Guarded(u"TFBAlm. Калькулятор отключен до перекомпиляции.", this, [&] {
+        try {
+            Calc.Run(known);
+        } catch (const EStUnknown&) {
+            hasAll = false;
+        }
+    });
+    return hasAll;
+}
+
+// Not the alarm that is asked for, nor what the program itself makes.
+bool TFBAlm::Needs(int param, const TTarget& t) const {
+    const TProjectState& state = ProjectState();
+    return t.FB && t.Info && t.FB->GlobalId() != GlobalId() && param != FixedRefs() + Index &&
+           !Calc.ParamKinds[size_t(param)] && t.Value != &state.ConstantTrue && t.Value != &state.ConstantFalse;
 }
 
 QString TFBAlm::TextFor(int index, quint8 value, const QString& text, TPurpose purpose) {
@@ -144,8 +164,7 @@ QString TFBAlm::TextFor(int index, quint8 value, const QString& text, TPurpose p
         NewText = ident ? StrVect->FieldName(value) : *named;
     else if (StrVect && value == 0)
         NewText = ident ? DefValName : DefaultText;
-    RunModifier();
-    return NewText;
+    return RunModifier() ? NewText : text;
 }
 
 quint8 TFBAlm::LevelFor(int index, quint8 value, quint8 level) {
@@ -154,8 +173,23 @@ quint8 TFBAlm::LevelFor(int index, quint8 value, quint8 level) {
         NewLevel = *other;
     else if (LevVect && value == 0)
         NewLevel = 1;
-    RunModifier();
-    return NewLevel;
+    return RunModifier() ? NewLevel : level;
+}
+
+QString TFBAlm::CheckConfig() {
+    QString text = TFBCalc::CheckConfig();
+    for (int n = ChildCount() + 1; n <= RefCount(); ++n) {
+        const TTarget t = RefTarget(n);
+        if (!Needs(n, t)) continue;
+        const int field = t.Info->Number;
+        const bool isStored = HasProperty(t.Info->DataType, dpDesignOnly) && HasProperty(t.Info->DataType, dpStoredSU);
+        if (!isStored && !t.FB->FieldArchiveFlag(field) && !t.FB->FieldTransferFlag(field))
+            AddLine(text,
+                    Format(u"В %s программа читает %s, а это поле не передаётся на ВУ. Аларм остаётся там при своём "
+                           u"тексте и уровне.",
+                           DescribeFB(this), Device()->RefToText(RefAt(n))));
+    }
+    return text;
 }
 
 // @watch PATH: one more field whose texts and levels it changes.

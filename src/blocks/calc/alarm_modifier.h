@@ -5,7 +5,8 @@
 #include "engine/param_vector.h"
 
 // Changes what people see of the fields that it watches: texts and levels by the value of the alarm, from two vectors,
-// and then whatever its program makes of them.
+// and then whatever its program makes of them. Every node asks it by itself, a workstation and the archive's project
+// among them. Where the program would read what that node does not know, the alarm stays as it is.
 class TFBAlm final : public TFBType<TFBAlm, TFBCalc> {
 public:
     enum TPurpose : quint8 { puText, puLevel, puIdent };
@@ -30,13 +31,15 @@ public:
     void Start() override;
     void Serve() override;
     void Define(const QString& what, const QString& text) override;
+    QString CheckConfig() override;
 
     QString TextFor(int index, quint8 value, const QString& text, TPurpose purpose);
     quint8 LevelFor(int index, quint8 value, quint8 level);
 
 private:
     void Ask(int index, quint8 value, TPurpose purpose, const QString& text, quint8 level);
-    void RunModifier();
+    bool RunModifier();                             // False: it needs what this node does not know
+    bool Needs(int param, const TTarget& t) const;  // a value of the running plant
     void Watch(bool on);
 
     int watched = 0;

@@ -3,6 +3,7 @@
 #include "base/arithmetic.h"
 #include "base/format.h"
 #include "engine/naming.h"
+#include "engine/original.h"
 
 namespace {
 
@@ -261,8 +262,8 @@ QString TABP::CheckConfig() {
         AddLine(text, Format(u"У %s %% работы приоритетного УЛУ должен быть от 50 до 99, а не %d", name, PriPrcnt));
     if (TCircle < 360000)
         AddLine(text, Format(u"У %s период регулярной работы обоих УЛУ должен быть НЕ меньше часа", name));
-    if (LU1 && LU2) {
-        // The cycle itself keeps CTm at the sum of the two; only another value can be too short.
+    if (LU1 && LU2 && OriginalOf(*this).Ok) {
+        // The cycle itself keeps CTm at the sum of the two, from the first one on; only another value can be too short.
         const qint64 units = qint64(LU1->CTm) + LU2->CTm;
         if (CTm != units && CTm <= units + RegTime)
             AddLine(text, Format(u"У %s контрольное время переключения обоих УЛУ (%d) должно больше суммарного времени "

@@ -15,8 +15,11 @@ namespace {
 
 constexpr int watchNameLength = 30, shownStringLength = 10, lowerLevelNameLimit = 80;
 
-QString ExpandedLogName(const QString& name) {
-    return ResolvePath(name, DataFolders().value(0, QDir::currentPath()));
+// Beside the project, as all that the server writes.
+QString ExpandedLogName(const TFBMon& monitor) {
+    const QString& project = monitor.Project()->FileName;
+    return ResolvePath(monitor.LogFileName,
+                       project.isEmpty() ? QDir::currentPath() : QFileInfo(project).absolutePath());
 }
 
 }  // namespace
@@ -114,7 +117,7 @@ void TFBMon::Serve() {
 void TFBMon::FirstRun() {
     if (ShowAllAtStart) ShowAllNow = true;
     if (!LogFileName.isEmpty() && !log && NodeRole() != nrClient) {  // the log is the server's
-        log = std::fopen(QFile::encodeName(ExpandedLogName(LogFileName)).constData(), "we");
+        log = std::fopen(QFile::encodeName(ExpandedLogName(*this)).constData(), "we");
         CheckIO(u"Rewrite", log);
     }
     TimeBase.Start();
@@ -189,7 +192,7 @@ void TFBMon::CheckIO(QStringView operation, bool succeeded) {
     const int error = errno;
     if (log) std::fclose(std::exchange(log, nullptr));
     ShowEngineMessage(Format(u"В мониторе %s при открытии (%s) файла %s произошла ошибка %d  -  %s",
-                             Project()->GetFullFBName(this), operation, ExpandedLogName(LogFileName), error,
+                             Project()->GetFullFBName(this), operation, ExpandedLogName(*this), error,
                              qt_error_string(error)));
 }
 
@@ -228,7 +231,7 @@ QString TFBMon::CheckLogClashes(const QString& lowerName) {
         if (!other || other->GlobalId() == GlobalId()) return;
         const QString name = Device()->FBName(this), otherName = other->Device()->FBName(other);
         if (!HasFlag(fbLowerOnly) && !other->HasFlag(fbLowerOnly) && !LogFileName.isEmpty() &&
-            SameText(ExpandedLogName(LogFileName), ExpandedLogName(other->LogFileName)))
+            SameText(ExpandedLogName(*this), ExpandedLogName(*other)))
             AddLine(text, Format(u"В %s на CУ поле LogFileName (%s) совпадает с %s.", name, LogFileName, otherName));
         else if (!lowerName.isEmpty() && other->Device() == Device() && !FBOnlyOnUpperLevel(other) &&
                  SameText(lowerName, other->LowerLevelLogName()))

@@ -21,7 +21,9 @@ void TFbSequenceProp::Build() {
 
     TPropsPage& page = Page(pgCommon);
     page.ShownIf = {};
-    page.Add(list, true).OnLoad([this] { Rebuild(); }).EnabledIf([this] { return MayReorder(); });
+    page.Add(list, true).EnabledIf([this] { return MayReorder(); }).OnRefresh([this] {
+        if (QGuiApplication::mouseButtons() == Qt::NoButton) Rebuild();  // else a row may be under way
+    });
     page.Add(NewKeysHint(u"Участника можно перетащить мышью или сдвинуть клавишами Ctrl+↑ и Ctrl+↓."_s));
 }
 
@@ -38,15 +40,20 @@ void TFbSequenceProp::Rebuild() {
     std::multimap<quint32, int> byPlace;  // equal places keep the order of the participants
     for (int n = 1; n <= int(TFBSequence::Participants); ++n)
         if (value(u"IsPart", n).Raw) byPlace.emplace(value(u"QueNo", n).Raw, n);
-
-    const int current = list->currentRow();
-    list->clear();
+    std::vector<TRow> now;
     for (const auto& [place, n] : byPlace) {
         const QString name = value(u"MemberName", n).Text;
-        auto* item = new QListWidgetItem(name.trimmed().isEmpty() ? Format(u"<Участник %d>", n) : name, list);
-        item->setData(Qt::UserRole, ParticipantField(u"QueNo", n));
+        now.push_back({name.trimmed().isEmpty() ? Format(u"<Участник %d>", n) : name, ParticipantField(u"QueNo", n)});
     }
-    list->setCurrentRow(current);
+    if (std::exchange(rows, now) == now) return;
+
+    const QVariant current = list->currentItem() ? list->currentItem()->data(Qt::UserRole) : QVariant();
+    list->clear();
+    for (const auto& [name, field] : rows) {
+        auto* item = new QListWidgetItem(name, list);
+        item->setData(Qt::UserRole, field);
+        if (field == current) list->setCurrentItem(item);
+    }
 }
 
 void TFbSequenceProp::Renumber() {

@@ -15,4 +15,6 @@ class TFbSequenceProp final : public TFbProps {
     void MoveCurrent(int by);
 
     QListWidget* list = nullptr;  // an item holds the number of its participant's field QueNo
+    using TRow = std::pair<QString, int>;
+    std::vector<TRow> rows;  // the names and those fields, as they were last filled in
 };

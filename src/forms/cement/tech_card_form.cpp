@@ -63,7 +63,12 @@ void TTechCardProps::Build() {
     AddValueColumn();
     grid->SetItemCount(count);
     grid->GotoCell(0, 1);
-    Page(pgTunings).Add(grid, true).OnLoad([this] { grid->RefreshVisible(); });
+    Page(pgTunings).Add(grid, true).OnRefresh([this, seen = std::vector<TCellData>()]() mutable {
+        std::vector<TCellData> now;
+        for (int item = 0; item < grid->ItemCount(); ++item)
+            now.push_back(grid->FindColumn(u"Value")->GetCellData(item));
+        if (std::exchange(seen, now) != now) grid->RefreshVisible();
+    });
 }
 
 void TTechCardProps::AddValueColumn() {

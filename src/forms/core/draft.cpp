@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr quint32 longestWayBack = 300;  // ticks
+
 [[noreturn]] void RefuseLink(const TFB& fb, int n) {
     throw EError(Format(u"Нет прав на изменение ссылки %s.", GetRefName(fb, n)));
 }
@@ -32,12 +34,11 @@ void TFBDraft::Reload() {
     for (int n = 1; n <= FB.OwnFieldCount; ++n) {
         const void *mine = edit->FieldAddr(n), *before = orig->FieldAddr(n);
         held[size_t(n)] = mine && before && mine != before && mine != FB.FieldAddr(n);
-        TakeLive(n);
     }
-    outside.clear();
-    taken.clear();
+    edits.clear();
     forced.clear();
     relinked.clear();
+    Refresh();
 }
 
 bool TFBDraft::Holds(int n) const {
@@ -46,41 +47,50 @@ bool TFBDraft::Holds(int n) const {
     return held[size_t(n)] && edit->FieldStorageKind(n) == kind && orig->FieldStorageKind(n) == kind;
 }
 
+void TFBDraft::Refresh() {
+    if (!edit) return;
+    for (int n = 1; n < int(held.size()); ++n) {
+        const TFieldValue live = FB.FieldValue(n);
+        if (live.Kind == fdtUnknown || !Holds(n)) continue;
+        live.Write(orig->FieldAddr(n));
+        (IsEdited(n) ? edits.at(n) : live).Write(edit->FieldAddr(n));
+    }
+    for (int n = 1; RefsComparable() && n <= FB.RefCount(); ++n) {
+        TFBAddr &mine = edit->Refs[size_t(n - 1)], &before = orig->Refs[size_t(n - 1)];
+        if (mine == before) mine = FB.RefAt(n);
+        before = FB.RefAt(n);
+    }
+}
+
 TFieldValue TFBDraft::Value(int n) const {
-    if (Holds(n)) return edit->FieldValue(n);
-    for (const auto* values : {&outside, &taken})
-        if (const auto it = values->find(n); it != values->end()) return it->second;
-    return FB.FieldValue(n);
+    if (const auto it = edits.find(n); it != edits.end()) return it->second;
+    const TFieldValue live = FB.FieldValue(n);
+    const auto it = sent.find(n);
+    const bool isUnderway = it != sent.end() && live == it->second.Before && sinceSent.Elapsed() < longestWayBack;
+    return isUnderway ? it->second.Value : live;
 }
 
 void TFBDraft::Store(int n, const TFieldValue& value, bool despiteRefusal) {
     if (!edit) return access.Write(FB, n, value);
     Assert(value.Kind == FB.FieldStorageKind(n));
     if (const QString why = value.WhyUnwritable(); !why.isEmpty()) throw ERangeError(why);
+    if (IsCommand(n)) return;
     if (despiteRefusal) forced.insert(n);
-    if (Holds(n)) return value.Write(edit->FieldAddr(n));
-    outside.erase(n);
-    if (value != Value(n)) outside[n] = value;
+    edits[n] = value;
 }
 
-bool TFBDraft::IsEdited(int n) const {
-    return Holds(n) ? edit->FieldValue(n) != orig->FieldValue(n) : outside.contains(n);
+void TFBDraft::Write(int n, const TFieldValue& value) {
+    const TFieldValue before = FB.FieldValue(n);
+    access.Write(FB, n, value);
+    edits.erase(n);
+    if (!access.Server()) return;
+    sent[n] = {value, before};
+    sinceSent.Start();
 }
 
-void TFBDraft::TakeLive(int n) {
-    outside.erase(n);
-    taken.erase(n);
-    if (const TFieldValue value = FB.FieldValue(n); value.Kind != fdtUnknown && Holds(n))
-        for (TFB* copy : {edit.get(), orig.get()}) value.Write(copy->FieldAddr(n));
-}
-
-// An apply never gives a command.
-std::map<int, TFieldValue> TFBDraft::Edits() const {
-    std::map<int, TFieldValue> edits = outside;
-    for (int n = 1; n < int(held.size()); ++n)
-        if (IsEdited(n)) edits[n] = Value(n);
-    if (const TFieldInfo* command = FB.CommandFieldInfo()) edits.erase(command->Number);
-    return edits;
+bool TFBDraft::IsCommand(int n) const {
+    const TFieldInfo* command = FB.CommandFieldInfo();
+    return edit && command && command->Number == n;
 }
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -115,7 +125,7 @@ bool TFBDraft::RefsComparable() const {
 // ── The apply ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TFBDraft::CheckEdits() const {
-    for (const auto& [n, value] : Edits())
+    for (const auto& [n, value] : edits)
         if (const QString refusal = FieldRefusal(FB, n);
             !refusal.isEmpty() && !(forced.contains(n) && MayOverrideRefusal(FB)))
             throw EError(refusal);
@@ -125,7 +135,7 @@ void TFBDraft::CheckEdits() const {
 
 void TFBDraft::WriteChanges() {
     if (!edit) return;
-    for (const auto& [n, value] : Edits()) access.Write(FB, n, value);
+    for (const auto& [n, value] : edits) access.Write(FB, n, value);
     if (RefsComparable()) WriteChangedRefs();
 }
 
@@ -150,38 +160,31 @@ void TFBDraft::WriteChangedRefs() {
 
 void TFBDraft::Send(bool save, TWriteReply reply) {
     access.CheckNotLost();
+    Refresh();
     RepeatUnconfirmed();
-    access.Server()->ApplyFBChanges(save, FB, *edit, *orig, std::move(reply), outside);
+    std::map<int, TFieldValue> further;  // the edits by which the copies do not differ
+    for (const auto& [n, value] : edits) {
+        const TFieldValue before = FB.FieldValue(n);
+        if (!Holds(n) || value == before) further[n] = value;
+        sent[n] = {value, before};
+    }
+    access.Server()->ApplyFBChanges(save, FB, *edit, *orig, std::move(reply), further);
 }
 
 void TFBDraft::RepeatUnconfirmed() {
-    for (const auto& [n, sent] : unconfirmed) {
-        if (IsEdited(n)) continue;
-        if (Holds(n))
-            sent.Write(orig->FieldAddr(n));
-        else
-            outside[n] = Value(n);
-    }
-    for (const auto& [n, sent] : unconfirmedRefs)
-        if (RefsComparable() && edit->RefAt(n) == orig->RefAt(n)) orig->Refs[size_t(n - 1)] = sent;
+    for (const auto& [n, target] : unconfirmedRefs)
+        if (RefsComparable() && edit->RefAt(n) == orig->RefAt(n)) orig->Refs[size_t(n - 1)] = target;
 }
 
 void TFBDraft::NotConfirmed() {
-    for (const auto& [n, value] : Edits()) unconfirmed[n] = value;
     for (int n = 1; RefsComparable() && n <= FB.RefCount(); ++n)
         if (edit->RefAt(n) != orig->RefAt(n)) unconfirmedRefs[n] = edit->RefAt(n);
 }
 
-// The block is no guide here: the new values come back from the server a moment later.
 void TFBDraft::Sent() {
-    for (const auto& [n, value] : Edits())
-        if (Holds(n))
-            value.Write(orig->FieldAddr(n));
-        else
-            taken[n] = value;
-    outside.clear();
+    sinceSent.Start();
+    edits.clear();
     relinked.clear();
-    unconfirmed.clear();
     unconfirmedRefs.clear();
     orig->Refs = edit->Refs;
 }

@@ -1,6 +1,6 @@
-// What a form has edited and not yet applied: a working copy of the block, and the snapshot that tells the edits from
-// what was there. Where the program runs the project alone (nrRunner) both are the block itself, and an edit takes
-// effect when it is stored. Whoever calls holds the project's lock.
+// What a form has edited and not yet applied. All else is the plant's: a working copy follows the block in what nobody
+// has edited, and a snapshot of the block tells its edits. Where the program runs the project alone (nrRunner) both are
+// the block itself, and an edit takes effect when it is stored. Whoever calls holds the project's lock.
 #pragma once
 
 #include <map>
@@ -18,10 +18,12 @@ public:
 
     // Fields go through these, never through the copy's memory or SetFieldValue: a copy lacks the grafted fields, and
     // some of its own stand for values of the running plant.
-    TFieldValue Value(int n) const;
+    TFieldValue Value(int n) const;  // the edited one, or the plant's
     void Store(int n, const TFieldValue& value, bool despiteRefusal = false);
-    bool IsEdited(int n) const;
-    void TakeLive(int n);  // drops the edit: the copies get the block's present value
+    void Write(int n, const TFieldValue& value);  // at once, without the apply; drops the edit
+    bool IsEdited(int n) const { return edits.contains(n); }
+    bool IsCommand(int n) const;  // which no apply gives, so it takes no edit
+    void Refresh();               // the copy takes over what has changed in the plant
 
     void SetRef(int n, TFBAddr target);
     void Relink(int n, TFBAddr target);  // the same by the rule of the page "Ссылки", now and again at the apply
@@ -39,19 +41,24 @@ public:
     void NotConfirmed();  // it has them, but has not answered in time: they stay edits
 
 private:
+    struct TSent {
+        TFieldValue Value, Before;  // what was sent, and what the plant had then
+    };
+
     bool Holds(int n) const;  // the copy has a value of its own for this field
-    std::map<int, TFieldValue> Edits() const;
     bool RefsComparable() const;
     void WriteChangedRefs();
     void RepeatUnconfirmed();
 
     TPlantAccess& access;
     TFBPtr edit, orig;
-    std::vector<bool> held;                     // by field number
-    std::map<int, TFieldValue> outside, taken;  // of the other fields: the edits, and those that the server has taken
-    // What was sent and not confirmed. The plant may have it or not, so the next apply sends these fields and
-    // references even where the edit was taken back.
-    std::map<int, TFieldValue> unconfirmed;
+    std::vector<bool> held;  // by field number
+    std::map<int, TFieldValue> edits;
+    // A workstation shows what it has sent until the plant has answered by the value itself.
+    std::map<int, TSent> sent;
+    TTickTimer sinceSent;
+    // References that were sent and not confirmed. The plant may have them or not, so the next apply sends them even
+    // where the edit was taken back.
     std::map<int, TFBAddr> unconfirmedRefs;
     std::set<int> forced;    // fields stored in spite of a refusal
     std::set<int> relinked;  // references changed by hand; a compiler changes them at any level

@@ -241,6 +241,7 @@ void TFbProps::Tick() {
     if (!active) return;
     const auto locked = Lock();
     UpdatePages();
+    draft->Refresh();
     Refresh();
     if (TPropsPage* current = pages[size_t(tabs->currentIndex())].get(); current != active) return Enter(current);
     active->Refresh();
@@ -272,6 +273,7 @@ void TFbProps::CommitPages(bool checking) {
     StoreTypedCells(*tabs);
     const auto locked = Lock();
     for (const auto& page : pages) page->Store(!checking);
+    draft->Refresh();
 }
 
 bool TFbProps::Check(bool showAlways) {

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int longestWayBack = 300;  // ticks
-
 bool AllHold(const std::vector<TPropsRow::TCondition>& conditions) {
     return std::ranges::all_of(conditions, [](const auto& holds) { return holds(); });
 }
@@ -127,11 +125,6 @@ TEditRow& TEditRow::Direct() {
     return *this;
 }
 
-TEditRow& TEditRow::Follows() {
-    follows = true;
-    return *this;
-}
-
 TEditRow& TEditRow::StoreAlsoIf(TCondition condition) {
     storeAlsoIf = std::move(condition);
     return *this;
@@ -160,28 +153,16 @@ TFieldValue TEditRow::Typed() const {
     }
 }
 
-void TEditRow::Take(const TFieldValue& value) {
-    loaded = value;
-    known = IsKnown();
-    known ? ShowValue(value) : ShowUnknown();
-    touched = unstored = false;
-}
-
 void TEditRow::Load() {
-    seenLive = Draft.FB.FieldValue(Field);
-    Take(direct ? seenLive : Draft.Value(Field));
+    loaded = Draft.Value(Field);
+    known = IsKnown();
+    known ? ShowValue(loaded) : ShowUnknown();
+    touched = unstored = false;
     TPropsRow::Load();
 }
 
 void TEditRow::Refresh() {
-    if (known != IsKnown()) Load();
-    if ((direct || follows) && !touched && !IsBeingEdited())
-        if (const TFieldValue live = Draft.FB.FieldValue(Field);
-            live != seenLive || (underway.Running() && underway.Elapsed() > longestWayBack)) {
-            underway.Reset();
-            Draft.TakeLive(Field);
-            Take(seenLive = live);
-        }
+    if (!touched && !IsBeingEdited() && !ConvertAnew()) Load();
     TPropsRow::Refresh();
 }
 
@@ -194,7 +175,7 @@ void TEditRow::Store(bool applying) {
         } else if (unstored || ConvertAnew()) {
             const TFieldValue value = Typed();
             try {
-                if (value != Draft.Value(Field)) Draft.Store(Field, value);
+                if (unstored || value != Draft.Value(Field)) Draft.Store(Field, value);
             } catch (const ERangeError& e) {
                 Blame(e.Message);
             }
@@ -215,17 +196,10 @@ void TEditRow::Edited(bool complete) {
     });
 }
 
-// A workstation shows what it has sent until the plant has answered by the value itself.
 bool TEditRow::WriteNow() {
     return direct && Guarded([this] {
                const auto locked = Access.Lock();
-               const bool writes = touched && IsEnabled();
-               const TFieldValue typed = writes ? Typed() : TFieldValue();
-               if (writes) Access.Write(Draft.FB, Field, typed);
-               Draft.TakeLive(Field);
-               seenLive = Draft.FB.FieldValue(Field);
-               const bool sent = writes && Access.Server();
-               if (sent) underway.Start();
-               Take(sent ? typed : seenLive);
+               if (touched && IsEnabled()) Draft.Write(Field, Typed());
+               Load();
            });
 }

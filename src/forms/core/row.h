@@ -72,8 +72,8 @@ public:
     QWidget* const Control;
 };
 
-// A row that edits one field. It is enabled when the operator may set the field, and stores only what was edited: a
-// text that shows a rounded value never goes back by itself.
+// A row that edits one field. It is enabled when the operator may set the field. Until somebody edits it, it follows
+// the plant, and it stores only what was edited: a text that shows a rounded value never goes back by itself.
 class TEditRow : public TPropsRow {
 public:
     TEditRow(TPlantAccess& access, TFBDraft& draft, TPropsRow* parent, int field)
@@ -83,10 +83,7 @@ public:
 
     const int Field;
 
-    // Shows the live block and writes into it at once, without the apply.
-    TEditRow& Direct();
-    // Takes over changes of the live value, until somebody edits the row.
-    TEditRow& Follows();
+    TEditRow& Direct();  // writes into the live block at once, without the apply
     // Its text is converted and stored although it was not edited: a percent whose base has changed.
     TEditRow& StoreAlsoIf(TCondition condition);
     TEditRow& OnEdited(THandler handler);
@@ -108,15 +105,12 @@ protected:
     void Edited(bool complete);  // by the user; complete: a direct row may write it
     bool ConvertAnew() const { return storeAlsoIf && storeAlsoIf(); }
     const TFieldValue& Loaded() const { return loaded; }
-    TFieldValue Present() const { return direct ? Draft.FB.FieldValue(Field) : Draft.Value(Field); }
 
 private:
-    void Take(const TFieldValue& value);
     [[noreturn]] void Blame(const QString& message) const;
 
-    TFieldValue loaded, seenLive;
-    TTickTimer underway;  // runs from a direct write until the server's value has come back
-    bool direct = false, follows = false;
+    TFieldValue loaded;
+    bool direct = false;
     bool known = true;      // when it was last shown
     bool touched = false;   // since the last apply
     bool unstored = false;  // since the last Store

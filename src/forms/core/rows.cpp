@@ -2,7 +2,6 @@
 
 #include <QAbstractItemView>
 #include <QCheckBox>
-#include <QComboBox>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLineEdit>
@@ -11,6 +10,7 @@
 #include <QTabWidget>
 
 #include "forms/core/button.h"
+#include "forms/core/choice_box.h"
 #include "forms/fields/trust_modes.h"
 #include "widgets/look.h"
 
@@ -39,11 +39,17 @@ public:
     }
 
 private:
-    void ShowValue(const TFieldValue& value) override {
-        line->setText(shown = codec.ToText(Draft.FB, Field, value));
-        line->setCursorPosition(0);
+    void ShowValue(const TFieldValue& value) override { Show(codec.ToText(Draft.FB, Field, value)); }
+    void ShowUnknown() override { Show(UnknownValue); }
+    void Show(const QString& text) {
+        shown = text;
+        if (text == line->text()) return;
+        // Somebody may be about to type over the old value.
+        const bool selected = line->hasSelectedText();
+        const int cursor = line->hasFocus() ? line->cursorPosition() : 0;
+        line->setText(text);
+        selected ? line->selectAll() : line->setCursorPosition(cursor);
     }
-    void ShowUnknown() override { line->setText(shown = UnknownValue); }
     TFieldValue ReadValue() const override {
         if (line->text() == shown && (shown.isEmpty() || !ConvertAnew())) return Loaded();
         return codec.FromText(line->text(), Draft.FB.FieldStorageKind(Field));
@@ -71,7 +77,7 @@ private:
     void ShowUnknown() override { box->setCheckState(Qt::PartiallyChecked); }
     // Other rows may edit the other bits of the field.
     TFieldValue ReadValue() const override {
-        TFieldValue value = mask ? Present() : Loaded();
+        TFieldValue value = mask ? Draft.Value(Field) : Loaded();
         if (box->isChecked() != IsOn(value)) value.Raw = mask ? value.Raw ^ mask : box->isChecked();
         return value;
     }
@@ -104,7 +110,7 @@ private:
     TFieldValue ReadValue() const override { return {Loaded().Kind, box->currentData().toUInt()}; }
     bool IsBeingEdited() const override { return box->view()->isVisible(); }
 
-    QComboBox* const box = new QComboBox;
+    TChoiceBox* const box = new TChoiceBox;
 };
 
 class TButtonRow final : public TPropsRow {

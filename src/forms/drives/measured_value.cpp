@@ -36,7 +36,7 @@ TRows& AddUluParamTuneFrame(TRows& rows, TPlantAccess& access, TFBDraft& draft, 
     TFB& fb = draft.FB;
     TRows& group = rows.Group(fb.FieldHint(field));
     TRows& line = group.SideBySide();
-    TEditRow& tuning = line.Edit(field).Follows();
+    TEditRow& tuning = line.Edit(field);
     tuning.Label->hide();  // the group has its caption
     if (!access.RunsPlant()) return group;
 
@@ -44,8 +44,7 @@ TRows& AddUluParamTuneFrame(TRows& rows, TPlantAccess& access, TFBDraft& draft, 
     const auto takeOver = [&, field] {
         const auto locked = access.Lock();
         const TStorage kind = fb.FieldStorageKind(field);
-        access.Write(fb, field, TFieldValue::Of(kind, ClampToStorageKind(WholeMeasured(value), kind)));
-        draft.TakeLive(field);
+        draft.Write(field, TFieldValue::Of(kind, ClampToStorageKind(WholeMeasured(value), kind)));
         tuning.Load();
     };
     const auto reset = [&, field] {

@@ -65,6 +65,8 @@ TFieldValue TypedCellNumber(const QString& text, TStorage kind) {
 
 void StoreTypedCell(TTabListGrid& grid, TCellEditor& editor) {
     TColumnData& column = *grid.CurrentColumn();
+    if (column.Options & coOrder)
+        throw EBadInput(u"Значение не отправлено: подтвердите его клавишей Enter или отмените клавишей Esc"_s, &editor);
     if (!column.CanEdit(grid.GetCurrentItem()))
         throw EBadInput(u"Значение не записано: эту ячейку сейчас нельзя изменять"_s, &editor);
     try {
@@ -105,7 +107,8 @@ TCellData FieldAlarmLevelToCell(const TFieldPlace& field) {
     if (!field.FB) return {};
     try {
         const auto locked = LockOf(*field.FB);
-        if (HasProperty(field.FB->FieldDataType(field.No), dpAlarm)) return {field.FB->AlarmLevel(field.No), cdtEnum};
+        if (HasProperty(field.FB->FieldDataType(field.No), dpAlarm))
+            return {field.FB->KnowsField(field.No) ? field.FB->AlarmLevel(field.No) : quint8(0), cdtEnum};
     } catch (const EError&) {  // the cell of its value tells
     }
     return {};
@@ -241,7 +244,7 @@ TColumnData& AddValueColumn(TTabListGrid& grid, TPlantAccess& access, const TFie
     column.OnEditShow = [&access, fieldOf](int item) {
         const auto locked = access.Lock();
         const TFieldPlace field = fieldOf(item);
-        return CanEditField(field.FB, field.No);
+        return CanEditField(field.FB, field.No) && !(field.Draft && field.Draft->IsCommand(field.No));
     };
     column.OnGetEditStyle = [fieldOf](int item, TInplaceEditStyle& style, TCellDataType&) {
         if (const TFieldPlace field = fieldOf(item); field.FB) style = GetFieldEditStyle(field);

@@ -127,7 +127,9 @@ void TFBGridForm::AddColumns() {
         TextsOf(StorageNames);
     AddColumn(cdtEnum, u"Access"_s, u"Доступ"_s, 130, [this](int n) { return int(fb.FieldDataType(n)); }).EnumValues =
         TextsOf(DataTypeNames);
-    AddValueColumn(*Grid, access, std::bind_front(&TFBGridForm::FieldOf, this)).OnGetCellAttr = name.OnGetCellAttr;
+    TColumnData& value = AddValueColumn(*Grid, access, std::bind_front(&TFBGridForm::FieldOf, this));
+    value.OnGetCellAttr = name.OnGetCellAttr;
+    value.Options.setFlag(coOrder, !draft && access.Role() != nrRunner);
     AddFlagColumn(flArchive, u"Archive"_s, u"Архив"_s, u"Архивация"_s);
     AddFlagColumn(flTransfer, u"SendUp"_s, u"ВУ"_s, u"Передача на ВУ"_s);
     AddFlagColumn(flLevel, u"Permit"_s, u"Изм."_s, u"Доступ персонала к изменению полей"_s);
@@ -149,7 +151,7 @@ void TFBGridForm::Paint(int item, TDrawState state, TCellLook& look) const {
     if (const TCellData level = FieldAlarmLevelToCell(FieldOf(item)); !level.IsNull()) {
         look.Text = AlarmLevelColor(int(level.Int()));
         look.Bold = true;
-    } else if (item < fb.FieldCount() && !fb.CanOperatorSetField(item + 1)) {
+    } else if (item < fb.FieldCount() && (!fb.CanOperatorSetField(item + 1) || (draft && draft->IsCommand(item + 1)))) {
         look.Text = LockedCellColor;
     }
 }

@@ -98,6 +98,7 @@ void TGUIMonitorForm::AddColumns() {
     };
 
     TColumnData& value = AddValueColumn(*Grid, *Access, std::bind_front(&TGUIMonitorForm::FieldOf, this));
+    value.Options |= coOrder;
     value.SetWidth(190);
     Grid->AddColumn(cdtLongString, u"Comment"_s, u"Комментарий"_s, 255).OnGetCellData = [this](int item) {
         return FieldCaptionToCell(FieldOf(item));

@@ -72,7 +72,7 @@ void TAPointProps::BuildSimulation() {
 
     TCodec limited = TCodec::Named();
     limited.ToStored = [this](double typed) { return LimitSimulated(typed); };
-    TEditRow& value = values.Edit<&TIAPoint::XSim>(u"Значение имитируемой величины (XSim)"_s, limited).Follows();
+    TEditRow& value = values.Edit<&TIAPoint::XSim>(u"Значение имитируемой величины (XSim)"_s, limited);
     value.OnStore([this, &value, limited] {
         if (limitWarning.isEmpty()) return;
         static_cast<QLineEdit*>(value.Control)->setText(limited.ToText(FB(), value.Field, Draft().Value(value.Field)));

@@ -72,10 +72,14 @@ void TIvcImitProps::AddPercent(TRows& rows, int field, TPercentOf of) {
     };
     const QString caption =
         FB().FieldHint(field).replace(of == poTravel ? u"тиках таймера"_s : u"кодах АЦП"_s, u"процентах"_s);
-    rows.Edit(field, caption, TCodec::Mapped(toPercent, toStored, u"0.000"_s)).StoreAlsoIf([this, of] {
-        const bool baseEdited = of == poTravel ? travelRow->IsEdited() : closedRow->IsEdited() || openRow->IsEdited();
-        return baseEdited && BaseOf(of).Whole != 0;
-    });
+    rows.Edit(field, caption, TCodec::Mapped(toPercent, toStored, u"0.000"_s))
+        .StoreAlsoIf([this, of] {
+            const bool baseEdited =
+                of == poTravel ? travelRow->IsEdited() : closedRow->IsEdited() || openRow->IsEdited();
+            return baseEdited && BaseOf(of).Whole != 0;
+        })
+        .KnownIf(
+            [this, of] { return of == poTravel ? travelRow->IsKnown() : closedRow->IsKnown() && openRow->IsKnown(); });
 }
 
 // ── The simulation ──────────────────────────────────────────────────────────────────────────────────────────────────

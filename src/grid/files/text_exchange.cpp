@@ -153,7 +153,7 @@ void ApplyFields(const QStringList& line, const TColumnList& fields, int item, c
                  const TLocale& locale) {
     for (qsizetype i = 0; i < std::min<qsizetype>(line.size(), qsizetype(fields.size())); ++i) {
         TColumnData* column = fields[i];
-        if (!column) continue;
+        if (!column || column->Options & coOrder) continue;
         try {
             if (column->CanEdit(item) && column->GetDisplayText(item, locale) != line[i])
                 column->SetEditText(item, line[i], locale);

@@ -34,6 +34,8 @@ enum TColumnOption : quint32 {
     coEditAutoClose = 1 << 9,      // choosing from the list ends the edit
     coEditAllowNumbers = 1 << 10,  // an enumeration's value may be typed as its number
     coZeroAsEmpty = 1 << 11,       // the first text of an enumeration means "nothing"
+    // Storing a value is an order: Enter or a choice from the list gives it, and no move, pasted row or undo.
+    coOrder = 1 << 12,
     coWordWrap = 1 << 14,
     coTextSearch = 1 << 15,        // searched by the cells' texts, not by their values
     coSaveEnumAsString = 1 << 16,  // files keep the texts, so that the enumeration may change its order

@@ -3,6 +3,7 @@
 #include "grid/model/column.h"
 
 void TListGridUndoStorage::Add(int item, const TColumnData& column, const TCellState& before, const TCellState& after) {
+    if (column.Options & coOrder) return;
     if (before.Text == after.Text && before.Value == after.Value) return;
     steps.resize(position);
     steps.push_back({item, column.Ident, before, after});

@@ -89,7 +89,7 @@ void TCellEditor::focusOutEvent(QFocusEvent* e) {
     if (!isEnabled())
         emit Ended(eeCancel);
     else if (next && next != this && next->window() == window() && e->reason() != Qt::MenuBarFocusReason)
-        emit Ended(eeStore);
+        emit Ended(eeLeave);
 }
 
 // A spreadsheet copies a cell with its line end, and a block with tabs. Of what was just put in before the caret, by

@@ -19,7 +19,7 @@ public:
     int DropDownRows = 0, DropDownWidth = 0;  // as its column says
     void Open();                              // drops the list or presses the button
 
-    enum TEnd { eeStore, eeCancel, eeNextCell, eePreviousCell, eeRowUp, eeRowDown };
+    enum TEnd { eeStore, eeLeave, eeCancel, eeNextCell, eePreviousCell, eeRowUp, eeRowDown };
 
 signals:
     void ButtonPressed();

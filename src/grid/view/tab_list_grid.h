@@ -47,7 +47,8 @@ public:
     void SaveVisibleRows(const QString& fileName, TCsvKind kind);
     void ImportFromFile(const QString& fileName, TCsvKind kind);
 
-    // Editing. What is typed survives refreshes and other windows; Enter, Tab or a move inside the window store it.
+    // Editing. What is typed survives refreshes and other windows; Enter, Tab or a move inside the window store it. In
+    // a column of orders only Enter does, and the others drop it.
     enum TOpen { opByColumn, opPlain, opForced };  // whether the list drops or the button is pressed at once
     void OpenEditor(TOpen how = opByColumn);
     bool IsEditing() const override { return editor; }
@@ -99,7 +100,9 @@ private:
     void ShowEditor();
     void EditorEnded(TCellEditor::TEnd how);
     std::optional<QString> DropEditor();  // the text, if any was typed or chosen
-    int EditedItem() const;               // -1 when it is gone or hidden
+    void EndEdit(bool store);
+    bool IsOrder() const { return edit.Column && edit.Column->Options & coOrder; }
+    int EditedItem() const;  // -1 when it is gone or hidden
     void ChangeEditedCell(const std::function<void(TColumnData&, int item)>& change);
     void StoreText(const QString& text);
     void PressButton();

@@ -69,7 +69,7 @@ void TTabListGrid::ShowEditor() {
         editor, &TCellEditor::ButtonPressed, this, [this] { Guarded([&] { PressButton(); }); }, Qt::QueuedConnection);
     if (column.Options & coEditAutoClose)
         connect(
-            editor, &TCellEditor::Chosen, this, [this] { CloseEditor(true); }, Qt::QueuedConnection);
+            editor, &TCellEditor::Chosen, this, [this] { EndEdit(true); }, Qt::QueuedConnection);
     updateEditorGeometries();
     editor->show();
     editor->setFocus();
@@ -176,6 +176,10 @@ void TTabListGrid::StoreText(const QString& text) {
 }
 
 void TTabListGrid::CloseEditor(bool store) {
+    EndEdit(store && !IsOrder());
+}
+
+void TTabListGrid::EndEdit(bool store) {
     if (!editor) return;
     const std::optional<QString> text = DropEditor();
     if (store && text) StoreText(*text);
@@ -200,8 +204,8 @@ void TTabListGrid::EditorEnded(TCellEditor::TEnd how) {
     if (const std::optional<TCellState> before = edit.Before; before && how == TCellEditor::eeCancel)
         Guarded(
             [&] { ChangeEditedCell([&](TColumnData& c, int item) { c.RestoreCell(item, *before, ScreenLocale); }); });
-    CloseEditor(how != TCellEditor::eeCancel);
-    if (how == TCellEditor::eeStore || how == TCellEditor::eeCancel) return;
+    how == TCellEditor::eeStore ? EndEdit(true) : CloseEditor(how != TCellEditor::eeCancel);
+    if (how == TCellEditor::eeStore || how == TCellEditor::eeLeave || how == TCellEditor::eeCancel) return;
     const QModelIndex to = rows != 0
                                ? currentIndex().siblingAtRow(CurrentRow() + rows)
                                : moveCursor(how == TCellEditor::eeNextCell ? MoveNext : MovePrevious, Qt::NoModifier);
@@ -212,7 +216,7 @@ void TTabListGrid::EditorEnded(TCellEditor::TEnd how) {
 // that the choice ends the edit.
 void TTabListGrid::PressButton() {
     if (!editor) return;
-    if (const std::optional<QString> text = DropEditor()) StoreText(*text);
+    if (const std::optional<QString> text = DropEditor(); text && !IsOrder()) StoreText(*text);
     Guarded([&] {
         ChangeEditedCell(RunEditButton);
         const int item = EditedItem();
