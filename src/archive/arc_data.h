@@ -1,11 +1,14 @@
 // What a read of the hour archive gives: the project as it was at the start, and every event of the asked time.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include <QByteArray>
 
 #include "exchange/package.h"
+
+class TFB;
 
 // One value of one field, as the master server noted it.
 struct TArcEvent {
@@ -36,8 +39,10 @@ struct TArcStretch {
 class TArcReadData {
 public:
     QByteArray InitSection;         // of the first hour that was read
+    TFieldsDataBuff Slice;          // all values at its beginning, in the numbers of the events
     std::vector<TArcEvent> Events;  // in the order of the files; an hour that the clock repeated comes twice
     std::vector<TArcStretch> Stretches;
+    std::vector<std::shared_ptr<TFB>> Former;  // that only earlier projects had; their numbers follow the project's
 
     void AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);
     void AddEvents(const TArcReadData& more);

@@ -8,7 +8,7 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "archive/archive_project.h"
+#include "base/disk_file.h"
 #include "base/log.h"
 #include "base/text.h"
 
@@ -38,39 +38,28 @@ TDateTime HourOfName(const QString& name, int year, int month) {
 }
 
 // A trend can do without the slice, so a broken one is not the read's failure.
-std::vector<TFieldItem> NamedSliceItems(QByteArrayView initSection, const TArcReadFilter* filter) {
-    std::vector<TFieldItem> items;
-    if (!filter || initSection.isEmpty()) return items;
+TFieldsDataBuff SliceOf(QByteArrayView initSection, const TArcMap& map) {
+    TFieldsDataBuff slice;
+    if (initSection.isEmpty()) return slice;
     try {
-        TFieldsDataBuff slice;
         if (const QByteArrayView bytes = TInitSection::Read(initSection).Slice; !bytes.isEmpty()) slice.Unpack(bytes);
-        for (int i = 0; i < slice.Count(); ++i)
-            if (const TFieldItem item = slice.Item(i); filter->Names(item.Addr.FB, item.Addr.Field))
-                items.push_back(item);
     } catch (const EError& e) {
+        slice.Clear();
         LogMessage(u"TArcReader.ReadData: "_s + e.Message, llError);
     }
-    return items;
+    for (int i = 0; i < slice.Count() && !map.IsSame(); ++i) {
+        const TTagAddr at = slice.Item(i).Addr;
+        const auto [id, field] = map.Now(at.FB, at.Field);
+        slice.Readdress(i, id, field);
+    }
+    return slice;
 }
 
-// A field that has events was archived. Of the others only the hour's own project knows.
-std::vector<std::pair<quint16, quint8>> UnarchivedFields(const TArcReadData& hour, const TArcReadFilter& filter) {
-    TArcReadFilter seen;
-    for (const TArcEvent& e : hour.Events) seen.Add(e.GlobalId, e.FieldIndex);
-    std::vector<std::pair<quint16, quint8>> fields;
-    filter.ForEach([&](quint16 id, quint8 field) {
-        if (!seen.Names(id, field)) fields.emplace_back(id, field);
-    });
-    if (fields.empty()) return fields;
-    const TQuietLog quiet(TLogLevel(llFatal + 1));  // a trend can do without the answer
-    const auto project = LoadProjectFromArchive(hour.InitSection);
-    if (!project) return {};
-    const TProjectScope bound(project.get());
-    std::erase_if(fields, [&](const auto& field) {
-        const TFB* fb = project->FBByGlobalId(field.first);
-        return fb && fb->FieldArchiveFlag(field.second);
-    });
-    return fields;
+std::vector<TFieldItem> NamedItems(const TFieldsDataBuff& slice, const TArcReadFilter* filter) {
+    std::vector<TFieldItem> items;
+    for (int i = 0; filter && i < slice.Count(); ++i)
+        if (const TFieldItem item = slice.Item(i); filter->Names(item.Addr.FB, item.Addr.Field)) items.push_back(item);
+    return items;
 }
 
 }  // namespace
@@ -81,6 +70,7 @@ struct TArcReader::THourPart {
     THourHeader Header;
     TArcReadData Data = {};
     TDateTime LastMark = 0;
+    std::shared_ptr<const TArcMap> Map = {};
 };
 
 TDateTime EndOfPast(TDateRange bounds) {
@@ -143,11 +133,13 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
 
 // Flattened: the compiler would otherwise call the byte reader five times for each of a million records.
 [[gnu::flatten]] std::optional<TArcReader::THourPart> TArcReader::ReadHour(TDateTime hour, const TArcReadFilter* filter,
-                                                                           TDateTime end) const {
+                                                                           TDateTime end, TArcNumbers& numbers) const {
     const auto file = LoadHourFile(hour);
     if (!file || stop.stop_requested()) return {};
     THourPart part{hour, file->Header};
     part.Data.InitSection = file->InitSection().toByteArray();
+    part.Map = numbers.MapOf(part.Data.InitSection);
+    const TArcMap& map = *part.Map;
     std::vector<TArcStretch>& stretches = part.Data.Stretches;
     stretches.push_back({.From = part.Header.FirstTime});
     TArcRecords records(file->Records());
@@ -169,16 +161,20 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
         if (r.Time < first) stretches.front().From = first;
         latest = std::max(latest, r.Time);
         // What follows a time behind the end may still belong to the span, when the clock was put back.
-        if (r.Time > end || r.EventType == HiddenEventType ||
-            (filter && !filter->Accept(r.GlobalId, r.FieldIndex, r.EventType)))
-            continue;
+        if (r.Time > end || r.EventType == HiddenEventType) continue;
+        const auto [id, field] = map.Now(r.GlobalId, r.FieldIndex);
+        if ((filter && !filter->Accept(id, field, r.EventType)) || (id == 0 && !map.IsSame())) continue;
         if (part.Data.Events.size() == MaxEvents) throw std::bad_alloc();
-        part.Data.AddEvent(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
+        part.Data.AddEvent(r.Time, id, field, r.EventType, r.Value);
     }
     stretches.back().To = stretches.size() == 1 ? part.Header.LastTime : std::max(latest, records.Time());
     part.LastMark = records.Time();
     if (filter && TellsUnarchived) {
-        const auto unarchived = UnarchivedFields(part.Data, *filter);
+        auto unarchived = map.Unarchived();
+        for (const TArcEvent& e : part.Data.Events) {  // a field that has events was archived
+            if (unarchived.empty()) break;
+            std::erase(unarchived, std::pair(e.GlobalId, e.FieldIndex));
+        }
         for (TArcStretch& stretch : stretches) stretch.Unarchived = unarchived;
     }
     return part;
@@ -187,12 +183,14 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
 // A few hours are read side by side and joined in their order.
 void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDateRange span,
                            TDateTime& initTime) const {
+    TArcNumbers numbers(Project, TellsUnarchived ? filter : nullptr, KeepsFormer);
     std::deque<std::future<std::optional<THourPart>>> reading;
     TDateTime next = HourStart(span.From), lastHour = 0, lastMark = 0;
     while ((next <= span.To || !reading.empty()) && !stop.stop_requested()) {
         for (; next <= span.To && reading.size() < hoursAtOnce && !stop.stop_requested(); next = HourEnd(next))
             if (QFile::exists(HourFileName(ArcPath, next)))
-                reading.push_back(std::async(std::launch::async, &TArcReader::ReadHour, this, next, filter, span.To));
+                reading.push_back(std::async(std::launch::async, &TArcReader::ReadHour, this, next, filter, span.To,
+                                             std::ref(numbers)));
         if (reading.empty()) break;
         std::optional<THourPart> part = reading.front().get();
         reading.pop_front();
@@ -201,6 +199,7 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
 
         if (lastHour == 0) {
             data.InitSection = part->Data.InitSection;
+            data.Slice = SliceOf(data.InitSection, *part->Map);
             if (!data.InitSection.isEmpty()) initTime = part->Hour;
         }
         std::vector<TArcStretch>& stretches = part->Data.Stretches;
@@ -211,7 +210,7 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
         if (goesOn)
             data.Stretches.back().To = stretches.front().To;
         else
-            stretches.front().Slice = NamedSliceItems(part->Data.InitSection, filter);
+            stretches.front().Slice = NamedItems(SliceOf(part->Data.InitSection, *part->Map), filter);
         data.Stretches.insert(data.Stretches.end(), stretches.begin() + goesOn, stretches.end());
 
         for (TArcEvent& event : part->Data.Events) {
@@ -222,6 +221,27 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
         lastHour = part->Hour;
         if (part->LastMark != 0) lastMark = part->LastMark;
     }
+    data.Former = numbers.TakeFormer();
+}
+
+std::pair<TDateTime, QByteArray> TArcReader::InitSectionAt(TArcEnd end, TDateRange span) const {
+    const TDateRange bounds = GetArcBounds();
+    const TDateTime first = HourStart(std::max(span.From, bounds.From - 1)),
+                    last = HourStart(std::min(span.To, bounds.To + 1));
+    constexpr TDateTime halfAnHour = 0.5 / 24;
+    for (TDateTime hour = end == aeFirst ? first : last; bounds.From != 0 && hour >= first && hour <= last;
+         hour = end == aeFirst ? HourEnd(hour) : HourStart(hour - halfAnHour)) {
+        const QString name = HourFileName(ArcPath, hour);
+        if (stop.stop_requested()) break;
+        if (!QFile::exists(name)) continue;
+        try {
+            const THourHeader header = THourHeader::Read(ReadFileStart(name, HourHeaderSize));
+            if (!FitsHour(header, hour) || header.InitLength <= 0) continue;
+            return {hour, ReadFileStart(name, HourHeaderSize + header.InitLength).sliced(HourHeaderSize)};
+        } catch (const EError&) {  // the read itself tells of a damaged hour
+        }
+    }
+    return {};
 }
 
 bool TArcReader::ReadData(TArcReadData& data, const TArcReadFilter* filter, TDateTime start, TDateTime end,

@@ -6,6 +6,7 @@
 #include <stop_token>
 
 #include "archive/arc_data.h"
+#include "archive/arc_numbers.h"
 #include "archive/hour_file.h"
 #include "archive/read_filter.h"
 
@@ -25,6 +26,11 @@ public:
 
     bool TellsUnarchived = false;  // of the fields that the filter names; it costs a look into the projects
 
+    // In its numbers the filter names fields, and the events come. Without one each hour keeps its own, which may mean
+    // other fields there. What this project lacks comes only when KeepsFormer says so.
+    std::shared_ptr<TProject> Project;
+    bool KeepsFormer = false;
+
     // Linux ends a program rather than refuse it memory, so a read gives up by itself.
     size_t MaxEvents = 20'000'000;
     std::chrono::milliseconds OpenRetryDelay{3000};  // a server may hold its newest file for a moment
@@ -34,6 +40,8 @@ public:
     TDateTime GetHourArc(TArcEnd end) const;
 
     std::optional<THourFile> LoadHourFile(TDateTime time) const;  // none when it is missing or damaged
+    // The hour at that end of the span, and its init section; 0 when the span has none.
+    std::pair<TDateTime, QByteArray> InitSectionAt(TArcEnd end, TDateRange span) const;
 
     // Fills empty data with the events from the beginning of the hour of start until end. No filter takes them all.
     // initTime is the hour whose init section the data holds, or 0. Never throws.
@@ -44,7 +52,8 @@ private:
     struct THourPart;
 
     std::optional<THourHeader> ReadHeader(const QString& fileName, TDateTime hour, int& retries) const;
-    std::optional<THourPart> ReadHour(TDateTime hour, const TArcReadFilter* filter, TDateTime end) const;
+    std::optional<THourPart> ReadHour(TDateTime hour, const TArcReadFilter* filter, TDateTime end,
+                                      TArcNumbers& numbers) const;
     void ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDateRange span, TDateTime& initTime) const;
 
     const std::stop_token stop;

@@ -2,6 +2,8 @@
 // target. A record that cannot be read is shown once; only the node that runs the plant then goes on without the block.
 #include "engine/image.h"
 
+#include <algorithm>
+
 #include "base/format.h"
 #include "base/log.h"
 #include "engine/catalogue.h"
@@ -10,6 +12,78 @@
 #include "engine/registry.h"
 
 namespace {
+
+// Passes over a record without its block, and notes which bytes are values that change while a plant runs.
+class TRecordSkipper {
+public:
+    using TSpans = std::vector<TImageLayout::TSpan>;
+    TRecordSkipper(TByteReader& file, quint32 flags, TSpans* values = nullptr)
+        : file(file), flags(flags), values(values) {}
+    void Skip() { flags& sfValues ? SkipValues() : SkipStructure(); }
+
+private:
+    template <class Fn>
+    void Value(Fn skip) {
+        const qsizetype begin = file.Pos();
+        skip();
+        if (values && file.Pos() > begin) values->push_back({begin, file.Pos()});
+    }
+    void Changing(qsizetype size) {
+        Value([&] { file.Skip(size); });
+    }
+
+    void SkipPreBlock() {
+        if (!file.AtEnd() && TByteReader(file).U8() == 255) ReadPreBlock(file);
+    }
+
+    void SkipStructure() {
+        const int kind = file.U16();
+        file.Skip(6);
+        Changing(2);  // flags
+        const bool agr = kind == fkAggregate;
+        if (agr && (flags & sfMasters)) file.Skip(2);
+        if (flags & sfGlobalIds) file.SkipLongStr(), file.Skip(2);
+        if (flags & sfGroups) {
+            file.Skip(1);
+            if (agr)
+                for (int left = file.U8(); left > 0; --left) file.SkipLongStr();
+        }
+        if (agr && (flags & sfAgrTexts)) file.SkipLongStr();
+        if (flags & sfNames) file.SkipLongStr(), file.SkipLongStr();
+        if (flags & sfTrustModes) Changing(flags & sfWideModes ? 4 : 2);
+        if (flags & (sfAccessMask | sfStateLevels)) Changing(flags & sfWideModes ? 2 : 1);
+        if (flags & sfAccessMask) file.Skip(8);
+        if (flags & sfRefsFirst) SkipPreBlock();
+    }
+
+    void SkipValues() {
+        if (!(flags & sfRefsFirst)) SkipPreBlock();
+        for (int left = file.U8(); left > 0; --left) {
+            file.Skip(4);
+            if (flags & sfRefNames) file.SkipLongStr();
+            if (flags & sfRefTexts) file.SkipLongStr();
+        }
+        const int fields = file.U8();
+        if (fields > 0 && !(flags & sfNames)) {
+            ShowEngineMessage(u"Невозможно пропустить значения полей ФБ в файле данных нижнего уровня"_s);
+            throw EAbort();
+        }
+        for (int left = fields; left > 0; --left) {
+            file.Skip(1);
+            file.SkipLongStr();
+            const int kind = file.U8();
+            if (kind >= StorageCount)
+                throw EError(u"Невозможно пропустить значения полей ФБ из-за неверного типа данных"_s);
+            Value([&] { SkipFieldValue(file, TStorage(kind), flags); });
+        }
+        if (flags & sfNames) file.Skip(file.U8() * (flags & sfStateLevels ? 4 : 2));
+        Value([&] { file.Skip(file.U16()); });
+    }
+
+    TByteReader& file;
+    const quint32 flags;
+    TSpans* const values;
+};
 
 class TSectionReader {
 public:
@@ -50,10 +124,7 @@ private:
             file.Seek(start);
             previousAgr = agrBefore;
             ReadKey();
-            if (Values())
-                SkipValues();
-            else
-                SkipStructure();
+            TRecordSkipper(file, flags).Skip();
         }
     }
 
@@ -161,7 +232,7 @@ private:
     }
 
     void ReadValues(TFB* fb) {
-        if (!fb) return SkipValues();
+        if (!fb) return TRecordSkipper(file, flags).Skip();
         if (!(flags & sfRefsFirst)) fb->BeforeLoadFields(file, flags);
         LoadFBFields(file, *fb, flags, &last);
         if (fb->Kind == fkAggregate && (flags & sfMasters)) {
@@ -170,54 +241,6 @@ private:
         }
         if (!fb->TypeInfo().BoundByRows) fb->InitRefs();  // the others are bound once, when all are read
         LoadExtraBlock(file, *fb, flags);
-    }
-
-    // ── Passing over a record whose block is missing
-    void SkipPreBlock() {
-        if (!file.AtEnd() && TByteReader(file).U8() == 255) ReadPreBlock(file);
-    }
-
-    void SkipStructure() {
-        const int kind = file.U16();
-        file.Skip(8);
-        const bool agr = kind == fkAggregate;
-        if (agr && (flags & sfMasters)) file.Skip(2);
-        if (flags & sfGlobalIds) file.SkipLongStr(), file.Skip(2);
-        if (flags & sfGroups) {
-            file.Skip(1);
-            if (agr)
-                for (int left = file.U8(); left > 0; --left) file.SkipLongStr();
-        }
-        if (agr && (flags & sfAgrTexts)) file.SkipLongStr();
-        if (flags & sfNames) file.SkipLongStr(), file.SkipLongStr();
-        if (flags & sfTrustModes) file.Skip(flags & sfWideModes ? 4 : 2);
-        if (flags & (sfAccessMask | sfStateLevels)) file.Skip(flags & sfWideModes ? 2 : 1);
-        if (flags & sfAccessMask) file.Skip(8);
-        if (flags & sfRefsFirst) SkipPreBlock();
-    }
-
-    void SkipValues() {
-        if (!(flags & sfRefsFirst)) SkipPreBlock();
-        for (int left = file.U8(); left > 0; --left) {
-            file.Skip(4);
-            if (flags & sfRefNames) file.SkipLongStr();
-            if (flags & sfRefTexts) file.SkipLongStr();
-        }
-        const int fields = file.U8();
-        if (fields > 0 && !(flags & sfNames)) {
-            ShowEngineMessage(u"Невозможно пропустить значения полей ФБ в файле данных нижнего уровня"_s);
-            throw EAbort();
-        }
-        for (int left = fields; left > 0; --left) {
-            file.Skip(1);
-            file.SkipLongStr();
-            const int kind = file.U8();
-            if (kind >= StorageCount)
-                throw EError(u"Невозможно пропустить значения полей ФБ из-за неверного типа данных"_s);
-            SkipFieldValue(file, TStorage(kind), flags);
-        }
-        if (flags & sfNames) file.Skip(file.U8() * (flags & sfStateLevels ? 4 : 2));
-        file.Skip(file.U16());
     }
 
     TDevice& dev;
@@ -310,4 +333,37 @@ QByteArray WriteProjectImage(TProject& project) {
     for (int i = 1; i <= count; ++i) WriteSection(file, *project.Dev(i), sfProject);
     for (int i = 1; i <= count; ++i) WriteSection(file, *project.Dev(i), sfProject | sfValues);
     return file.Release();
+}
+
+// ── The layout of an image ──────────────────────────────────────────────────────────────────────────────────────────
+
+TImageLayout::TImageLayout(const QByteArray& bytes) : image(bytes) {
+    TByteReader file(image);
+    if (file.U32() != ImageMagic) throw EError(u"Неверный формат QXP-файла"_s);
+    for (int left = 2 * file.U8(); left > 0; --left) {
+        const quint32 flags = file.U32();
+        for (int records = file.U16(); records > 0; --records) {
+            file.Skip(4);
+            TRecordSkipper(file, flags, &values).Skip();
+        }
+    }
+    qsizetype from = 0;
+    for (const auto& [begin, end] : values) {
+        sum = qHashBits(image.constData() + from, size_t(begin - from), sum);
+        from = end;
+    }
+    sum = qHashBits(image.constData() + from, size_t(image.size() - from), sum);
+}
+
+bool TImageLayout::Fits(QByteArrayView other) const {
+    if (other.size() != image.size()) return false;
+    auto value = values.begin();
+    for (const char *a = image.constData(), *b = other.data(), *end = a + image.size(), *p = a;;) {
+        p = std::mismatch(p, end, b + (p - a)).first;
+        if (p == end) return true;
+        value = std::lower_bound(value, values.end(), p - a,
+                                 [](const TSpan& span, qsizetype at) { return span.End <= at; });
+        if (value == values.end() || value->Begin > p - a) return false;
+        p = a + value->End;
+    }
 }

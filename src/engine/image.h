@@ -39,6 +39,24 @@ constexpr quint16 MergeFBFlags(quint16 own, quint16 stored) {
     return (own & TypeFBFlags) | (stored & StoredFBFlags);
 }
 
+// What an image says but for the values: the names, numbers and kinds of its blocks and fields, and what they are wired
+// to. Where two images agree in that, a number means the same field in both.
+class TImageLayout {
+public:
+    explicit TImageLayout(const QByteArray& image);  // throws for a damaged one
+    bool Fits(QByteArrayView other) const;  // at a glance: False may only mean that some text has another length
+    bool operator==(const TImageLayout& other) const { return sum == other.sum; }
+
+    struct TSpan {
+        qsizetype Begin, End;
+    };
+
+private:
+    QByteArray image;
+    std::vector<TSpan> values;
+    size_t sum = 0;
+};
+
 void ReadProjectImage(TProject& project, TByteReader& file);
 QByteArray WriteProjectImage(TProject& project);
 // The settings file; empty when the project keeps nothing. "named" adds what they are, so that another project finds

@@ -10,7 +10,8 @@
 
 class TShiftList;
 
-class TProject : public TProjectState {
+// A worker that needs its names holds it by weak_from_this.
+class TProject : public TProjectState, public std::enable_shared_from_this<TProject> {
 public:
     TProject() = default;
     ~TProject() { Clear(); }

@@ -50,6 +50,11 @@ public:
         std::memcpy(&item.Value, p + 15, 4);
         return item;
     }
+    void Readdress(int i, quint16 fb, quint8 field) {
+        char* p = data.data() + HeadSize + qsizetype(i) * ItemSize;
+        std::memcpy(p, &fb, 2);
+        std::memcpy(p + 2, &field, 1);
+    }
     // The last line may be missing when it is empty.
     bool HasLine(quint32 number) const { return number <= lines.size(); }
     QString Line(quint32 number) const;

@@ -6,6 +6,7 @@
 #include "archive/archive_project.h"
 #include "base/log.h"
 #include "base/pattern.h"
+#include "engine/same_blocks.h"
 
 namespace {
 
@@ -15,34 +16,32 @@ constexpr TDateTime asidePause =
 // An hour that was written under another project, in the terms of the present tags.
 class TEarlierHour {
 public:
-    TEarlierHour(QByteArrayView initSection, const TTagSession& tags, bool mayBeRenamed) : tags(tags) {
+    TEarlierHour(QByteArrayView initSection, const TTagSession& tags) : tags(tags) {
         const auto project = LoadProjectFromArchive(initSection);
         if (!project) return;
         const TTagSession before(project);
-        const bool samePlant = mayBeRenamed && before.SameShape(tags) &&
-                               CompareProjects(*project, tags.Project(), pcAllButNames).isEmpty();
+        const TSameBlocks same(NamesOfBlocks(*project), NamesOfBlocks(tags.Project()));
         for (int old = 0; old < before.Count(); ++old) {
-            const int tag = samePlant ? old : tags.Find(before.FullName(old));
             const TTagInfo& info = before.Info(old);
+            const int tag = info.FB == 0 ? old : TagNow(before, old, tags.Project().FBByGlobalId(same.Now(info.FB)));
             byTag.push_back(tag >= 0 && tags.Info(tag).Kind == info.Kind ? tag : -1);
             if (info.Field != 0) byField.insert({info.FB, info.Field}, byTag.back());
         }
         try {
             slice.Unpack(TInitSection::Read(initSection).Slice);
-        } catch (const EError&) {  // the present values stand in for those of the start
+        } catch (const EError&) {  // the hour begins without values
         }
     }
 
     int TagOf(const TArcRecord& r) const { return byField.value({r.GlobalId, r.FieldIndex}, -1); }  // -1: it is gone
 
-    // The values at the start of the hour, by tag; a new field has its present one.
-    std::vector<std::pair<TFieldValue, TDateTime>> StartValues() const {
-        std::vector<std::pair<TFieldValue, TDateTime>> values;
-        for (int tag = 0; tag < tags.Count(); ++tag) values.emplace_back(tags.Value(tag), tags.Time(tag));
+    // The values at the start of the hour, by tag. A new field had none.
+    std::vector<std::optional<std::pair<TFieldValue, TDateTime>>> StartValues() const {
+        std::vector<std::optional<std::pair<TFieldValue, TDateTime>>> values(size_t(tags.Count()));
         for (int i = 0; i < slice.Count(); ++i) {
             const TFieldItem item = slice.Item(i);
             const int tag = size_t(item.Addr.Tag) < byTag.size() ? byTag[size_t(item.Addr.Tag)] : -1;
-            if (tag < 0 || (tags.Info(tag).Kind == fdtStr && item.Value >= quint32(slice.LineCount()))) continue;
+            if (tag < 0 || (tags.Info(tag).Kind == fdtStr && !slice.HasLine(item.Value))) continue;
             values[size_t(tag)] = {slice.Value(i, tags.Info(tag).Kind), item.Time};
         }
         return values;
@@ -60,6 +59,16 @@ public:
     }
 
 private:
+    int TagNow(const TTagSession& before, int old, const TFB* fb) const {
+        if (!fb) return -1;
+        const TTagInfo& info = before.Info(old);
+        if (info.Field != 0) return tags.TagOf(*fb, SameField(*fb, before.Name(old), info.Field));
+        const auto [first, count] = tags.TagsOf(*fb);
+        for (int tag = first; tag < first + count; ++tag)
+            if (tags.Info(tag).Field == 0 && tags.Info(tag).Part == info.Part) return tag;
+        return -1;
+    }
+
     const TTagSession& tags;
     std::vector<int> byTag;
     QHash<std::pair<int, int>, int> byField;
@@ -113,25 +122,30 @@ void TPlantArchive::Renumbered(TDateTime time) {
         Enter(time);
 }
 
-// A file has one init section, so the hour is written anew under the present project. A record follows its field by
-// the name, or by the number when nothing but names has changed.
-void TPlantArchive::FitHour(TDateTime time, bool mayBeRenamed) {
+// A file has one init section, so the hour is written anew under the present project, and each record follows its
+// field.
+void TPlantArchive::FitHour(TDateTime time, bool isRestart) {
     const TTagSession& tags = served.Tags();
     const QByteArray stream = writer.Records();
-    const TEarlierHour earlier(writer.InitSection(), tags, mayBeRenamed);
+    const TEarlierHour earlier(writer.InitSection(), tags);
     if (earlier.LosesRecords(stream)) PutAside(time);
 
     TFieldsDataBuff slice;
     std::vector<QByteArray> last;  // by tag: the value that a reader has at the end of the records
-    for (const auto& [value, since] : earlier.StartValues()) {
-        slice.AddField(tags.Addr(int(last.size())), value, since);
-        last.push_back(value.ToBytes());
+    for (const auto& start : earlier.StartValues()) {
+        if (start) slice.AddField(tags.Addr(int(last.size())), start->first, start->second);
+        last.push_back(start ? start->first.ToBytes() : QByteArray());
     }
+    TDateTime lived = 0;  // of the last record
+    bool wasPutBack = false;
+    const TDateTime latest = writer.LastTime();
     writer.Restart(InitSection(slice));
     try {
         TArcRecords records(stream);
         for (TArcRecord r; records.Next(r);) {
             if (!writer.InHour(r.Time)) continue;
+            wasPutBack = wasPutBack || r.Time < lived - TArcStretch::Slack;
+            lived = r.Time;
             if (r.IsBreak()) {
                 writer.Add(r.Time, r.GlobalId, r.FieldIndex, r.EventType, r.Value);
             } else if (const int tag = earlier.TagOf(r); tag >= 0) {
@@ -141,7 +155,9 @@ void TPlantArchive::FitHour(TDateTime time, bool mayBeRenamed) {
         }
     } catch (const EInOutError&) {  // a record that is cut short ends the stream
     }
-    if (mayBeRenamed && time - writer.LastTime() > TArcStretch::Slack) writer.AddBreak(writer.LastTime(), time);
+    // The latest time of an hour in which the clock was put back may be from before that.
+    if (!wasPutBack && latest < time) lived = std::max(lived, latest);
+    if (isRestart && lived != 0 && time - lived > TArcStretch::Slack) writer.AddBreak(lived, time);
     for (int tag = 0; tag < tags.Count(); ++tag)
         if (last[size_t(tag)] != tags.Value(tag).ToBytes()) Note(tag, time);
 }

@@ -24,7 +24,7 @@ public:
 private:
     QByteArray InitSection(TFieldsDataBuff& slice) const;
     void NoteStandingAlarms(TDateTime time);
-    void FitHour(TDateTime time, bool mayBeRenamed);
+    void FitHour(TDateTime time, bool isRestart);
     void PutAside(TDateTime time);
     void Failed(const EError& e);
 

@@ -30,6 +30,7 @@ class TReportProgressWindow final : public QDialog {
 public:
     TReportProgressWindow() {
         setWindowTitle(u"Отчет"_s);
+        setAttribute(Qt::WA_QuitOnClose, false);  // a program whose last window has closed ends all the same
         setWindowFlag(Qt::WindowStaysOnTopHint);  // or it would lie below the frames in which somebody works
         auto* cancel = new QPushButton(u"Отмена"_s);
         cancel->setAutoDefault(false);

@@ -24,6 +24,9 @@ struct TReportQuery {
     std::shared_ptr<std::atomic<bool>> Cancelled = std::make_shared<std::atomic<bool>>(false);
 };
 
+// More than any report prints. A query that forgets a join gives thousands of millions, and would take all memory.
+constexpr size_t MostSqlRows = 100'000;
+
 struct TReportRows {
     QStringList Columns;
     std::vector<QVariantList> Rows;  // as the driver gives them

@@ -30,6 +30,8 @@ TMessageLog::TVerdict TMessageLog::Add(const TMessPtr& message) {
         if (ends) before->EndTime = message->StartTime;
         return ends;
     });
+    // The latest by its time may be one that has ended, when the server's clock was put back.
+    if (message->Active() && !source.Active.empty()) return mvKnown;
     const TMessInfo* last = source.Last;
     if (last && SaySame(*last, *message) && (last->Active() || !message->Active())) return mvKnown;
     if (!(ShowMask >> message->Level & 1)) return mvHidden;

@@ -19,7 +19,7 @@ int EditReport(const QString& fileName) {
     PlantSettings = TPlantSettings::Read(GetDefaultProjectName());
     TfrQvDesignerForm editor;
     editor.show();
-    QTimer::singleShot(0, &editor, [&] { GuardedReport([&] { editor.OpenFile(fileName); }); });
+    QTimer::singleShot(0, &editor, [&] { GuardedReport([&] { editor.BeginFile(fileName); }); });
     return QApplication::exec();
 }
 

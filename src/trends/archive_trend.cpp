@@ -13,6 +13,8 @@
 
 namespace {
 
+const QString nothingThere = u"В архиве нет записей за это время."_s;
+
 void CheckTrendWindow(TDateRange window) {
     if ((window.From <= 0 && window.To <= 0) || window.From > window.To)
         throw ETrendError(u"Неверные границы архива (возможно, по указанному пути нет архива)"_s);
@@ -32,7 +34,7 @@ struct THistTrend::TReadResult {
 
 TDateRange THistTrend::LastHalfDay() {
     constexpr TDateTime halfADay = 0.5;
-    const TDateTime now = Now();
+    const TDateTime now = IsConnected() ? DataSource()->PlantTime() : Now();
     return {now - halfADay, now};
 }
 
@@ -82,7 +84,7 @@ void THistTrend::ShowBusy() {
 // ── Reading ──
 
 THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, TDateRange window,
-                                         std::stop_token stop) {
+                                         std::shared_ptr<TProject> project, std::stop_token stop) {
     TArcReader reader(root, stop);
     if (const TDateRange bounds = reader.GetArcBounds(); bounds.From == 0 || bounds.To == 0)
         throw EArcError(NoArchiveText(root));
@@ -94,10 +96,12 @@ THistTrend::TReadResult THistTrend::Read(const QString& root, TTrendPlan plan, T
             if (channel.FBNumber != 0) filter.Add(channel.FBNumber, channel.FieldNumber);
     if (filter.IsEmpty()) return {std::move(plan)};  // it would take every event
     reader.TellsUnarchived = true;
+    reader.Project = std::move(project);
     TArcReadData data;
     TDateTime initTime = 0;
     if (!reader.ReadData(data, &filter, window.From, window.To, initTime))
-        throw EArcError(u"Ошибка чтения архива: "_s + reader.ErrorText);
+        throw EArcError(reader.ErrorText.isEmpty() ? nothingThere : u"Ошибка чтения архива: "_s + reader.ErrorText);
+    if (data.Stretches.empty()) throw EArcError(nothingThere);
     if (TInitSection::Read(data.InitSection).Slice.isEmpty())
         LogMessage(u"В часовом архиве отсутствует срез данных."_s, llError);
 
@@ -119,9 +123,9 @@ TTrendPlan THistTrend::PlanOfCharts() const {
 
 void THistTrend::ReadArchive() {
     TTrendPlan present = LiveProject() || Charts().empty() ? Plan() : PlanOfCharts();
-    const auto work = [place = TArchivePlace::Present(), plan = std::move(present),
-                       window = Window](std::stop_token stop) mutable {
-        return Read(place.Find(), std::move(plan), window, std::move(stop));
+    const auto work = [place = TArchivePlace::Present(), plan = std::move(present), window = Window,
+                       project = SharedLiveProject()](std::stop_token stop) mutable {
+        return Read(place.Find(), std::move(plan), window, std::move(project), std::move(stop));
     };
     reading.Start(work, [this](std::future<TReadResult> done) {
         ShowBusy();

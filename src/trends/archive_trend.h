@@ -43,7 +43,8 @@ private:
     void WindowActivated(bool isActive) override;
     TTrendPlan PlanOfCharts() const;
     void ShowBusy();
-    static TReadResult Read(const QString& root, TTrendPlan plan, TDateRange window, std::stop_token stop);
+    static TReadResult Read(const QString& root, TTrendPlan plan, TDateRange window, std::shared_ptr<TProject> project,
+                            std::stop_token stop);
 
     TBackgroundWork reading, searching;  // the second looks for the archive's bounds before the dialog
     size_t eventCount = 0;

@@ -44,7 +44,8 @@ public:
     quint16 FBNumber = 0;
     quint8 FieldNumber = 0;
     double Minimum = 0, Maximum = 0;
-    int TagIndex = -1;  // of a live channel
+    bool HasOwnLimits = false;  // somebody has typed them
+    int TagIndex = -1;          // of a live channel
 
     // The values are those of the field: the chart applies scale and offset when it draws.
     std::shared_ptr<TSeriesPoints> Points = std::make_shared<TSeriesPoints>();

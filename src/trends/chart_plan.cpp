@@ -38,13 +38,21 @@ QStringList RegroupNames(TProject* project, const QStringList& names) {
 TTrendPlan PlanCharts(TProject* project, const QStringList& regroupedNames, const QStringList& captions) {
     TTrendPlan plan;
     plan.Entries = regroupedNames.size();
+    bool isComplete = true;
     for (qsizetype entry = 0, counted = 0; entry < plan.Entries; ++entry) {
         TChartPlan chart{entry, counted};
         for (const QString& name : ChannelNames(regroupedNames[entry]).mid(0, ChannelsInChart)) {
             TGraphDataList& channel = chart.Channels.emplace_back(project, name);
-            if (const QString caption = captions.value(counted++); !caption.isEmpty()) channel.Caption = caption;
+            isComplete = isComplete && channel.Kind != chMissing;
+            ++counted;
         }
         if (!chart.Channels.empty()) plan.Charts.push_back(std::move(chart));
     }
+    // The captions are counted in the order of the charts. That hangs on the kinds of the fields, and a name that the
+    // project lacks has none: a caption could stand at another curve.
+    for (TChartPlan& chart : plan.Charts)
+        for (qsizetype i = 0; i < std::ssize(chart.Channels) && isComplete; ++i)
+            if (const QString caption = captions.value(chart.FirstCaption + i); !caption.isEmpty())
+                chart.Channels[size_t(i)].Caption = caption;
     return plan;
 }

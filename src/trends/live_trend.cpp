@@ -63,7 +63,12 @@ QString TRTTrend::LackOf(const TGraphDataList& channel) const {
 bool TRTTrend::TakePast(TGraphDataList& channel) const {
     for (const auto& chart : Charts())
         for (const TGraphDataList& before : chart->Channels) {
-            if (before.Name != channel.Name || before.Kind != channel.Kind || before.Points->Count() == 0) continue;
+            if (before.Name != channel.Name || before.Kind != channel.Kind) continue;
+            if (before.HasOwnLimits) {
+                channel.SetLimits(before.Minimum, before.Maximum);
+                channel.HasOwnLimits = true;
+            }
+            if (before.Points->Count() == 0) continue;
             *channel.Points = *before.Points;
             channel.Append(channel.Points->LastTime(), SeriesGap);
             return true;
@@ -76,8 +81,10 @@ void TRTTrend::InitChart(TTrendChart& chart) {
 }
 
 TValueSpan TRTTrend::NumericAxis(const TGraphDataList& channel) const {
-    if (channel.Minimum == 0 && channel.Maximum == 0) return {-10, 110};
-    return AxisAround(channel.Minimum, channel.Maximum, 0.05);
+    if (channel.HasOwnLimits) return AxisAround(channel.Minimum, channel.Maximum, 0.05);
+    TValueSpan span{-10, 110};
+    span.Take(channel.Points->Span(0, channel.Points->Count()));
+    return span.Min < -10 || span.Max > 110 ? AxisAround(span.Min, span.Max, 0.05) : span;
 }
 
 void TRTTrend::StartWindow(TDateTime from) {
@@ -110,13 +117,17 @@ void TRTTrend::TimerTick() {
             for (TGraphDataList& channel : chart->Channels)
                 if (channel.Points->Count() > 0) act(channel);
     };
-    if (const TDateTime clock = DataSource()->PlantTime(); clock < Window.From) {  // it was put back
-        StartWindow(clock);
-        forEachChannel([clock](TGraphDataList& channel) {
-            if (channel.Points->LastTime() > clock) *channel.Points = {};
-        });
-    }
+    // When the clock was put back, the newer points count for the time that they cover.
+    constexpr TDateTime second = 1.0 / 86400;
+    const TDateTime clock = DataSource()->PlantTime();
+    forEachChannel([clock](TGraphDataList& channel) {
+        if (channel.Points->LastTime() <= clock + second) return;
+        const TSeriesPoints all = std::exchange(*channel.Points, {});
+        for (size_t i = 0; i < all.FirstFrom(clock); ++i) channel.Points->Append(all.Time(i), all.Value(i));
+    });
+    if (clock < Window.From) StartWindow(clock);
     for (const auto& chart : Charts()) Sample(*chart);
+    WidenAxes();
 
     TDateTime newest = Window.To;
     forEachChannel([&](const TGraphDataList& channel) { newest = std::max(newest, channel.Points->LastTime()); });

@@ -176,6 +176,11 @@ TValueSpan TTrend::ValueAxis(const TTrendChart& chart) const {
     return channel.Kind == chNumeric ? NumericAxis(channel) : AxisAround(channel.Minimum, channel.Maximum, 0.05);
 }
 
+void TTrend::WidenAxes() {
+    for (const auto& chart : charts)
+        if (!zoomed && chart->ActiveChannel().Kind == chNumeric) chart->View.Content.Values = ValueAxis(*chart);
+}
+
 void TTrend::ResetScale() {
     for (const auto& chart : charts) chart->View.Content.Values = ValueAxis(*chart);
     ShowTime(Window);
@@ -211,7 +216,10 @@ QMenu* TTrend::BuildPopupMenu(TTrendChart* under) {
 void TTrend::SetRangeDialog(TTrendChart& chart) {
     auto* dialog = new TSetRangeForm(Widget(), chart.Channels, [this, alive = QPointer(&chart)](const auto& limits) {
         if (!alive) return;
-        for (size_t i = 0; i < limits.size(); ++i) alive->Channels[i].SetLimits(limits[i].Min, limits[i].Max);
+        for (size_t i = 0; i < limits.size(); ++i) {
+            alive->Channels[i].SetLimits(limits[i].Min, limits[i].Max);
+            alive->Channels[i].HasOwnLimits = true;
+        }
         alive->Rescale();
         ResetScale();
     });

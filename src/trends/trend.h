@@ -50,6 +50,7 @@ protected:
     void BuildCharts(TTrendPlan plan);
     void FreeCharts();
     void ShowTime(TDateRange time);
+    void WidenAxes();                                      // of plain numbers, to what they hold by now
     bool IsWorkedOn() const { return pressed || zoomed; }  // the mouse has been at a chart since they were built
     void AddItem(QMenu& menu, TTrendChart* under, const QString& caption, bool enabled, std::function<void()> run);
     // In a box that opens from the event loop, so that nothing half built waits for its answer.

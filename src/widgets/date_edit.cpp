@@ -50,9 +50,7 @@ std::optional<int> Distribute(const QString& keys, int part, std::array<QString,
 
 TOrvDateEdit::TOrvDateEdit(QWidget* parent) : QLineEdit(parent) {
     connect(addAction(NamedIcon("calendar"), TrailingPosition), &QAction::triggered, this, &TOrvDateEdit::DropDown);
-    connect(this, &QLineEdit::editingFinished, this, [this] {
-        if (const QDate read = ReadDate(text()); read.isValid()) Take(read);
-    });
+    connect(this, &QLineEdit::editingFinished, this, &TOrvDateEdit::TakeText);
     SetDate(QDate::currentDate());
 }
 
@@ -68,8 +66,15 @@ void TOrvDateEdit::Take(QDate to) {
     if (isNew && OnEdit) OnEdit();
 }
 
+bool TOrvDateEdit::TakeText() {
+    const QDate read = ReadDate(text());
+    if (read.isValid()) Take(read);
+    return read.isValid();
+}
+
+// A dialog may be answered by a key while the keyboard is still here.
 void TOrvDateEdit::Check() {
-    if (ReadDate(text()).isValid()) return;
+    if (TakeText()) return;
     told = text();
     throw EConvertError(
         Format(u"%s не является правильной датой. Дату нужно задавать в формате %s", text(), u"dd.mm.yyyy"));

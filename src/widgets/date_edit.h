@@ -15,7 +15,7 @@ public:
 
     QDate Date() const { return date; }  // the last sound one
     void SetDate(QDate to);
-    void Check();                  // throws EConvertError while the text is no date
+    void Check();                  // takes what is typed; throws EConvertError while that is no date
     std::function<void()> OnEdit;  // not for SetDate
 
 protected:
@@ -38,6 +38,7 @@ private:
     TLook Look() const { return {text(), cursorPosition(), selectionStart()}; }
     void SelectPart(int part);
     void Take(QDate to);
+    bool TakeText();
     void TellLater();
     void DropDown();
 

@@ -45,6 +45,14 @@ protected:
         afterTens = place + 1;
     }
 
+    // As in the date beside it: what is typed then goes over the part that was clicked.
+    void mouseReleaseEvent(QMouseEvent* e) override {
+        QLineEdit::mouseReleaseEvent(e);
+        constexpr int pair = 3, lastPair = 6;
+        if (e->button() == Qt::LeftButton && !hasSelectedText())
+            setSelection(std::min(cursorPosition() / pair * pair, lastPair), 2);
+    }
+
 private:
     int afterTens = -1;  // where the cursor stands after the first digit of a pair
 };
@@ -79,7 +87,7 @@ void TTimeSpanEdit::HideTimes() {
     for (const TRow& row : rows) row.Time->hide();
 }
 
-TDateRange TTimeSpanEdit::Span() const {
+TDateRange TTimeSpanEdit::Span() {
     for (const TRow& row : rows)
         if (row.Date->isEnabled()) row.Date->Check();
     return {Moment(seFrom), Moment(seTo)};

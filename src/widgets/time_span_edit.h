@@ -24,7 +24,7 @@ public:
     TDateTime Moment(TSpanEnd end) const { return rows[end].Moment; }
     void HideTimes();  // for whole days
     void SetMoment(TSpanEnd end, TDateTime moment);
-    TDateRange Span() const;  // throws while a date that was typed is none
+    TDateRange Span();  // throws while a date that was typed is none
     void SetSpan(TDateRange span) { SetMoment(seFrom, span.From), SetMoment(seTo, span.To); }
     void SetEndEnabled(TSpanEnd end, bool enabled);
 

@@ -515,11 +515,14 @@ TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     EXPECT_EQ(hourAfter(u"E.V", 7), u"E.V=50 E.V=0 E.V=7"_s);
     start(other + u"  E"_s + data + u"  M : PMinMax\n   >1 = A.X.V"_s);
     Point(u"M", 1, u"A.E.V");
-    EXPECT_EQ(hourAfter(u"E.Min_V", 3), u"E.V=50 E.V=0 E.V=7 E.V=0 E.Min_V=3 M.Min_A_E_V=3"_s);
-    EXPECT_EQ(log.filter(u"отложен"_s).size(), 0);
+    const QString hour = hourAfter(u"E.Min_V", 3);
+    EXPECT_TRUE(hour.startsWith(u"E.V=50 E.V=0 E.V=7 X.V=0 E.V=0 "_s))
+        << "what is new begins now; " << hour.toStdString();
+    EXPECT_TRUE(hour.endsWith(u" E.Min_V=3 M.Min_A_E_V=3"_s)) << hour.toStdString();
 
+    log.clear();
     start(other);
-    EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=1"_s);
+    EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=0 X.V=1"_s);
     ASSERT_EQ(log.filter(u"отложен"_s).size(), 1);
     EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
 }

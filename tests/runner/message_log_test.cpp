@@ -23,7 +23,7 @@ struct TPlainList {
         for (TMessInfo& e : Shown) {
             if (e.FBNumber != m.FBNumber || e.FieldIndex != m.FieldIndex) continue;
             const bool same = e.Value == m.Value && e.Level == m.Level;
-            known = same && (e.Active() || !m.Active());
+            known = (same && (e.Active() || !m.Active())) || (known && m.Active());
             if (e.Active() && !same) e.EndTime = m.StartTime;
         }
         if (known || !(mask >> m.Level & 1)) return;

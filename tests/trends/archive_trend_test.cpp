@@ -140,7 +140,7 @@ TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
         {{0, 0}, "Неверные границы архива"},
         {{ArcTime(11), ArcTime(10)}, "Неверные границы архива"},
         {{0, ArcTime(10)}, "Неверная нижняя граница архива."},
-        {{ArcTime(12), ArcTime(13)}, "Ошибка чтения архива: "},
+        {{ArcTime(12), ArcTime(13)}, "В архиве нет записей за это время."},
         {{ArcTime(10), ArcTime(11)}, "В часовом архиве отсутствует заголовок секции инициализации."},
     };
     for (const auto& [window, text] : cases) EXPECT_EQ(Curve(window).left(text.size()), text);
@@ -250,6 +250,7 @@ TEST_F(ArchiveTrend, AFailedReadLeavesTheCurvesAndTheNextVisitTriesAgain) {
     EXPECT_EQ(trend.Charts().size(), 1u);
     EXPECT_EQ(trend.Window.To, shown);
     ASSERT_TRUE(QFile::rename(away, folder));
+    ServerTime += 1.0 / 24;  // the present is the plant's
     visit();
     EXPECT_NE(trend.Window.To, shown);
 }
@@ -272,6 +273,29 @@ TEST_F(ArchiveTrend, AFieldThatWasNotArchivedHasNoCurve) {
     };
     EXPECT_EQ(curve({ArcTime(9), ArcTime(12)}), "09:00 9, 09:59 9, 09:59 -, 11:00 -, 11:00 11, 12:00 11|Узел(Count)");
     EXPECT_EQ(curve({ArcTime(10), ArcTime(10, 50)}), "|Узел(Count): не архивируется");
+}
+
+// A field more moves the numbers of all behind it, and a block has another name since.
+TEST_F(ArchiveTrend, AfterTheWorksWereChangedEachCurveIsItsOwnFields) {
+    const auto former = NewProject({{u"      @field On Bool\n"_s, {}}, {u"    D : "_s, u"    Old : "_s}});
+    const TTagSession before(former);
+    TMadeHour hour{ArcTime(9), ArcTime(9, 59, 59)};
+    hour.Project = former->Save();
+    for (const auto& [name, value] : {std::pair(u"Count", 3), {u"Sum", 5}}) {
+        const int tag = before.Find(u"K.A.Old."_s + QString::fromUtf16(name));
+        hour.Slice.AddField(before.Addr(tag), TFieldValue::Of(before.Info(tag).Kind, value), 0);
+        hour.Mark(ArcTime(9, 20))
+            .Record(before.Info(tag).FB, before.Info(tag).Field,
+                    TFieldValue::Of(before.Info(tag).Kind, value + 1).ToBytes());
+    }
+    archive.Put(hour);
+    TMadeHour present = Hour(10, u"K.A.D.Sum", 6, {{30, 8}});
+    present.Project = NewProject()->Save();
+    archive.Put(present);
+    EXPECT_EQ(Curve({ArcTime(9), ArcTime(11)}), "09:00 5, 09:20 5, 09:20 6, 10:30 6, 10:30 8, 11:00 8");
+    const auto& charts = Read({"K.A.D.Count", "K.A.D.On"}, {ArcTime(9), ArcTime(9, 50)}).Charts();
+    EXPECT_EQ(PointsText(charts.at(0)->Channels[0]), "09:00 3, 09:20 3, 09:20 4, 09:50 4");
+    EXPECT_EQ(PointsText(charts.at(1)->Channels[0]), "") << "it did not exist";
 }
 
 TEST_F(ArchiveTrend, TheDateDialogKeepsToTheArchiveAndRemembers) {

@@ -35,7 +35,8 @@ TEST_F(LiveTrend, ANameWithoutACurveIsToldInTheLegendAndOnceInTheLog) {
     for (int connection = 0; connection < 3; ++connection) {
         ASSERT_EQ(trend.Charts().size(), 3u);
         TTrendChart& chart = *trend.Charts()[0];
-        EXPECT_EQ(Titles(chart), "K.A.Gone.XT: нет в проекте|first = 0.00 т|Бункер 2(XT) = 0.00 т");
+        // A caption could stand at another curve while nobody knows the kind of the missing field.
+        EXPECT_EQ(Titles(chart), "K.A.Gone.XT: нет в проекте|Бункер 1(XT) = 0.00 т|Бункер 2(XT) = 0.00 т");
         chart.SelectSeries(0);
         EXPECT_EQ(Axis(chart), "-5 105");
         EXPECT_EQ(Titles(*trend.Charts()[1]), "K.A.D.Text: поле такого типа нельзя показать на графике");

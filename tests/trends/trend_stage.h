@@ -31,7 +31,7 @@ protected:
         session = std::make_shared<TTagSession>(NewProject());
         ServerTime = Now();
     }
-    static std::shared_ptr<TProject> NewProject() {
+    static std::shared_ptr<TProject> NewProject(const std::vector<std::pair<QString, QString>>& changes = {}) {
         QString text =
             uR"(project Works
 controller K upper
@@ -46,6 +46,7 @@ controller K upper
 )"_s;
         for (int i = 1; i <= 6; ++i)
             text += Format(u"    L%d : PIAPoint \"Бункер %d\"\n      .XBmax = %d\n      .EU = \"т\"\n", i, i, i * 100);
+        for (const auto& [from, to] : changes) text.replace(from, to);
         auto project = std::make_shared<TProject>();
         const TProjectScope bound(project.get());
         LoadPlantText(*project, text.split(u'\n'), u"works"_s);

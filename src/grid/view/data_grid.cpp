@@ -7,6 +7,7 @@
 #include <QMenu>
 
 #include "base/ask.h"
+#include "base/folders.h"
 #include "grid/dialogs/data_grid_dialogs.h"
 #include "grid/view/grid_export.h"
 
@@ -76,7 +77,7 @@ void TQvDBGridEh::SearchMenuClick() {
 }
 
 void TQvDBGridEh::ExportToFile(TExportFormat format) {
-    ExportShownRows(*this, format, QCoreApplication::applicationDirPath());
+    ExportShownRows(*this, format, DataFolders().value(0));
 }
 
 // ---- Columns

@@ -39,9 +39,6 @@ struct TSqlStatement {
     bool MustMeetRow = false;  // a change of a row that somebody has deleted meanwhile is a failure
 };
 
-// More than any report prints. A query that forgets a join gives thousands of millions, and would take all memory.
-constexpr size_t MostSqlRows = 100'000;
-
 class TSqlConnection {
 public:
     explicit TSqlConnection(const TSqlTarget& target);  // opens; throws ESqlUnreachable

@@ -158,7 +158,13 @@ QWidget* TfrQvDesignerForm::NewFunctionList() {
     return list;
 }
 
+// A file that is named at the program's start may be a new one.
+void TfrQvDesignerForm::BeginFile(const QString& name) {
+    QFile::exists(name) ? OpenFile(name) : Take(name, firstTemplate);
+}
+
 void TfrQvDesignerForm::Take(const QString& name, const QString& text) {
+    ++textsTaken;
     Text->setPlainText(text);
     SetFileName(name);
     Pages->ShowReport(nullptr);
@@ -184,16 +190,22 @@ void TfrQvDesignerForm::SaveFile(const QString& name) {
     SetFileName(name);
 }
 
-// After a fault the pages of the last sound text stay.
+// After a fault the pages of the last sound text stay. A query may take its time: another text has nothing to do with
+// its result, and who types meanwhile keeps his place.
 void TfrQvDesignerForm::Refresh() {
     ShowFault({}, 0);
+    const int text = textsTaken, revision = Text->document()->revision();
+    const auto fail = [&](const QString& fault, int line) {
+        if (text == textsTaken) ShowFault(fault, revision == Text->document()->revision() ? line : 0);
+    };
     try {
         report.LoadTemplate(Text->toPlainText().toUtf8());
-        if (const TReport::TPrepared prepared = report.Prepare()) Pages->ShowReport(prepared);
+        const TReport::TPrepared prepared = report.Prepare();
+        if (prepared && text == textsTaken) Pages->ShowReport(prepared);
     } catch (const EReportTemplate& e) {
-        ShowFault(e.Message, e.Line);
+        fail(e.Message, e.Line);
     } catch (const EError& e) {
-        ShowFault(e.Message, 0);
+        fail(e.Message, 0);
     }
 }
 

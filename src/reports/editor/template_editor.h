@@ -16,7 +16,8 @@ class TfrQvDesignerForm final : public QMainWindow {
 public:
     TfrQvDesignerForm();
 
-    void OpenFile(const QString& name);  // throws for one that is no text
+    void BeginFile(const QString& name);  // opens it, or begins a new one
+    void OpenFile(const QString& name);   // throws for one that is no text
     void SaveFile(const QString& name);
     void Refresh();  // fills the template; a fault is told below the text, and its line marked
 
@@ -47,4 +48,5 @@ private:
     TReportPlugins plugins;
     TReport report;
     QString fileName;
+    int textsTaken = 0;
 };

@@ -123,6 +123,10 @@ private:
         const TTemplateQuery& query = *source.FindQuery(node.Query);
         TReportRows answer = AtLine(query.Line, [&] { return Answer(query); });
         for (QVariantList& row : answer.Rows) {
+            // Queries within queries multiply.
+            if (++rowsWalked > MostSqlRows)
+                throw EReportTemplate(node.Line,
+                                      Format(u"в отчете больше %d строк: уточните условия запросов", MostSqlRows));
             cursors.push_back({&answer.Columns, &row});
             FillForRow(node, rows);
             cursors.pop_back();
@@ -175,6 +179,7 @@ private:
     std::vector<TCursorOnRows> cursors;  // the innermost last
     int table = NoReportTable;
     bool hasWalked = false, hasData = false;
+    size_t rowsWalked = 0;  // of all queries
 };
 
 }  // namespace

@@ -40,13 +40,15 @@ std::shared_ptr<TEventTable> ReadEvents(const QString& root, const TArcReadFilte
                                         const std::stop_token& stop) {
     if (span.From >= span.To) return {};
     TArcReader reader(root, stop);
+    const auto [hour, initSection] = reader.InitSectionAt(aeLast, span);
+    reader.Project = LoadProjectFromArchive(initSection);
+    reader.KeepsFormer = true;
     TArcReadData data;
     TDateTime initTime = 0;
     if (!reader.ReadData(data, filter, span.From, span.To, initTime) && !reader.ErrorText.isEmpty())
         throw EArcError(reader.ErrorText);
-    if (stop.stop_requested()) return {};
-    std::shared_ptr<TProject> project = LoadProjectFromArchive(data.InitSection);
-    return project ? std::make_shared<TEventTable>(std::move(data), std::move(project), initTime) : nullptr;
+    if (stop.stop_requested() || initTime == 0 || !reader.Project) return {};
+    return std::make_shared<TEventTable>(std::move(data), reader.Project, hour, initSection);
 }
 
 }  // namespace
@@ -181,13 +183,16 @@ void TFormArchGrid::LoadLayout() {
     helper->IniSection = u"ArchGrid"_s;
     helper->OnLoadSettings = [this](const TSettings& from) {
         if (HasFilterSettings(ArchGrid->Items, from)) ArchGrid->LoadSettings(from, gsSorting | gsFilters);
+        ArchGrid->ForgetTimeFilter();
     };
     helper->OnSaveSettings = [this](TSettings& to) { ArchGrid->SaveSettings(to, gsSorting | gsFilters); };
     helper->LoadGridSettings();
 }
 
 void TFormArchGrid::UpdateStatus() {
-    countPanel->setText(Format(u"  Количество записей %d", ArchGrid->Items.VisibleItemCount()));
+    const int shown = ArchGrid->Items.VisibleItemCount(), hidden = ArchGrid->Items.ItemCount() - shown;
+    countPanel->setText(Format(u"  Количество записей %d", shown) +
+                        (hidden > 0 ? Format(u", скрыто фильтрами %d", hidden) : QString()));
     clockPanel->setText(FormatDateTime(u"dd.mm.yyyy hh:mm:ss", Now()));
 }
 

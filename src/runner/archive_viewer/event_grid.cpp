@@ -60,6 +60,10 @@ void TEventGrid::AddStateColumn(TCellDataType type, const QString& ident, const 
                                          [this, text](int event) { return TCellData((*table.*text)(event)); });
     column.Alignment = caLeftJustify;
     column.Options |= coDisableSort;
+    column.OnDataToString = [&column](const TCellData& cell, const TLocale& locale) {
+        static const QRegularExpression number(u"^(-?\\d+)[.,](\\d+)(?![.,\\d])"_s);
+        return column.DataToText(cell, locale).replace(number, u"\\1"_s + locale.Decimal + u"\\2"_s);
+    };
 }
 
 void TEventGrid::AddEventTypeColumn() {
@@ -74,6 +78,11 @@ void TEventGrid::AddEventTypeColumn() {
     static_cast<TGridEnumFilter*>(column.GetFilter())
         ->Apply({evCommand, evDiscreteStatus, evAlarm, evInterlock, evNumericStatus, evSetPoint, evTuningChange}, false,
                 false);
+}
+
+// An hour of yesterday would hide all that has happened since.
+void TEventGrid::ForgetTimeFilter() {
+    Items.Column(0).GetFilter()->SetActive(false);
 }
 
 void TEventGrid::ShowEvents(std::shared_ptr<TEventTable> events) {

@@ -8,6 +8,7 @@ class TEventGrid final : public TTabListGrid {
 public:
     TEventGrid();
 
+    void ForgetTimeFilter();
     void ShowEvents(std::shared_ptr<TEventTable> events);  // nothing: an empty list
     const std::shared_ptr<TEventTable>& Events() const { return table; }
 

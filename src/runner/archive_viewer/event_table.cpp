@@ -55,9 +55,13 @@ QStringList EventTypeNames() {
             u"Пустое событие"_s};
 }
 
-TEventTable::TEventTable(TArcReadData read, std::shared_ptr<TProject> project, TDateTime initTime)
-    : Project(std::move(project)), InitTime(initTime), data(std::move(read)), blocks(Project->MaxGlobalId() + 1) {
-    const TProjectScope bound(Project.get());
+TEventTable::TEventTable(TArcReadData read, std::shared_ptr<TProject> project, TDateTime initTime,
+                         const QByteArray& initSection)
+    : Project(std::move(project)),
+      InitTime(initTime),
+      data(std::move(read)),
+      initSection(initSection),
+      blocks(size_t(Project->MaxGlobalId()) + 1 + data.Former.size()) {
     data.Events.shrink_to_fit();
     SetInitialState();
     MarkUnknownEvents();
@@ -65,20 +69,24 @@ TEventTable::TEventTable(TArcReadData read, std::shared_ptr<TProject> project, T
 }
 
 QByteArrayView TEventTable::ProjectImage() const {
-    return TInitSection::Read(data.InitSection).Project;
+    return TInitSection::Read(initSection).Project;
 }
 
-void TEventTable::SetInitialState() try {
-    TFieldsDataBuff slice;
-    if (const QByteArrayView bytes = TInitSection::Read(data.InitSection).Slice; !bytes.isEmpty()) slice.Unpack(bytes);
-    Assert(slice.Count() > 0, u"В часовом архиве отсутствует срез данных."_s);
+TFB* TEventTable::BlockOf(quint16 id) const {
+    const size_t former = size_t(id) - size_t(Project->MaxGlobalId()) - 1;
+    return id <= Project->MaxGlobalId()  ? Project->FBByGlobalId(id)
+           : former < data.Former.size() ? data.Former[former].get()
+                                         : nullptr;
+}
+
+void TEventTable::SetInitialState() {
+    const TFieldsDataBuff& slice = data.Slice;
+    if (slice.Count() == 0) LogMessage(u"В часовом архиве отсутствует срез данных."_s, llError);
     for (int i = 0; i < slice.Count(); ++i) try {
             const TTagAddr at = slice.Item(i).Addr;
-            StoreArchived(Project->FBByGlobalId(at.FB), at.Field, [&](TStorage kind) { return slice.Value(i, kind); });
+            StoreArchived(BlockOf(at.FB), at.Field, [&](TStorage kind) { return slice.Value(i, kind); });
         } catch (const EError&) {  // one value less
         }
-} catch (const EError& e) {
-    LogMessage(u"TReaderThread.SetInitialState: "_s + e.Message, llError);
 }
 
 // ── Names ───────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -86,7 +94,7 @@ void TEventTable::SetInitialState() try {
 // Also takes the names of each block that has an event, so that cells and sorting never ask the project.
 void TEventTable::MarkUnknownEvents() {
     for (TArcEvent& event : data.Events) {
-        TFB* fb = Project->FBByGlobalId(event.GlobalId);
+        TFB* fb = BlockOf(event.GlobalId);
         if (!fb || !fb->FldInfoByIndex(event.FieldIndex)) event.EventType = evEmpty;
         if (!fb || blocks[event.GlobalId].FB) continue;
         TBlock& block = blocks[event.GlobalId];
@@ -135,7 +143,7 @@ int TEventTable::Rank(int event, TEventSource source) const {
 }
 
 QString TEventTable::Comment(int event, TEventSource source) const {
-    const TFB* fb = Project->FBByGlobalId(Event(event).GlobalId);
+    const TFB* fb = BlockOf(Event(event).GlobalId);
     if (!fb) return {};
     if (source == srField) return IsKnown(event) ? fb->FldInfoByIndex(Event(event).FieldIndex)->Caption : QString();
     const TFB* block = SourceBlock(*fb, source);
@@ -151,7 +159,7 @@ TStorage TEventTable::FieldStorageKind(int event) const {
 
 bool TEventTable::Apply(int event) try {
     const TArcEvent& e = Event(event);
-    return StoreArchived(Project->FBByGlobalId(e.GlobalId), e.FieldIndex,
+    return StoreArchived(BlockOf(e.GlobalId), e.FieldIndex,
                          [&](TStorage kind) { return TFieldValue::FromBytes(kind, data.Value(e)); });
 } catch (const EError&) {  // the value is cut short
     return false;
@@ -176,13 +184,14 @@ bool TEventTable::EnterState(int event) {
 
 QString TEventTable::FieldHint(int event) {
     if (!IsKnown(event)) return {};
-    const TProjectScope bound(Project.get());
+    const TProjectScope bound(BlockOf(Event(event).GlobalId)->Project());
     EnterState(event);
     return blocks[Event(event).GlobalId].FB->FieldHint(Event(event).FieldIndex);
 }
 
 QString TEventTable::StateText(int event) {
-    const TProjectScope bound(Project.get());
+    const TFB* block = BlockOf(Event(event).GlobalId);
+    const TProjectScope bound(block ? block->Project() : Project.get());
     if (!EnterState(event)) return {};
     const TFB& fb = *blocks[Event(event).GlobalId].FB;
     const int field = Event(event).FieldIndex;
@@ -195,9 +204,9 @@ QString TEventTable::StateText(int event) {
 QString TEventTable::FieldVal(int event) const {
     const TArcEvent& e = Event(event);
     try {
-        const TProjectScope bound(Project.get());
-        const TFB* fb = Project->FBByGlobalId(e.GlobalId);
+        const TFB* fb = BlockOf(e.GlobalId);
         Assert(fb);
+        const TProjectScope bound(fb->Project());
         return ArchivedValueText(*fb, e.FieldIndex, e.EventType, data.Value(e));
     } catch (const EError&) {
         LogMessageFmt(llError, u"TFormArchGrid.FieldVal: GlobalId = %d", e.GlobalId);

@@ -35,8 +35,10 @@ enum TEventSource : quint8 { srController, srAggregate, srBlock, srField };
 class TEventTable {
 public:
     // Sets the project's blocks to the values of the slice, and marks the events that it cannot explain as empty.
-    TEventTable(TArcReadData data, std::shared_ptr<TProject> project, TDateTime initTime);
+    TEventTable(TArcReadData data, std::shared_ptr<TProject> project, TDateTime initTime,
+                const QByteArray& initSection);
 
+    // The newest of the time that was read. What only earlier ones had keeps its own names.
     const std::shared_ptr<TProject> Project;
     const TDateTime InitTime;             // the hour whose file gave the project
     QByteArrayView ProjectImage() const;  // as that file holds it
@@ -67,6 +69,7 @@ private:
         std::vector<TName> Names;  // of its controller, its aggregate and itself, then of its fields
     };
 
+    TFB* BlockOf(quint16 id) const;
     void SetInitialState();
     void MarkUnknownEvents();
     void RankNames();
@@ -76,6 +79,7 @@ private:
     bool EnterState(int event);  // False when the event holds no value for its field
 
     TArcReadData data;
+    const QByteArray initSection;      // of that project's hour
     std::vector<TBlock> blocks;        // by GlobalId
     int groupBegin = 0, groupEnd = 0;  // the events applied last
 };

@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QMessageBox>
 
+#include "base/format.h"
+#include "base/log.h"
 #include "widgets/placement.h"
 
 namespace {
@@ -36,6 +38,8 @@ void TMessageInformer::ValuesTaken() {
     if (text.isEmpty()) return;
     std::erase(unanswered, nullptr);
     if (unanswered.size() == MaxUnanswered) {
+        const auto* unread = static_cast<const QMessageBox*>(unanswered.front().data());
+        LogMessage(Format(u"%s: сообщение закрыто непрочитанным: %s", Name, unread->text()), llWarning);
         unanswered.front()->close();
         unanswered.erase(unanswered.begin());
     }
