@@ -68,6 +68,8 @@ TMessGrid::TMessGrid(quint8 showMask) {
     OnItemHint = [this](int i, int column, int) { return Items.Column(column).GetDisplayText(i, ScreenLocale); };
     OnItemSelect = [this](int i, int, int) {
         MessList.Current = i;
+        current = MessList[i];
+        sinceCurrent.StartAt(timeToRead);  // what somebody selects he has read
         return true;
     };
     connect(&blinkTimer, &QTimer::timeout, this, [this] {
@@ -129,10 +131,20 @@ void TMessGrid::ShowMessages() {
     ShareWidth();
     // An operator who has scrolled away from the current message is not pulled back to it.
     if (GetCurrentItem() != MessList.Current) GotoMessage(MessList.Current);
+    NoteCurrent();
+}
+
+void TMessGrid::NoteCurrent() {
+    const TMessageLog::TMessPtr now = MessList.Current < 0 ? nullptr : MessList[MessList.Current];
+    if (now != current.lock()) sinceCurrent.Start();
+    current = now;
 }
 
 void TMessGrid::GotoMessage(int i) {
+    const std::pair before(current, sinceCurrent);
     if (i >= 0 && i < ItemCount()) GotoItem(i);
+    std::tie(current, sinceCurrent) = before;
+    NoteCurrent();
 }
 
 void TMessGrid::SetBlink(bool on) {

@@ -6,6 +6,7 @@
 
 #include <QTimer>
 
+#include "base/ticks.h"
 #include "grid/view/tab_list_grid.h"
 #include "runner/message_log.h"
 
@@ -17,6 +18,7 @@ public:
 
     void ShowMessages();  // after the log has changed; the same message stays current
     void GotoMessage(int i);
+    bool IsCurrentRead() const { return sinceCurrent.Elapsed() >= timeToRead; }  // it did not come by itself just now
     void ShareWidth();
     void ReturnWidth();  // gives the columns the widths that the user gave them, to be stored
     void SetBlink(bool on);
@@ -28,8 +30,12 @@ protected:
 
 private:
     void Look(const TMessInfo& m, bool selected, TCellLook& look) const;
+    void NoteCurrent();  // after it may have become another one by itself
 
     QTimer blinkTimer;
     bool blinkPhase = false;
+    static constexpr int timeToRead = 50;  // ticks
+    std::weak_ptr<TMessInfo> current;
+    TTickTimer sinceCurrent;
     std::map<TColumnData*, int> lent;  // by how much a column is wider than the user has made it
 };

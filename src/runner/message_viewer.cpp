@@ -52,10 +52,11 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
         button->setToolTip(hint);
         connect(button, &QToolButton::clicked, this, run);
         buttons->addWidget(button);
+        return button;
     };
-    add("btnAckCurMess", "acknowledge", u"Квитировать \nтекущее сообщение"_s, &TMessViewer::AcknowledgeCurrent);
-    add("btnAckNoActuals", "acknowledge_all", u"Квитировать все \nнеактуальные сообщения"_s,
-        &TMessViewer::AcknowledgeNoActuals);
+    tick = add("btnAckCurMess", "acknowledge", u"Квитировать \nтекущее сообщение"_s, &TMessViewer::AcknowledgeCurrent);
+    tickAll = add("btnAckNoActuals", "acknowledge_all", u"Квитировать все \nнеактуальные сообщения"_s,
+                  &TMessViewer::AcknowledgeNoActuals);
     buttons->addStretch();
     add("btnSettings", "sliders", u"Настройки"_s, &TMessViewer::EditSettings);
     auto* inside = new QHBoxLayout(box);
@@ -106,8 +107,9 @@ void TMessViewer::Refresh() {
     const bool news = ProcessNewMessages(newest);
     if (Cleanup() || newest) {
         Grid->ShowMessages();
-        // One that goes must not take the cursor from the message that is just being answered.
-        if (newest && PlantSettings.SetNewPos) Grid->GotoMessage(log.IndexOf(newest));
+        // The cursor stays on the message that is just being answered, whether others come or go.
+        const bool isAnswering = isVisible() && (tick->underMouse() || tickAll->underMouse());
+        if (newest && PlantSettings.SetNewPos && !isAnswering) Grid->GotoMessage(log.IndexOf(newest));
     } else if (news) {
         Grid->viewport()->update();
     }
@@ -164,7 +166,7 @@ void TMessViewer::Acknowledge(int i) {
 
 void TMessViewer::AcknowledgeCurrent() {
     const TMessageLog& log = Grid->MessList;
-    if (log.Current < 0) return;
+    if (log.Current < 0 || !Grid->IsCurrentRead()) return;
     Acknowledge(log.Current);
     if (Cleanup()) Grid->ShowMessages();
     const int next = log.FindUnacknowledged(log.Current);

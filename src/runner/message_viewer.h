@@ -24,7 +24,7 @@ public:
     void Refresh();
     // After a new connection: ends the active messages of sources that the project lacks, which nothing else would end.
     void EndOrphans(const std::function<bool(const TMessInfo&)>& hasSource, TDateTime time);
-    void AcknowledgeCurrent();
+    void AcknowledgeCurrent();    // but no message that nobody has had time to read
     void AcknowledgeNoActuals();  // acknowledges all messages that have ended
     void EditSettings();
 
@@ -42,6 +42,7 @@ private:
     void LoadPlace();
 
     TMessCount& counter;
+    QWidget *tick, *tickAll;  // the buttons that answer
     const TTakeMessage takeMessage;
     QTimer settled;                 // ends when the window has stood still for a moment
     std::optional<QPoint> fixedAt;  // where the window first stood still after it was shown

@@ -2,6 +2,7 @@
 
 #include <QAction>
 #include <QLabel>
+#include <QMenu>
 #include <QToolButton>
 
 #include "base/text.h"
@@ -50,6 +51,11 @@ void TStripBar::AddMenu(QAction* action) {
     QToolButton* button = Add(action);
     button->setToolButtonStyle(Qt::ToolButtonTextOnly);
     button->setPopupMode(QToolButton::InstantPopup);
+    // Qt does not tell the button that the mouse has left while the menu was open, and it would stay framed.
+    connect(action->menu(), &QMenu::aboutToHide, button, [button] {
+        button->setAttribute(Qt::WA_UnderMouse, button->rect().contains(button->mapFromGlobal(QCursor::pos())));
+        button->update();
+    });
 }
 
 void TStripBar::AddButton(QAction* action) {

@@ -8,31 +8,11 @@
 
 #include "base/ask.h"
 #include "base/text.h"
-#include "widgets/key_repeats.h"
 #include "widgets/look.h"
 #include "widgets/placement.h"
+#include "widgets/slips.h"
 
 namespace {
-
-// Keeps a held key from answering: the Enter that raised a warning would confirm it unread.
-class THeldKeyGuard final : public QObject {
-public:
-    explicit THeldKeyGuard(QWidget& box) {
-        box.installEventFilter(this);
-        for (QWidget* child : box.findChildren<QWidget*>()) child->installEventFilter(this);
-    }
-
-    bool eventFilter(QObject*, QEvent* e) override {
-        if (e->type() == QEvent::KeyRelease) repeats.Released(*static_cast<QKeyEvent*>(e));
-        if (e->type() != QEvent::KeyPress && e->type() != QEvent::ShortcutOverride) return false;
-        if (!repeats.IsRepeat(*static_cast<QKeyEvent*>(e))) return false;
-        e->accept();
-        return true;
-    }
-
-private:
-    TKeyRepeats repeats;
-};
 
 // A short question would make the box so narrow that the window manager cuts its title.
 void MakeRoomForTitle(QMessageBox& box) {
@@ -73,7 +53,6 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
     }
     MakeRoomForTitle(box);
     CenterOnScreen(box);
-    THeldKeyGuard guard(box);
     const TShownCursor arrow(Qt::ArrowCursor);
     box.exec();
     return box.clickedButton() ? TAnswer(box.clickedButton()->property("answer").toInt()) : CarefulAnswer(buttons);
@@ -83,6 +62,7 @@ TAnswer ShowBox(TAskKind kind, const QString& text, int buttons) {
 
 void InstallMessageBoxes() {
     SetAskService(ShowBox);
+    GuardAgainstSlips();
     // Qt's own dialogs, for files and fonts, shall be in Russian too.
     auto* russian = new QTranslator(qApp);
     if (russian->load(u"qtbase_ru"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

@@ -32,7 +32,7 @@ public:
 
     bool HasBlock = true;
 
-    void SetLevel(int to) {
+    void SetLevel(double to) {
         level = to;
         for (const QString& path : std::as_const(made)) Fill(path);
     }
@@ -63,13 +63,13 @@ private:
         else if (field == u"XBmin" || field == u"XBL")
             Set(path, -level);
         else if (field == u"Items" || kind == fdtStr)
-            Set(path, Format(u"а%d;б/в/", level));
+            Set(path, Format(u"а%d;б/в/", int(level)));
         else
             Set(path, kind == fdtBool ? level > 0 : level, kind);
     }
 
     const TStorage kind;
-    int level = 1;
+    double level = 1;
     QStringList made;
 };
 
@@ -372,6 +372,16 @@ inline void AValueIsThePlantsOrThereIsNone(const TClassInfo& info, TStorage kind
         EXPECT_EQ(s.Plant.Log.removeDuplicates(), 0) << s.Plant.Log.join(u'\n');
     }
     if (looks[0] == looks[1]) return;  // it shows nothing of these fields
+    if (kind == fdtFloat && !info.Is(TCustomCellInfo::Info)) {
+        s.Plant.HasBlock = true;
+        s.Plant.SetLevel(1);
+        s.Plant.Connect(*s.Frame, true);
+        s.Plant.SetLevel(std::nan(""));
+        RefreshAll(*s.Frame);
+        EXPECT_TRUE(s.Shot() != looks[0] && s.Shot() != looks[1]) << "a number that is none looks like one";
+        s.Plant.HasBlock = false;
+        s.Plant.Connect(*s.Frame, true);
+    }
     EXPECT_TRUE(s.Shot() == none) << "its block has gone";
     // An arrow that stands in another row, and a set without members, show nothing.
     const bool mayBeEmpty = info.Is(TArrowVOLQCellInfo::Info) || info.Is(TSetVOLQCellInfo::Info);

@@ -33,7 +33,7 @@ public:
     bool HasTold = true;           // its values, in this connection
     std::map<int, TBlock> Blocks;  // by number
     QStringList Writes;            // "K1.Mill.M1.Command = 2"; one that travels with the next ends with "…"
-    QStringList ReadOnly;          // paths
+    QStringList ReadOnly, Untold;  // paths
     QStringList Log;
     QStringList Details;  // property forms that were asked for
 
@@ -55,8 +55,10 @@ public:
         return -1;
     }
     TStorage Kind(int tag) const override { return Tag(tag).Value.Kind; }
-    quint32 Version(int tag) const override { return HasTold ? Tag(tag).Version : 0; }
-    TFieldValue Value(int tag) const override { return HasTold ? Tag(tag).Value : TFieldValue(); }
+    quint32 Version(int tag) const override {
+        return HasTold && !Untold.contains(Tag(tag).Path) ? Tag(tag).Version : 0;
+    }
+    TFieldValue Value(int tag) const override { return Version(tag) ? Tag(tag).Value : TFieldValue(); }
     bool IsWritable(int tag) const override { return !ReadOnly.contains(Tag(tag).Path); }
 
     bool HasProject() const override { return Loaded; }

@@ -25,6 +25,7 @@
 #include "screenwright/windows/design_window.h"
 #include "support/screen.h"
 #include "widgets/chart/chart.h"
+#include "widgets/slips.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ private:
                          text.remove(u'&').trimmed(),
                          window.windowHandle()->winId(),
                          in.mapTo(&window, seen.center()),
-                         isEnabled && in.isEnabled()};
+                         isEnabled && in.isEnabled() && !IsSlipAt(in, in.mapToGlobal(seen.center()))};
     }
 
     template <class TMenu>

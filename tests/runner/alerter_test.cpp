@@ -12,6 +12,8 @@
 
 #include "base/ask.h"
 #include "base/folders.h"
+#include "base/scoped.h"
+#include "base/ticks.h"
 #include "exchange/plant_settings.h"
 #include "frames/sound_player.h"
 #include "frames/window/screen_room.h"
@@ -30,6 +32,8 @@ struct TFreshSettings {
     }
 };
 
+quint32 alerterClock = 0;
+
 class Alerter : TFreshSettings, public testing::Test {
 protected:
     void Say(int source, int level, int value, const QString& name = u"Блок"_s) {
@@ -42,6 +46,7 @@ protected:
         news.push_back(m);
     }
 
+    const TScoped<TTickSource> clock{TickSource, +[] { return alerterClock; }};
     std::deque<TMessInfo> news;
     int time = 0;
     TMessCount counter;
@@ -63,7 +68,10 @@ protected:
         }
         return lines.join(u' ');
     }
-    void Press(const char* button) { viewer.findChild<QAbstractButton*>(QString::fromLatin1(button))->click(); }
+    void Press(const char* button, quint32 ticksLater = 100) {
+        alerterClock += ticksLater;
+        viewer.findChild<QAbstractButton*>(QString::fromLatin1(button))->click();
+    }
 };
 
 TEST_F(Alerter, AnAlarmStaysUntilItIsOverAndAcknowledged) {
@@ -105,6 +113,35 @@ TEST_F(Alerter, OnlyANewMessageMovesTheCursor) {
     Say(3, 1, 0);
     viewer.Refresh();
     EXPECT_EQ(Shown(), u"[1!!] 2!!") << "the next click would answer what nobody has read";
+}
+
+TEST_F(Alerter, TheTickAnswersTheLineThatWasRead) {
+    PlantSettings.SetNewPos = true;
+    Say(1, 4, 1);
+    viewer.Refresh();
+    alerterClock += 100;
+    Say(2, 6, 1);
+    viewer.Refresh();
+    Press("btnAckCurMess", 49);
+    EXPECT_EQ(Shown(), u"1!! [2!!]") << "it has just come";
+    Press("btnAckCurMess", 1);
+    EXPECT_EQ(Shown(), u"[1!!] 2!");
+    Press("btnAckCurMess", 20);
+    EXPECT_EQ(Shown(), u"[1!!] 2!") << "a double click";
+
+    viewer.Grid->OnItemSelect(1, 0, 0);
+    viewer.Grid->OnItemSelect(0, 0, 0);  // he clicks the line, and then at once the tick
+    Press("btnAckCurMess", 0);
+    EXPECT_EQ(Shown(), u"[1!] 2!");
+
+    viewer.PopupViewer();
+    auto* tick = viewer.findChild<QAbstractButton*>(u"btnAckCurMess"_s);
+    for (const bool isOverTick : {true, false}) {
+        tick->setAttribute(Qt::WA_UnderMouse, isOverTick);
+        Say(3 + isOverTick, 6, 1);
+        viewer.Refresh();
+        EXPECT_EQ(grid.GetCurrentItem(), isOverTick ? 0 : 3);
+    }
 }
 
 TEST_F(Alerter, AChangedProjectLeavesNoAlarmStandingForEver) {

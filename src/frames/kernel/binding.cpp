@@ -58,9 +58,16 @@ bool TBinding::Bind(const TComponent& owner, std::vector<TLink> links) {
     // The designer shows what there is: it never refreshes, and a frame is checked there whatever the plant says.
     isWaiting = !owner.IsDesigning() && LacksValues();
     if (isWaiting) return false;
-    for (const TSub& s : subs)
-        if (s.IsShown() && source.Version(s.Tag) != 0) s.Link.Take(source.Value(s.Tag));
+    for (TSub& s : subs)
+        if (s.IsShown() && source.Version(s.Tag) != 0) TakeValue(s);
     return true;
+}
+
+void TBinding::TakeValue(TSub& s) {
+    const TFieldValue value = DataSource()->Value(s.Tag);
+    const bool isNone = LacksValue(value) && !s.Link.MayLack;
+    lackingNumbers += isNone - std::exchange(s.LacksNumber, isNone);
+    s.Link.Take(value);
 }
 
 bool TBinding::LacksValues() const {
@@ -77,6 +84,7 @@ bool TBinding::LacksValues() const {
 
 void TBinding::Forget() {
     isBound = isWaiting = false;
+    lackingNumbers = 0;
     for (const TSub& s : std::exchange(subs, {}))
         if (s.Link.Restore) s.Link.Restore();
 }
@@ -102,7 +110,7 @@ bool TBinding::Refresh(bool stopsAtMissing) {
         if (version == 0)
             isWaiting |= s.IsShown();  // it is not believed any more
         else if (s.Link.Take)
-            s.Link.Take(source.Value(s.Tag));
+            TakeValue(s);
     }
     return true;
 }

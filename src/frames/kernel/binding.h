@@ -8,6 +8,9 @@
 // values are the same costs a few comparisons.
 #pragma once
 
+#include <bit>
+#include <cmath>
+
 #include "frames/kernel/component.h"
 #include "frames/kernel/data_source.h"
 
@@ -24,6 +27,11 @@ T NumberAs(double v) {
     } else {
         return T(v);
     }
+}
+
+// The plant has told no value, or one that is no number: a quotient of two zeros, a broken sensor.
+inline bool LacksValue(const TFieldValue& v) {
+    return v.Kind == fdtUnknown || (v.Kind == fdtFloat && std::isnan(std::bit_cast<float>(v.Raw)));
 }
 
 enum TLinkKind : quint8 {
@@ -96,6 +104,7 @@ public:
     bool IsBound() const { return isBound && !isWaiting; }
     bool IsWaiting() const { return isWaiting; }
     bool HasValues() const { return !subs.empty() && !isWaiting; }
+    bool LacksNumber() const { return lackingNumbers > 0; }  // what the element shows hangs on one that is none
     bool Has(size_t link) const { return link < subs.size() && subs[link].Tag >= 0; }
 
 private:
@@ -103,14 +112,17 @@ private:
         int Tag;
         quint32 Seen;
         TLink Link;
+        bool LacksNumber = false;
 
         bool IsShown() const { return Tag >= 0 && Link.Take; }
     };
     bool LacksValues() const;
+    void TakeValue(TSub& s);
 
     std::vector<TSub> subs;
     bool isBound = false;
     bool isWaiting = false;  // for a value that the plant has not told
+    int lackingNumbers = 0;
 };
 
 void BindOne(TComponent& c);  // and those of its children that are not bound yet
@@ -138,7 +150,7 @@ public:
     void TakeLocks() override { binding.TakeLocks(); }
     bool IsUnbound() const override { return !binding.IsBound(); }
     bool IsWaiting() const override { return binding.IsWaiting(); }
-    bool IsBlank() const override { return !binding.HasValues() && !this->IsDesigning(); }
+    bool IsBlank() const override { return (!binding.HasValues() || binding.LacksNumber()) && !this->IsDesigning(); }
 
 protected:
     virtual std::vector<TLink> Links() = 0;  // asked only while there is a connection

@@ -1,23 +1,27 @@
 #include "frames/kernel/keyboard.h"
 
-#include <QEvent>
+#include <QLineEdit>
+#include <QMouseEvent>
 
 #include "frames/kernel/canvas.h"
+#include "widgets/key_repeats.h"
 
 namespace {
 
-class TKeyboardGuard : public QObject {
+class TOperatorGuard : public QObject {
 public:
-    explicit TKeyboardGuard(TWindowElem& element) : QObject(element.Widget()), element(element) {}
+    explicit TOperatorGuard(TWindowElem& element) : QObject(element.Widget()), element(element) {}
 
     bool eventFilter(QObject*, QEvent* e) override {
+        const bool isMute = element.IsDesigning();
         switch (e->type()) {
             case QEvent::KeyPress:
             case QEvent::KeyRelease:
             case QEvent::Shortcut:
-                if (!element.IsDesigning()) return false;
-                e->ignore();  // on to the designer's window
-                return true;
+                if (isMute) e->ignore();  // on to the designer's window
+                return isMute || IsHeldKey(*e);
+            case QEvent::MouseButtonPress:
+            case QEvent::MouseButtonDblClick: return IsSecondClick(static_cast<QMouseEvent&>(*e));
             // Qt gives the keyboard back when the window comes forward again, which may be hours later.
             case QEvent::WindowDeactivate:
                 if (element.Widget()->window()->focusWidget() == element.Widget() && !element.IsBeingTyped())
@@ -28,7 +32,35 @@ public:
     }
 
 private:
+    // An order is given once, however long its key is held.
+    bool IsHeldKey(const QEvent& e) {
+        if (e.type() == QEvent::KeyRelease) repeats.Released(static_cast<const QKeyEvent&>(e));
+        if (e.type() != QEvent::KeyPress) return false;
+        const auto& press = static_cast<const QKeyEvent&>(e);
+        const bool isTyped = press.key() == Qt::Key_Space && qobject_cast<QLineEdit*>(element.Widget());
+        const bool orders =
+            press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter || press.key() == Qt::Key_Space;
+        return orders && !isTyped && repeats.IsRepeat(press);
+    }
+
+    // By the second click of a double click the plant may have put another button there, or turned the switch over.
+    bool IsSecondClick(const QMouseEvent& e) const {
+        constexpr int nearBy = 10;
+        constexpr quint64 halfSecond = 500;
+        static struct TClick {
+            const void* On;
+            QPoint At;
+            quint64 Time;  // 0 in events that the program made itself
+        } last = {};
+        const TControl* under = element.GraphicAt(e.pos());
+        const TClick before =
+            std::exchange(last, {under ? under : &element, e.globalPosition().toPoint(), e.timestamp()});
+        return before.Time != 0 && last.Time - before.Time < halfSecond &&
+               (last.At - before.At).manhattanLength() < nearBy && (last.On != before.On || element.TurnsOver());
+    }
+
     TWindowElem& element;
+    TKeyRepeats repeats;
 };
 
 // The elements on a panel stand at the panel's place.
@@ -43,7 +75,7 @@ void CollectTabStops(const TComponent& parent, std::vector<QWidget*>& stops) {
 }  // namespace
 
 void GuardKeyboard(TWindowElem& element) {
-    element.Widget()->installEventFilter(new TKeyboardGuard(element));
+    element.Widget()->installEventFilter(new TOperatorGuard(element));
     if (!element.IsDesigning()) return;
     for (QWidget* part : element.Widget()->findChildren<QWidget*>()) part->setFocusPolicy(Qt::NoFocus);
 }

@@ -1,5 +1,6 @@
 // Where the keyboard is on a frame. Keys in an input, a list or a button are orders, so the keyboard gets into one only
 // by the operator's click or Tab. Wherever Qt would hand it on by itself, it goes to the frame, where keys do nothing.
+// And a slip is no order: neither a key that is held nor a second click that meets something else (widgets/slips.h).
 #pragma once
 
 class QWidget;

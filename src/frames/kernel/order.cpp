@@ -94,20 +94,47 @@ QString TPlantOrder::Write(const std::vector<TField>& wanted, std::function<void
     return {};
 }
 
+THeldField::THeldField(TComponent& owner) : owner(owner) {
+    waiting.setInterval(50);
+    waiting.callOnTimeout([this] { Release(presses.Normal.Path, std::get<double>(presses.Normal.Value)); });
+}
+
 bool THeldField::Press(const QString& path, double value) {
+    const int tag = IsConnected() ? DataSource()->Find(path) : -1;
+    toldBefore = tag < 0 ? 0 : DataSource()->Version(tag);
     isHeld = TPlantOrder(owner).Set(path, value).Send();
-    presses.Sent += isHeld;
-    return isHeld;
+    if (!isHeld) return false;
+    waiting.stop();
+    ++presses.Sent;
+    pressed = {path, value};
+    since.Start();
+    return true;
+}
+
+bool THeldField::IsToldBack() const {
+    const TDataSource& source = *DataSource();
+    const int tag = source.Find(pressed.Path);
+    return tag < 0 ||
+           (source.Version(tag) != toldBefore && source.Value(tag).Number() == std::get<double>(pressed.Value));
 }
 
 void THeldField::Release(const QString& path, double value) {
+    constexpr quint32 second = 100, fewCycles = 30;
+    const quint32 age = since.Elapsed();
     isHeld = false;
     presses.Normal = {path, value};
+    waiting.stop();
     if (path.trimmed().isEmpty() || owner.IsDesigning() || !IsConnected() || owner.IsUnbound()) return;
-    TPlantOrder::Write({presses.Normal}, presses.Confirmed());
+    if (IsReleaseOwed() && (age < fewCycles || (age < second && !IsToldBack()))) return waiting.start();
+    presses.Release();
+}
+
+void THeldField::TPresses::Release() const {
+    TPlantOrder::Write({Normal}, [released = Released, press = Sent] { *released = press; });
 }
 
 THeldField::~THeldField() {
+    if (waiting.isActive() && IsConnected()) presses.Release();
     if (IsReleaseOwed()) ReleaseForTheGone(presses);
 }
 
@@ -117,7 +144,7 @@ void THeldField::ReleaseForTheGone(const TPresses& presses) {
     static const TTagNotify whenConnected([](bool connected) {
         std::erase_if(owed, [](const TPresses& p) { return !p.IsReleaseOwed(); });
         if (!connected) return;
-        for (const TPresses& p : owed) TPlantOrder::Write({p.Normal}, p.Confirmed());
+        for (const TPresses& p : owed) p.Release();
     });
     owed.push_back(presses);
 }

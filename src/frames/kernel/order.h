@@ -11,7 +11,10 @@
 
 #include <variant>
 
+#include <QTimer>
+
 #include "base/ask.h"
+#include "base/ticks.h"
 #include "frames/kernel/component.h"
 #include "frames/kernel/data_source.h"
 
@@ -57,11 +60,13 @@ private:
 
 // A field that has another value for as long as a button is held. That value must never stay in the controller, so a
 // release is no order and asks nobody's right: it also goes from a button that has meanwhile been locked, hidden or
-// closed with its frame. One that the server has not confirmed is owed, and the element calls Release again at its next
-// bind. If the element is gone by then, the release goes out by itself.
+// closed with its frame. After a quick click it waits for a few cycles of the plant, whose programs would miss the
+// press, and until the plant has told that back, but no longer than a second. One that the server has not confirmed is
+// owed, and the element calls Release again at its next bind. If the element is gone by then, the release goes out by
+// itself.
 class THeldField {
 public:
-    explicit THeldField(TComponent& owner) : owner(owner) {}
+    explicit THeldField(TComponent& owner);
     ~THeldField();
 
     bool Press(const QString& path, double value);    // an order like any other
@@ -77,13 +82,16 @@ private:
         TPlantOrder::TField Normal = {};  // as it was released last
 
         bool IsReleaseOwed() const { return Sent != *Released; }
-        std::function<void()> Confirmed() const {
-            return [released = Released, press = Sent] { *released = press; };
-        }
+        void Release() const;
     };
     static void ReleaseForTheGone(const TPresses& presses);
+    bool IsToldBack() const;
 
     TComponent& owner;
     bool isHeld = false;
     TPresses presses;
+    TPlantOrder::TField pressed = {};  // the last one, and what the plant had told by then
+    quint32 toldBefore = 0;
+    TTickTimer since;  // the last press
+    QTimer waiting;    // for the plant to tell it back
 };

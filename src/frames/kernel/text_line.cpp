@@ -8,6 +8,7 @@
 #include <QGlyphRun>
 #include <QHash>
 #include <QRawFont>
+#include <QRegularExpression>
 #include <QVarLengthArray>
 
 namespace {
@@ -109,11 +110,29 @@ private:
     QRect ink;
 };
 
+// The text without the numbers that end beyond the width. A digit behind a letter, as in "м3", belongs to the unit.
+QString KeepWholeNumbers(const QFontMetrics& metrics, int width, QString text) {
+    static const QRegularExpression number(uR"((?<![\p{L}\d])[-+]?\d(?:[\d.,\s]*\d)?(?:[eE][-+]?\d+)?)"_s);
+    QRegularExpressionMatch found;
+    for (qsizetype from = 0; (found = number.match(text, from)).hasMatch(); from = found.capturedEnd())
+        if (metrics.horizontalAdvance(text.first(found.capturedEnd())) > width)
+            return text.first(found.capturedStart()) + u"###"_s;
+    return text;
+}
+
 void DrawLine(QPainter& p, TGlyphs& glyphs, const QRect& clip, const QRect& r, int flags, const QString& text) {
     if (text.isEmpty()) return;
     TPlainLine line;
     const bool isPlain = line.Lay(glyphs, r, flags, text);
     if (isPlain && line.LiesIn(clip)) return line.Draw(p, glyphs);
+    if (flags & KeepsDigits) {
+        const QFontMetrics metrics(glyphs.Font);
+        const int width = clip.right() + 1 - r.left();
+        const QString whole = KeepWholeNumbers(metrics, width, text);
+        flags &= ~KeepsDigits;
+        if (metrics.horizontalAdvance(whole) > width) flags &= ~(Qt::AlignRight | Qt::AlignHCenter);
+        return DrawLine(p, glyphs, clip, r, flags, whole);
+    }
     p.save();
     p.setClipRect(clip, Qt::IntersectClip);
     p.setFont(glyphs.Font);
@@ -122,12 +141,11 @@ void DrawLine(QPainter& p, TGlyphs& glyphs, const QRect& clip, const QRect& r, i
 }
 
 void DrawInRect(QPainter& p, TGlyphs& glyphs, const QString& text, const QRect& r, TAlignment across,
-                TTextVertAlignment down, bool wordWrap) {
+                TTextVertAlignment down, int moreFlags = 0) {
     static constexpr int sides[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter};
     const int spare = r.height() - glyphs.Height;
     const int top = down == vrtTopJustify ? 2 : down == vrtBottomJustify ? std::max(2, spare) : std::max(1, spare / 2);
-    DrawLine(p, glyphs, r, r.adjusted(2, top, -2, 0),
-             sides[across] | Qt::TextExpandTabs | (wordWrap ? Qt::TextWordWrap : 0), text);
+    DrawLine(p, glyphs, r, r.adjusted(2, top, -2, 0), sides[across] | Qt::TextExpandTabs | moreFlags, text);
 }
 
 }  // namespace
@@ -142,13 +160,16 @@ void DrawTextLine(QPainter& p, const TFont& font, const QRect& clip, const QRect
     DrawLine(p, GlyphsOf(font), clip, r, flags, text);
 }
 
-void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TTextVertAlignment down,
-                    bool wordWrap) {
-    DrawInRect(p, GlyphsOf(p.font()), text, r, across, down, wordWrap);
+void DrawTextLine(QPainter& p, const QRect& clip, const QRect& r, int flags, const QString& text) {
+    DrawLine(p, GlyphsOf(p.font()), clip, r, flags, text);
+}
+
+void DrawTextInRect(QPainter& p, const QString& text, const QRect& r, TAlignment across, TTextVertAlignment down) {
+    DrawInRect(p, GlyphsOf(p.font()), text, r, across, down);
 }
 
 void DrawTextInRect(QPainter& p, const TFont& font, const QString& text, const QRect& r, TAlignment across,
-                    TTextVertAlignment down) {
+                    TTextVertAlignment down, int moreFlags) {
     SetTextColor(p, font.Color);
-    DrawInRect(p, GlyphsOf(font), text, r, across, down, false);
+    DrawInRect(p, GlyphsOf(font), text, r, across, down, moreFlags);
 }

@@ -23,6 +23,7 @@ public:
     QWidget* Widget() const { return widget; }           // null while nothing is shown
     void ShowChild(TWindowElem& child);                  // opens one that was added while this one is open
     virtual bool IsBeingTyped() const { return false; }  // it keeps the keyboard when another window comes up
+    virtual bool TurnsOver() const { return false; }     // each click on it orders the opposite of the one before
     void Repaint(const QRect& r) const;
     void Changed() override;
 

@@ -129,11 +129,11 @@ TForm_TechKadr::TForm_TechKadr(std::unique_ptr<TFrame> shown, const QString& fil
     BindAll(*frame);
     RefreshTimer();
     int interval = frame->RefreshInterval;
-    if (interval < 0) {  // a frame that stands still would look like a plant that does
+    if (interval <= 0) {  // a frame that stands still would look like a plant that does
         interval = 1000;
         LogMessage(Format(u"%s: RefreshInterval = %d", fileName, frame->RefreshInterval), llWarning);
     }
-    if (interval > 0) timer.start(interval);
+    timer.start(interval);
 }
 
 TForm_TechKadr::~TForm_TechKadr() {

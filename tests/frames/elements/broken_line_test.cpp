@@ -2,9 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QCoreApplication>
-
-#include "base/ask.h"
 #include "frames/stage.h"
 
 namespace {
@@ -61,15 +58,12 @@ TEST(BrokenLine, TakesTheColorOfItsBlockOrField) {
     EXPECT_EQ(line.LineColor, clLime);
     EXPECT_EQ(StoreFile(*frame).Kids[0].Find(u"FieldName")->Text(), u"K1.A.M1.SSF");  // without a number
 
-    QStringList told;
-    const TAskScope ask([&](TAskKind, const QString& text, int buttons) {
-        told << text;
-        return CarefulAnswer(buttons);
-    });
+    plant.Log.clear();
     line.Set(u"FieldName", u"K1.A.M1.Speed"_s);
     BindAll(*frame);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(told, QStringList{u"Поле K1.A.M1.Speed не является дискретным"_s});
+    const QString problem = u"Поле K1.A.M1.Speed не является дискретным"_s;
+    EXPECT_EQ(plant.Log, QStringList{u"L: "_s + problem});
+    EXPECT_EQ(line.LostBindings(), QStringList{problem});
     EXPECT_EQ(line.LineColor, clLime);
 }
 

@@ -124,6 +124,28 @@ TEST(DataLabel, ATextThatDoesNotFitStandsInTheHint) {
     EXPECT_EQ(label.ValueFormat, u"0.00");
 }
 
+TEST(DataLabel, ANumberStandsWholeOrNotAtAll) {
+    TFakePlant plant;
+    plant.Blocks[1] = {.Name = u"K1.A.P1"_s, .Unit = u"kg/m3"_s};
+    plant.Set(u"K1.A.P1.XI"_s, 1150.3);
+    const struct {
+        int Width;
+        const char* Label;
+        const char* LooksLike;
+    } cases[] = {{27, "", "taLeftJustify Caption = '###'"},
+                 {27, "Alignment = taRightJustify", "taRightJustify Caption = '###'"},
+                 {40, "Alignment = taRightJustify", "taRightJustify Caption = '1150.3'"},
+                 {27, "Alignment = taCenter ShowEU = True", "taCenter Caption = '###'"},
+                 {55, "Alignment = taRightJustify ShowEU = True", "taLeftJustify Caption = '1150.3 kg/m3'"}};
+    for (const auto& c : cases) {
+        const QByteArray size = "AutoSize = False Width = " + QByteArray::number(c.Width);
+        auto frame = ReadFrame("object F: TForm_TechKadr object L: TDataLabel ValueFormat = '0.0' FbName = 'K1.A.P1' " +
+                               QByteArray(size).replace("AutoSize = False", "") + ' ' + c.Label +
+                               " end object Like: TLabel " + size + " Alignment = " + c.LooksLike + " end end");
+        EXPECT_TRUE(Picture(Elem<TControl>(*frame, u"L")) == Picture(Elem<TControl>(*frame, u"Like"))) << c.LooksLike;
+    }
+}
+
 // The frame gives a label no clip. A picture of the label alone cuts off whatever sticks out.
 TEST(DataLabel, PaintsNothingOutsideItself) {
     TFakePlant plant;

@@ -272,6 +272,25 @@ TEST_F(FieldView, ASignalOpensItsFrameAndLeavesTheKeyboardAlone) {
     Set(u"S", 0), Set(u"S", 1);
     EXPECT_FALSE(OpenFrames()[0]->isMinimized()) << "the same signal comes again";
 
+    // A copy of the frame keeps the signal that opens it. What nobody has told holds up no other signal.
+    const QByteArray itself = "object F: TForm_TechKadr object TDataSignalForms InvokedItems = <item FormName = ";
+    const QByteArray rest = "FieldIdentity.FieldName = 'K.A.B.S' end> end end", copy = File(u"copy.dk"_s, "");
+    File(u"copy.dk"_s, itself + copy + rest);
+    plant.Untold << u"K.A.B.Later"_s;
+    Set(u"Later", 1);
+    Open<TComponent>("TDataSignalForms InvokedItems = <item FormName = " + copy +
+                     "FieldIdentity.FieldName = '@.S' end "
+                     "item FormName = " +
+                     copy +
+                     "FieldIdentity.FieldName = '@.S' end "
+                     "item FormName = " +
+                     alarm + "FieldIdentity.FieldName = '@.Later' end>");
+    for (int second = 0; second < 4; ++second) {
+        now += 101;
+        EXPECT_EQ(open(), 1);
+        for (TForm_TechKadr* shown : OpenFrames()) shown->RefreshTimer();
+    }
+
     Open<TComponent>("TTESTEDFormInvoker InvokedItems = <item FormName = " + alarm +
                      "NormalState = True end item FormName = " + alarm + "end>");
     now += 101;

@@ -71,7 +71,7 @@ TEST_F(FieldControl, ButtonsWriteAtAClickOrWhileHeld) {
         {"UserMessage = 'Go?'", anNo, u"", u"Go?"},
         {"BtnType = btPotential", anNo, u"S = True", u"S = False"},
         {"BtnType = btPotential SentValue = False", anNo, u"S = False", u"S = True"},
-        {"BtnType = btPotential UserMessage = 'Go?'", anYes, u"S = True; S = False; Go?", u""},
+        {"BtnType = btPotential UserMessage = 'Go?'", anYes, u"S = True; Go?", u"S = False"},
         {"BtnType = btPotential UserMessage = 'Go?'", anNo, u"S = False; Go?", u""},
     };
     for (const QByteArray& button : buttons)
@@ -80,7 +80,30 @@ TEST_F(FieldControl, ButtonsWriteAtAClickOrWhileHeld) {
             answer = c.Answer;
             Open(button + c.Settings);
             EXPECT_EQ(Press(), c.AtPress);
-            EXPECT_EQ(Release(), c.AtRelease);
+            now += 100;
+            const QString atRelease = Release();
+            frame.reset();
+            EXPECT_EQ(atRelease + Said(), c.AtRelease);
+        }
+}
+
+// The plant's programs look once in a cycle, and the release of a button that asks follows at once.
+TEST_F(FieldControl, AQuickPressLastsUntilThePlantHasSeenIt) {
+    const auto saidSoon = [this] {
+        for (const QDeadlineTimer limit(200); !limit.hasExpired();) QCoreApplication::processEvents();
+        return Said();
+    };
+    for (const QByteArray& button : buttons)
+        for (const bool isTold : {true, false}) {
+            SCOPED_TRACE(isTold);
+            Set(u"S", 0);
+            Open(button + "BtnType = btPotential UserMessage = 'Go?'");
+            EXPECT_EQ(Press(), u"S = True; Go?");
+            if (isTold) Set(u"S", 1);
+            now += isTold ? 29 : 99;
+            EXPECT_EQ(saidSoon(), u"");
+            ++now;
+            EXPECT_EQ(saidSoon(), u"S = False");
         }
 }
 
@@ -118,6 +141,7 @@ TEST_F(FieldControl, AHeldButtonIsReleasedHoweverThePressEnds) {
             SCOPED_TRACE(&end - ends);
             Open(button + "BtnType = btPotential");
             EXPECT_EQ(Press(), u"S = True");
+            now += 100;
             end();
             EXPECT_EQ(Said(), u"S = False");
             frame.reset();
@@ -259,6 +283,69 @@ TEST_F(FieldControl, ACheckBoxWritesTheOppositeAndShowsThePlant) {
     plant.Set(AccessLevelPath, smAdmin, fdtByte);
     RefreshAll(*frame);
     EXPECT_EQ(Click(), u"S = False");
+}
+
+// What a hand does by mistake: it holds a key, or clicks twice.
+TEST_F(FieldControl, ASlipOrdersOnce) {
+    quint64 time = 0;
+    const auto key = [&](QEvent::Type type, quint64 later) {
+        QKeyEvent e(type, Qt::Key_Space, Qt::NoModifier, u" "_s);
+        e.setTimestamp(time += later);
+        QApplication::sendEvent(widget, &e);
+    };
+    const auto click = [&](QWidget& on, quint64 later) {
+        time += later;
+        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent e(type, QPointF(5, 5), QPointF(5, 5), Qt::LeftButton, {}, {});
+            e.setTimestamp(time);
+            QApplication::sendEvent(&on, &e);
+        }
+    };
+    Set(u"S", 0);
+    for (const QByteArray& element : {QByteArray("TDataCheckBox DataLink.FieldName = '@.S'"), buttons[0]}) {
+        Open(element);
+        key(QEvent::KeyPress, 1000);
+        for (const quint64 later : {600, 40, 40}) {  // repeats that Qt did not recognise
+            key(QEvent::KeyRelease, later);
+            key(QEvent::KeyPress, 0);
+        }
+        key(QEvent::KeyRelease, 20);
+        EXPECT_EQ(Said(), u"S = True");
+    }
+    Open("TDataCheckBox DataLink.FieldName = '@.S'");
+    click(*widget, 1000);
+    Set(u"S", 1);
+    click(*widget, 400);
+    EXPECT_EQ(Said(), u"S = True") << "the second click would take the order back";
+    click(*widget, 500);
+    EXPECT_EQ(Said(), u"S = False");
+
+    // A stop button takes the place of the start button.
+    Open(buttons[0] + "end object Stop: " + buttons[0] + "SentValue = False Visible = False");
+    QWidget& stop = *Elem<TWindowElem>(*frame, u"Stop").Widget();
+    for (const quint64 pause : {300, 500}) {
+        click(*widget, 1000);
+        click(stop, pause);
+        EXPECT_EQ(Said(), pause < 500 ? u"S = True" : u"S = True; S = False");
+    }
+}
+
+TEST_F(FieldControl, AnEditSendsWhatItShowsOnlyRounded) {
+    Set(u"V", 33.75, fdtFloat);
+    Open("TInputEdit Links.XTLink.FieldName = '@.V' Links.FltFormat = '0'");
+    const auto enter = [this] {
+        Rules::TScene::Key(*widget, Qt::Key_Return, u"\r"_s);
+        return Said();
+    };
+    EXPECT_EQ(enter(), u"V = 33.75");
+    EXPECT_EQ(Enter(u"35"_s), u"V = 35");
+    EXPECT_EQ(enter(), u"V = 35") << "the plant has not told it back yet";
+
+    Set(u"V", std::nan(""), fdtFloat);
+    Open("TInputEdit Links.XTLink.FieldName = '@.V'");
+    EXPECT_EQ(static_cast<QLineEdit*>(widget)->placeholderText(), NoValueText);
+    EXPECT_EQ(enter(), u"'' не является числом");
+    EXPECT_EQ(Enter(u"31"_s), u"V = 31");
 }
 
 const QByteArray slider =

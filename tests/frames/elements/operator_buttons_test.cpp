@@ -4,13 +4,17 @@
 
 #include "base/ask.h"
 #include "base/scoped.h"
+#include "base/ticks.h"
 #include "engine/fb.h"
 #include "frames/elements/operator/buttons.h"
 #include "frames/stage.h"
 
 namespace {
 
+quint32 buttonClock = 0;
+
 struct OperatorButton : testing::Test {
+    const TScoped<TTickSource> clock{TickSource, +[] { return buttonClock += 100; }};  // every press is a long one
     TFakePlant plant;
     std::unique_ptr<TFrame> frame;
     TAnswer answer = anYes;
@@ -132,6 +136,12 @@ TEST_F(OperatorButton, ASwitchTurnsWhenThePlantHasTurned) {
     EXPECT_EQ(press(), u"");
     EXPECT_EQ(asked.last(), u"Команда не отправлена: ввод заблокирован.");
     EXPECT_EQ(press(), u"");
+
+    whileAsking = [] {};
+    plant.Set(u"SYSTEM.SecureMode"_s, smTuning, fdtByte);
+    plant.Untold << u"K1.A.May"_s;
+    BindAll(*frame);
+    EXPECT_EQ(press(), u"") << "nobody has told whether it is free";
 }
 
 }  // namespace

@@ -4,6 +4,8 @@
 #include <QKeyEvent>
 
 #include "base/ask.h"
+#include "base/scoped.h"
+#include "base/ticks.h"
 #include "frames/elements/operator/inputs.h"
 #include "frames/stage.h"
 
@@ -79,6 +81,21 @@ TEST_F(OperatorInput, RealNumbersAreJudgedByTheirLimits) {
     plant.Set(u"K1.A.I.XBmax"_s, 200);  // counts at once
     plant.Set(u"K1.A.I.XBH"_s, 180);
     EXPECT_EQ(Enter(input, u"1x50"_s), u"EdVal = 150 …; Command = 1 | 150 Black");
+}
+
+TEST_F(OperatorInput, EnterInAnUntouchedFieldSendsTheValueItself) {
+    SetNumbers(fdtFloat, 33.75);
+    TEdit* input = &Open("TDataInpFP ValueFormat = '0'");
+    EXPECT_EQ(input->Text, u"34");
+    Press(*input->Widget(), Qt::Key_Return, u"\r"_s);
+    EXPECT_EQ(plant.Writes.join(u' '), u"K1.A.I.EdVal = 33.75 … K1.A.I.Command = 1");
+
+    plant.Set(u"K1.A.I.EdVal"_s, std::nan(""));
+    input = &Open("TDataInpFP");
+    plant.Writes.clear();
+    Press(*input->Widget(), Qt::Key_Return, u"\r"_s);
+    EXPECT_EQ(plant.Writes, QStringList()) << "there is nothing to send";
+    EXPECT_EQ(Enter(*input, u"31"_s), u"EdVal = 31 …; Command = 1 | 31 Black");
 }
 
 TEST_F(OperatorInput, WhatFollowsARefusedEntryIsANewOne) {
@@ -235,6 +252,21 @@ TEST_F(OperatorInput, AnEntryEndsAlsoWhileItsWindowIsNotActive) {
     frame->Widget()->setFocus();
     RefreshAll(*frame);
     EXPECT_EQ(input.Text, u"50");
+
+    static quint32 now = 0;
+    const TScoped<TTickSource> clock(
+        TickSource, +[] { return now; });
+    input.Widget()->setFocus();
+    Press(*input.Widget(), 0, u"7"_s);
+    for (const bool isLong : {false, true}) {
+        RefreshAll(*frame);
+        EXPECT_EQ(input.Font.Color, clGray);
+        now += isLong ? 1 : 300;
+    }
+    RefreshAll(*frame);
+    EXPECT_EQ(input.Text, u"50") << "the keyboard stays with the other window";
+    Press(*frame->Widget()->window()->focusWidget(), 0, u"0"_s);
+    EXPECT_EQ(input.Text, u"50") << "the rest of the number";
 }
 
 TEST_F(OperatorInput, LimitsAreToldWithTheDigitsThatThePlantHas) {

@@ -202,6 +202,7 @@ TEST_F(Plate, AStepNamesItselfAndTheConditionInEachOrder) {
     for (const QStringView fixed : {u"Cond002.GoOn=0 Cond003.GoOn=1", u"Cond002.GoOn=1 Cond003.GoOn=0"}) {
         Set(fixed);
         for (const int menu : {2, 3}) EXPECT_EQ(Lines(step.MenuRows()[size_t(menu)].Rows), u"(Full)|(Пуст)");
+        EXPECT_EQ(Lines(step.MenuRows()[4].Rows), u"Full|(Пуст)") << "it waits, whatever its pause";
     }
 
     EXPECT_EQ(At(5, 5), clRed.Q());
@@ -299,8 +300,13 @@ TEST_F(Plate, ATwinPumpShowsEachSignalInItsPlace) {
 }
 
 TEST_F(Plate, AChamberPumpIsStartedAndStopped) {
-    Set(u"LSH=0 CementInValve=1 CementOutValve=0");
-    auto& pump = Open<TDataPKN1>("TDataPKN1 Width = 100 Height = 300");
+    const QByteArray element = "TDataPKN1 Width = 100 Height = 300";
+    Set(u"CementInValve=1 CementOutValve=0");
+    Open<TDataPKN1>(element);
+    EXPECT_EQ(At(20, 150), clSilver.Q()) << "nobody has told whether it is full";
+    Set(u"LSH=0");
+    auto& pump = Open<TDataPKN1>(element);
+    EXPECT_EQ(At(20, 150), clBtnFace.Q());
     EXPECT_EQ(pump.Vessel(), QRect(10, 30, 80, 240));
     EXPECT_EQ(std::tuple(At(50, 3), At(50, 296), At(2, 85)), std::tuple(clYellow.Q(), clGreen.Q(), clBtnFace.Q()));
     EXPECT_EQ(Choose(pump.MenuRows()[0]), u"Command = 1");

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QEventLoop>
 #include <QFile>
@@ -61,6 +62,18 @@ TEST_F(FrameWindow, FollowsThePlantWhenItComesAndGoes) {
     EXPECT_EQ(FindFrameByFileName(window.KadrFileName.toUpper()), &window);
     window.close();
     EXPECT_TRUE(OpenFrames().empty());
+}
+
+TEST_F(FrameWindow, IsRefreshedWhateverItsFileSays) {
+    plant.Set(u"K1.A.P1.XT"_s, 30);
+    TForm_TechKadr& window = *LoadTechKadr(Write(u"mill.dk"_s,
+                                                 "object F: TForm_ProtoTechKadr RefreshInterval = 0 "
+                                                 "object Bar: TDataBarGraph FbName = 'K1.A.P1' end end"),
+                                           true);
+    const auto& bar = Elem<TDataBarGraph>(window.Frame(), u"Bar");
+    plant.Set(u"K1.A.P1.XT"_s, 40);
+    for (const QDeadlineTimer limit(30'000); bar.Value != 40 && !limit.hasExpired();) QApplication::processEvents();
+    EXPECT_EQ(bar.Value, 40);
 }
 
 // Offers a line that the plant allows or forbids, and a detail frame.

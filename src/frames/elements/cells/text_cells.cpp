@@ -32,7 +32,8 @@ void TSimpleVOLQCellInfo::Unbind() {
 
 void TSimpleVOLQCellInfo::Draw(QPainter& p, const QRect& r) {
     p.fillRect(r, Interpretor.BackGroundColor);
-    DrawTextInRect(p, Interpretor.Font, ShownText(), r, Align, VertAlign);
+    DrawTextInRect(p, Interpretor.Font, ShownText(), r, Align, VertAlign,
+                   Interpretor.DataType == fdtStr ? 0 : KeepsDigits);
 }
 
 void TLabelCellInfo::Draw(QPainter& p, const QRect& r) {

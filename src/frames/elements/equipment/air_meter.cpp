@@ -27,14 +27,12 @@ void TQvDrawAirMeter::Paint(QPainter& p) {
     const TColor colors[] = {NormalColor, WarningColor, AlarmColor};
     constexpr TSign signs[] = {TSign::None, TSign::Warning, TSign::Alarm};
     const int height = Height / LineCount;
-    p.setFont(Font.Q());
-    p.setPen(Font.Color);
     for (const TLine line : {amFlow, amTotal, amPressure}) {
         const QRect cell(0, line * height, Width, height);
         const TLevel level = readings[line].Level;
         p.fillRect(cell, colors[level]);
         DrawSign(p, signs[level], {Width - height, cell.top(), height, height}, InkOn(colors[level]));
-        DrawTextInRect(p, LineText(line), cell, taLeftJustify, vrtTopJustify);
+        DrawTextInRect(p, Font, LineText(line), cell, taLeftJustify, vrtTopJustify, KeepsDigits);
     }
 }
 

@@ -20,9 +20,9 @@ QPixmap FeederPicture(int i, const QPainter& p) {
     return FindDefaultImageList(u"FeederDefPics")->Picture(i, p.device()->devicePixelRatioF());
 }
 
-void DrawInFont(QPainter& p, const TFont& font, const QRect& r, const QString& text) {
+void DrawInFont(QPainter& p, const TFont& font, const QRect& r, const QString& text, int moreFlags = KeepsDigits) {
     p.setPen(font.Color);
-    DrawTextLine(p, font, r, r, Qt::AlignLeft, text);
+    DrawTextLine(p, font, r, r, Qt::AlignLeft | moreFlags, text);
 }
 
 }  // namespace
@@ -52,7 +52,7 @@ void TQvDrawBeltFeeder::PaintBlank(QPainter& p) {
 
 void TQvDrawBeltFeeder::DrawTexts(QPainter& p) const {
     constexpr int strip = 15;
-    DrawInFont(p, CommentFont, {0, 2, Width, strip}, Comment);
+    DrawInFont(p, CommentFont, {0, 2, Width, strip}, Comment, 0);
     DrawInFont(p, ValueFont, {3, Height - EditHeight - strip + 1, Width - 3, strip},
                Output ? FormatFloat(u"0.00", *Output, ScreenLocale) : NoValueText);
 }

@@ -6,6 +6,7 @@
 
 #include "base/arithmetic.h"
 #include "frames/elements/equipment/optional_link.h"
+#include "frames/kernel/text_line.h"
 
 TChamberPumpPlate::TChamberPumpPlate() {
     Width = 70, Height = 150;
@@ -25,7 +26,9 @@ int TChamberPumpPlate::CapHeight() const {
 }
 
 void TChamberPumpPlate::Paint(QPainter& p) {
-    DrawVessel(p, IsFull == true ? FullColor : NormalColor);
+    const bool isUnknown = !IsFull && !IsDesigning();
+    DrawVessel(p, isUnknown ? clSilver : IsFull == true ? FullColor : NormalColor);
+    if (isUnknown) DrawQuestion(p);
     DrawValves(p);
     if (ShowQty) DrawQuantity(p);
     if (IsDesigning()) DrawDesignFrame(p, ClientRect());
@@ -33,8 +36,16 @@ void TChamberPumpPlate::Paint(QPainter& p) {
 
 void TChamberPumpPlate::PaintBlank(QPainter& p) {
     DrawVessel(p, clSilver);
+    DrawQuestion(p);
     DrawValves(p);
-    DrawSilhouette(p, {}, ClientRect());
+}
+
+void TChamberPumpPlate::DrawQuestion(QPainter& p) const {
+    QRect lower = Vessel();
+    lower.setTop(lower.center().y());  // above it stands the quantity
+    p.save();
+    DrawSilhouette(p, {}, lower);
+    p.restore();
 }
 
 // A light and a dark edge lift it from a frame of its own colour. A full one is dotted: the two colours may be alike.
@@ -67,11 +78,10 @@ void TChamberPumpPlate::DrawValves(QPainter& p) const {
 
 void TChamberPumpPlate::DrawQuantity(QPainter& p) const {
     const QString text = Quantity ? FormatFloat(u"######0.00", *Quantity, ScreenLocale) : NoValueText;
-    const QFontMetrics metrics = p.fontMetrics();
-    const QRect r = Vessel();
-    const int x = r.left() + Round<int>((r.width() - metrics.horizontalAdvance(text)) / 2.0);
+    QRect r = Vessel();
+    r.setTop(r.top() + CapHeight() + p.fontMetrics().height() + 2);
     p.setPen(Font.Color);
-    p.drawText(x, r.top() + CapHeight() + metrics.height() + 2 + metrics.ascent(), text);
+    DrawTextLine(p, Font, ClientRect(), r, Qt::AlignHCenter | KeepsDigits, text);
 }
 
 std::vector<TLink> TDataPKN1::Links() {

@@ -29,6 +29,7 @@ protected:
 private:
     int CapHeight() const;
     void DrawVessel(QPainter& p, const QColor& color) const;
+    void DrawQuestion(QPainter& p) const;  // nobody has told whether it is full
     void DrawValves(QPainter& p) const;
     void DrawQuantity(QPainter& p) const;
 };

@@ -5,6 +5,7 @@
 #include "frames/elements/equipment/optional_link.h"
 #include "frames/elements/equipment/unit_menu.h"
 #include "frames/kernel/block_facts.h"
+#include "frames/kernel/text_line.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ constexpr TColor plateOrange = 0x4080FF;
 
 void DrawPlateText(QPainter& p, const QRect& cell, TColor color, const QString& text, int indent = 3) {
     p.setPen(color);
-    p.drawText(cell.adjusted(indent, 3, 0, 0), Qt::TextSingleLine, text);
+    DrawTextLine(p, cell, cell.adjusted(indent, 3, 0, 0), KeepsDigits, text);
 }
 
 }  // namespace

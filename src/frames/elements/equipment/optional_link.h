@@ -8,7 +8,10 @@
 
 template <class T>
 TLink OptionalLink(const QString& path, std::optional<T>& to) {
-    TLink link(path, [&to](const TFieldValue& v) { to = NumberAs<T>(v.Number()); });
+    TLink link(path, [&to](const TFieldValue& v) {
+        to.reset();
+        if (!LacksValue(v)) to = NumberAs<T>(v.Number());
+    });
     link.Restore = [&to] { to.reset(); };
     return link.OrNone();
 }

@@ -93,7 +93,9 @@ void TPercentEdit::TextEdited() {
 
 bool TPercentEdit::Judge(TPlantOrder& order) {
     const QString typed = Text;
-    const std::optional<double> number = typed.trimmed().isEmpty() ? 0.0 : ParseFloat(typed.trimmed(), ScreenLocale);
+    const std::optional<double> number = IsUntouched()               ? told.Number()
+                                         : typed.trimmed().isEmpty() ? 0.0
+                                                                     : ParseFloat(typed.trimmed(), ScreenLocale);
     if (!number || !FitsSingle(*number)) {
         ShowPlant();
         Ask(akError, Format(u"\" %s \" не является дробным числом", typed));

@@ -150,8 +150,8 @@ TMenuRows TDataSFCStep::MenuRows() {
         const auto isPause = [this, step](TPause wanted) {
             return NumberAs<quint8>(ReadTag(ConditionField(step, u"GoOn")).Number()) == wanted;
         };
-        const auto isHeld = [this, step, isPause, isKnown = next.Kind != fdtUnknown] {
-            return isKnown && ReadTag(ConditionField(step, u"WaitMan")).Raw && (isPause(spSet) || isPause(spLifted));
+        const auto isHeld = [this, step, isKnown = next.Kind != fdtUnknown] {
+            return isKnown && ReadTag(ConditionField(step, u"WaitMan")).Raw;
         };
         lift.Rows.push_back(ConditionRow(step, quint16(step | liftPause), [isPause] { return isPause(spSet); }));
         set.Rows.push_back(ConditionRow(step, quint16(step | setPause), [isPause] { return isPause(spLifted); }));

@@ -102,6 +102,7 @@ std::optional<double> TQvDataInp::JudgeNumber() const {
         Ask(akWarning, why);
         return std::nullopt;
     };
+    if (IsUntouched()) return told.Number();
     const QString noNumber = u"Недопустимое значение: "_s + Text;
     if (told.Kind == fdtFloat) {
         const std::optional<double> v = ParseFloat(Text, ScreenLocale);

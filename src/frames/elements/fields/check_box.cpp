@@ -60,7 +60,7 @@ std::vector<TLink> TDataCheckBox::Links() {
     ValuesTaken();
     SetVisible(true);
     const auto takeMark = [this](const TFieldValue& v) {
-        hasValue = true;
+        hasValue = !LacksValue(v);
         Checked = bool(v.Raw) != InvertData;
     };
     const auto takeAllowed = [this](const TFieldValue& v) {

@@ -15,6 +15,7 @@ public:
     bool Checked = false;
 
     virtual void Toggle() {}  // the operator wants the other state
+    bool TurnsOver() const override { return true; }
 
 protected:
     QWidget* MakeWidget(QWidget* parent) override;

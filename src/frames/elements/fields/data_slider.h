@@ -19,6 +19,9 @@ public:
     bool KeyDown(int key) override;
     void KeyboardLeft() override;
     void CheckDesign(QStringList& problems) override;
+    bool IsBlank() const override {
+        return TBound::IsBlank() && !(Binding().HasValues() && (IsPressed() || echo.IsAwaited()));
+    }
 
 protected:
     std::vector<TLink> Links() override;

@@ -45,6 +45,7 @@ void TFieldEdit::Unbind() {
 // Qt tells of no lost keyboard while the window is not active.
 void TFieldEdit::Refresh() {
     TBound::Refresh();
+    LetGoWhenLeft();
     if ((isTyped || echo.IsOverdue()) && !IsBeingTyped()) ShowPlant();
 }
 
@@ -60,7 +61,7 @@ void TFieldEdit::ValuesTaken() {
 void TFieldEdit::ShowPlant() {
     isTyped = isBehind = false;
     echo.End();
-    Text = told.Kind == fdtUnknown ? QString() : PlantText();
+    Text = LacksValue(told) ? QString() : PlantText();
     if (IsBeingTyped()) EndTyping();
     Changed();
 }
@@ -114,6 +115,8 @@ bool TInputEdit::Judge(TPlantOrder& order) {
     const QString& path = Fields.XTLink.FieldName.Name;
     if (Fields.DataType == fdtStr)
         order.Set(path, Text);
+    else if (IsUntouched())
+        order.Set(path, told.Number());
     else if (const std::optional<double> number = EnteredNumber(Text.trimmed(), Fields.DataType))
         order.Set(path, *number);
     else

@@ -13,6 +13,7 @@ public:
     void ForgetValues() override;
     void Unbind() override;
     void Refresh() override;
+    bool IsBlank() const override { return !Binding().HasValues() && !IsDesigning(); }  // else it can be typed in
 
 protected:
     virtual TControl& Orderer() { return *this; }  // who must be free to order what is entered
@@ -21,6 +22,10 @@ protected:
     virtual bool Judge(TPlantOrder& order) = 0;
     virtual TColor Ink() const { return isTyped ? clGray : Font.Color; }
     virtual TColor Paper() const { return Color; }
+
+    bool IsUnknown() const override { return IsBlank() || (told.Kind != fdtUnknown && LacksValue(told)); }
+    // The text is the plant's, and rounded: Enter means the value itself.
+    bool IsUntouched() const { return !isTyped && !echo.IsAwaited() && !LacksValue(told); }
 
     void Take(const TFieldValue& v);  // for the link of the value
     void ShowPlant();                 // drops what was typed

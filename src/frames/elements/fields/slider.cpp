@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 
 #include "frames/kernel/canvas.h"
+#include "frames/kernel/text_line.h"
 
 namespace {
 
@@ -107,9 +108,9 @@ void TProtoSlider::PaintBlank(QPainter& p) {
 }
 
 void TProtoSlider::PaintScale(QPainter& p, const QString& label) const {
-    p.setFont(Attributes.LabelFont.Q());
     p.setPen(Attributes.LabelFont.Color);
-    p.drawText(ClientRect().translated(1, 1), Qt::AlignCenter, label);
+    DrawTextLine(p, Attributes.LabelFont, ClientRect(), ClientRect().translated(1, 1), Qt::AlignCenter | KeepsDigits,
+                 label);
     for (const int direction : {-1, 1}) PaintButton(p, direction);
     const int hair = int(std::lrint(Attributes.LinesPercentSize / 100.0 * (IsUpright() ? Width : Height)));
     for (const int at : HairLines())
@@ -137,10 +138,11 @@ void TProtoSlider::PaintButton(QPainter& p, int direction) const {
 // ── The operator's hand ─────────────────────────────────────────────────────────────────────────────────────────────
 
 void TProtoSlider::MouseDown(const TMouse& m) {
-    if (m.Button != Qt::LeftButton || IsDesigning() || IsBlank()) return;
+    if (m.Button != Qt::LeftButton || IsDesigning() || (IsBlank() && IsUnbound())) return;
+    const bool canStep = !IsBlank();  // from what is no number there is no step
     isPressed = true;
     for (const int direction : {1, -1})
-        if (Button(direction).contains(m.At)) return Repeat(direction);
+        if (Button(direction).contains(m.At)) return canStep ? Repeat(direction) : void(isPressed = false);
     if (Along(m.At) != Position()) AValue = ValueAt(Along(m.At));  // it snaps to the step when it is moved or let go
     isDragging = true;
     Repaint(ClientRect());

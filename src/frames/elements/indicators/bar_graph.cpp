@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "frames/kernel/text_line.h"
+
 int TBarGraph::Scale(double x, int length) const {
     const double range = Max - Min, part = range == 0 ? 0 : (x - Min) / range * length;
     return part >= length ? length : part > 0 ? int(std::lrint(part)) : 0;
@@ -15,12 +17,9 @@ void TBarGraph::Paint(QPainter& p) {
     p.fillRect(ClientRect(), BackGroundColor);
     p.fillRect(bar, Value >= AlarmValue ? AlarmColor : NormalColor);
     if (ShowScalar) {
-        p.save();
-        p.setClipRect(QRect(Width - 60, 0, 60, 20), Qt::IntersectClip);
-        p.setFont(ScalarFont.Q());
         p.setPen(ScalarFont.Color);
-        p.drawText(QRect(Width - 58, 2, 58, 18), Qt::AlignLeft | Qt::AlignTop, ValueFormat(Value));
-        p.restore();
+        const QRect corner = QRect(Width - 60, 0, 60, 20) & ClientRect();
+        DrawTextLine(p, ScalarFont, corner, QRect(Width - 58, 2, 58, 18), KeepsDigits, ValueFormat(Value));
     }
     p.setPen(FrameColor);
     p.setBrush(Qt::NoBrush);

@@ -1,9 +1,7 @@
 #include "frames/elements/indicators/broken_line.h"
 
 #include <QPainterPath>
-#include <QTimer>
 
-#include "base/ask.h"
 #include "base/bytes.h"
 #include "base/log.h"
 
@@ -114,15 +112,15 @@ void TBrokenLine::ReadPoints(const QByteArray& block) {
     for (QPoint& at : Points) at.rx() = r.I32(), at.ry() = r.I32();
 }
 
+QStringList TDataBrokenLine::LostBindings() {
+    const TStorage kind = KindOfTag(Path());
+    if (kind == fdtUnknown || kind == fdtBool) return {};
+    return {Format(u"Поле %s не является дискретным", Path())};
+}
+
 std::vector<TLink> TDataBrokenLine::Links() {
-    const QString path = BindToField ? FieldName.Name : FbName.Field(u"XT");
-    const TStorage kind = KindOfTag(path);
-    const QString problem = Format(u"Поле %s не является дискретным", path);
-    if (kind != fdtUnknown && kind != fdtBool && !WasLogged(problem)) {
-        LogOnce(problem, problem, llError);
-        QTimer::singleShot(0, [problem] { Ask(akError, problem); });  // the other elements don't wait for the answer
-    }
-    return {{path, [this](const TFieldValue& v) { LineColor = quint8(v.Raw) ? OnColor : OffColor; }}};
+    for (const QString& problem : LostBindings()) LogOnce(problem, Format(u"%s: %s", Name, problem), llError);
+    return {{Path(), [this](const TFieldValue& v) { LineColor = quint8(v.Raw) ? OnColor : OffColor; }}};
 }
 
 // A line follows a block or a field: setting one name clears the other.

@@ -65,11 +65,14 @@ public:
     bool IsBlank() const override { return TBound::IsBlank() && !(FbName.IsEmpty() && FieldName.IsEmpty()); }
     TMenuRows MenuRows() override { return {DetailRow(FbName.Name, ForceShowDetail)}; }
     QString DetailFrame() const override { return DetailFramePath; }
+    QStringList LostBindings() override;  // a number gives it no colour to show
+    void CheckDesign(QStringList& problems) override { problems << LostBindings(); }
 
 protected:
     std::vector<TLink> Links() override;
 
 private:
+    QString Path() const { return BindToField ? FieldName.Name : FbName.Field(u"XT"); }
     void SetFbName(const TFbName& name);
     void SetFieldName(const TFieldName& name);
 };

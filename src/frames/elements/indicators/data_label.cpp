@@ -28,10 +28,6 @@ void TQvDrawLabel::ShowValue() {
     SetCaption(ValueFormat(CurrentValue) + unit);
 }
 
-QString TQvDrawLabel::ShownHint() const {
-    return !IsBlank() && TextWidth() > Width ? Caption : Hint;
-}
-
 TColor TQvDrawLabel::StateColor() const {
     if (CurrentValue < LowAlarmValue || CurrentValue > HighAlarmValue) return AlarmColor;
     return CurrentValue < LowWarningValue || CurrentValue > HighWarningValue ? WarningColor : NormalColor;

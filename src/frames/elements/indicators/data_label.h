@@ -20,10 +20,10 @@ public:
     void Loaded() override;
     void Paint(QPainter& p) override { PaintText(p, Caption, StateColor()); }
     void PaintBlank(QPainter& p) override { PaintText(p, NoValueText, NormalColor); }
-    QString ShownHint() const override;  // the whole text where it does not fit
 
 protected:
     void ShowValue();
+    bool ShowsValue() const override { return true; }
     virtual TColor StateColor() const;  // a limit itself is still inside
 
 private:
@@ -45,7 +45,7 @@ public:
 
     void ForgetValues() override;
     void Paint(QPainter& p) override { PaintFramed(p, Caption, StateColor()); }
-    void PaintBlank(QPainter& p) override { PaintFramed(p, NoValueText, NormalColor); }
+    void PaintBlank(QPainter& p) override { PaintFramed(p, NoValueText, StateColor()); }
     bool ClipsItself() const override { return Width > 1 && Height > 1; }  // a thinner frame would stick out
     TMenuRows MenuRows() override;
     QString DetailFrame() const override { return DetailFramePath; }

@@ -143,7 +143,7 @@ std::vector<TLink> TDataLabel2::Links() {
 }
 
 QString TDataLabel2::ValueText() const {
-    if (value.Kind == fdtUnknown) return {};
+    if (LacksValue(value)) return {};
     if (DataType == fdtBool) {
         const QString& own = value.Raw ? TextTrue : TextFalse;
         return own.isEmpty() ? TextByPattern(value, {}) : own;

@@ -16,10 +16,11 @@ public:
     void Bind() override;
     void Unbind() override { isBound = false; }
     void Refresh() override;
-    bool IsBlank() const override { return value.Kind == fdtUnknown && !IsDesigning(); }
+    bool IsBlank() const override { return LacksValue(value) && !IsDesigning(); }
     void CheckDesign(QStringList& problems) override;
 
 protected:
+    bool ShowsValue() const override { return kind == fdtFloat; }
     TBlockFieldLabel(const char* linkName, TStorage kind) : FieldIdentity(linkName, quint16(1 << kind)), kind(kind) {}
     virtual QString TextOf(const TFieldValue& v) const = 0;
 
@@ -80,7 +81,7 @@ public:
 
     void Loaded() override;
     void ForgetValues() override;
-    bool IsBlank() const override { return value.Kind == fdtUnknown && !IsDesigning(); }
+    bool IsBlank() const override { return LacksValue(value) && !IsDesigning(); }
     void Paint(QPainter& p) override;
     void PaintBlank(QPainter& p) override { Paint(p); }
     void CheckDesign(QStringList& problems) override;
@@ -88,6 +89,7 @@ public:
 protected:
     std::vector<TLink> Links() override;
     void ValuesTaken() override { ShowText(); }
+    bool ShowsValue() const override { return DataType != fdtStr && DataType != fdtBool; }
 
 private:
     QString ValueText() const;

@@ -1,5 +1,7 @@
 #include "frames/elements/indicators/integrator_view.h"
 
+#include "frames/kernel/text_line.h"
+
 namespace {
 
 size_t KeptCount(const TFieldValue& nAVS) {
@@ -13,7 +15,7 @@ void TIntegratorView::Paint(QPainter& p) {
         const TKept& shown = kept.rbegin()[showsHistory ? row : 0];
         const QRect r(0, row * RowHeight, Width, RowHeight);
         p.fillRect(r, shown.IsOk ? OKColor : FaultColor);
-        p.drawText(r.adjusted(6, 4, 0, 0), shown.Value ? ValueFormat(*shown.Value) : NoValueText);
+        DrawTextLine(p, r, r.adjusted(6, 4, 0, 0), KeepsDigits, shown.Value ? ValueFormat(*shown.Value) : NoValueText);
         p.fillRect(2, r.top() - 2, Width - 4, 1, Qt::black);
         p.fillRect(2, r.top() - 3, Width - 4, 1, Qt::white);
     }

@@ -6,7 +6,6 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QStylePainter>
-#include <QWheelEvent>
 
 #include "frames/kernel/order.h"
 
@@ -39,8 +38,6 @@ private:
             e->ignore();
         }
     }
-    // The wheel is left to the frame, since a choice here can be an order to the plant.
-    void wheelEvent(QWheelEvent* e) override { e->ignore(); }
     // The style would paint a list that is not editable as grey as a button.
     void paintEvent(QPaintEvent* e) override {
         if (isEditable()) return QComboBox::paintEvent(e);

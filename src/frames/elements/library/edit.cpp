@@ -1,10 +1,17 @@
 #include "frames/elements/library/edit.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPainter>
 #include <QPointer>
+#include <QStyleOptionFrame>
+#include <QToolTip>
 
+#include "base/pattern.h"
+#include "frames/kernel/keyboard.h"
 #include "frames/kernel/order.h"
+#include "widgets/screen_locale.h"
 
 class TEditLine : public QLineEdit {
 public:
@@ -23,7 +30,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override {
-        if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) return e->isAutoRepeat() ? void() : Enter();
+        if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) return Enter();
         const QString typed = e->text();
         if (typed.isEmpty() || isReadOnly() || e->key() == Qt::Key_Delete || e->key() == Qt::Key_Escape)
             return QLineEdit::keyPressEvent(e);
@@ -60,6 +67,33 @@ protected:
     }
 
 private:
+    // Of a number that does not fit only the last digits would be seen, or the first.
+    bool HidesDigits() const {
+        constexpr int margins = 4, caret = 1;
+        const bool isTouched = isModified() || (hasFocus() && selectedText() != text());
+        return !isTouched && fontMetrics().horizontalAdvance(text()) + caret > Room().width() - margins &&
+               ParseFloat(text(), ScreenLocale);
+    }
+    QRect Room() const {
+        QStyleOptionFrame o;
+        initStyleOption(&o);
+        return style()->subElementRect(QStyle::SE_LineEditContents, &o, this);
+    }
+    bool event(QEvent* e) override {
+        if (e->type() != QEvent::ToolTip || !HidesDigits()) return QLineEdit::event(e);
+        QToolTip::showText(static_cast<QHelpEvent*>(e)->globalPos(), text(), this);
+        return true;
+    }
+    void paintEvent(QPaintEvent* e) override {
+        if (!HidesDigits()) return QLineEdit::paintEvent(e);
+        QStyleOptionFrame o;
+        initStyleOption(&o);
+        QPainter p(this);
+        style()->drawPrimitive(QStyle::PE_PanelLineEdit, &o, &p, this);
+        if (hasFocus()) p.fillRect(Room(), palette().highlight());
+        p.setPen(palette().color(hasFocus() ? QPalette::HighlightedText : QPalette::Text));
+        p.drawText(Room(), Qt::AlignCenter, u"###"_s);
+    }
     // A refused entry stays to be seen and corrected. It is selected too: more digits would make another number of it.
     void Enter() {
         const QPointer<QWidget> alive(this);
@@ -96,6 +130,17 @@ void TEdit::EndTyping() {
     line->Offer();
 }
 
+void TEdit::LetGoWhenLeft() {
+    constexpr quint32 forGood = 300;
+    const bool isHere = !IsBeingTyped() || Widget()->window()->isActiveWindow() || QApplication::activeModalWidget();
+    if (isHere)
+        left.Reset();
+    else if (!left.Running())
+        left.Start();
+    else if (left.Elapsed() > forGood)
+        ReleaseKeyboard(*Widget());
+}
+
 QWidget* TEdit::MakeWidget(QWidget* parent) {
     return new TEditLine(*this, parent);
 }
@@ -105,7 +150,7 @@ void TEdit::ShowState() {
     auto* line = static_cast<TEditLine*>(Widget());
     line->setFrame(BorderStyle != bsNone);
     line->setReadOnly(ReadOnly || IsBlank());
-    line->setPlaceholderText(IsBlank() ? NoValueText : QString());
+    line->setPlaceholderText(IsUnknown() ? NoValueText : QString());
     // Setting the same length again would drop the selection, and the next key would add to what it should replace.
     if (const int length = MaxLength > 0 ? MaxLength : 32767; line->maxLength() != length) line->setMaxLength(length);
     if (const QString shown = IsBlank() ? QString() : Text; line->text() != shown) {

@@ -17,6 +17,10 @@ int TLabel::TextWidth() const {
         .width();
 }
 
+QString TLabel::ShownHint() const {
+    return ShowsValue() && !IsBlank() && TextWidth() > Width ? Caption : Hint;
+}
+
 void TLabel::SetCaption(const QString& text) {
     if (text == Caption) return;
     Caption = text;
@@ -51,12 +55,13 @@ void TLabel::Paint(QPainter& p) {
 void TLabel::PaintText(QPainter& p, const QString& text, TColor paper, int margin) const {
     if (!Transparent) p.fillRect(ClientRect(), paper);
     const QRect r = ClientRect().adjusted(margin, 0, -margin, 0);
+    const int flags = Flags() | (ShowsValue() ? KeepsDigits : 0);
     if (!Enabled) {  // engraved
         p.setPen(QColor(clBtnHighlight));
-        DrawTextLine(p, Font, ClientRect(), r.translated(1, 1), Flags(), text);
+        DrawTextLine(p, Font, ClientRect(), r.translated(1, 1), flags, text);
         p.setPen(QColor(clBtnShadow));
     }
-    DrawTextLine(p, Font, ClientRect(), r, Flags(), text);
+    DrawTextLine(p, Font, ClientRect(), r, flags, text);
 }
 
 const TClassInfo TLabel::Info = Published<TLabel>("TLabel", TGraphicElem::Info,

@@ -28,9 +28,11 @@ public:
     void Loaded() override;
     void Resized() override;
     void FontChanged() override { FitText(); }
+    QString ShownHint() const override;  // the whole text of a value that does not fit
 
 protected:
     void PaintText(QPainter& p, const QString& text, TColor paper, int margin = 0) const;
+    virtual bool ShowsValue() const { return false; }  // a number of the plant: it stands whole, or not at all
 
 private:
     int Flags() const;

@@ -16,4 +16,5 @@ public:
     bool StateOn = false;
 
     void Paint(QPainter& p) override;
+    bool TurnsOver() const override { return true; }
 };

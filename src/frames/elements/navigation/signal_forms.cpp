@@ -7,13 +7,13 @@ QString TCustomInvokedItem::PlainName(const TClassInfo& itemClass, int index) {
     return StripClassPrefix(QString::fromLatin1(itemClass.Name)) + QString::number(index);
 }
 
-void TCustomInvokedItem::Follow(bool state) {
+void TCustomInvokedItem::Follow(bool state, const TFrame& from) {
     if (!Active) return;
     const bool wasCalling = std::exchange(isCalling, state != NormalState);
     if (isCalling) {
         if (!opener) opener = std::make_shared<TFrameOpener>();
         opener->SetFormName(FormName);
-        opener->ShowUnasked(!wasCalling);
+        opener->ShowUnasked(!wasCalling, from);
     } else if (opener && Options.Has(iioAutoSuppress)) {
         opener->CloseForm();
     }
@@ -25,15 +25,15 @@ QString TCustomInvokedItem::FullFormPath() const {
 
 void TTESTEDFormInvoker::Refresh() {
     if (!IsWatching()) return;
-    for (TTestedInvokedItem& item : InvokedItems) item.Follow(false);
+    for (TTestedInvokedItem& item : InvokedItems) item.Follow(false, *Frame());
 }
 
 std::vector<TLink> TDataSignalForms::Links() {
     std::vector<TLink> links;
     for (TFormItem& item : InvokedItems) {
         item.State.reset();
-        links.emplace_back(item.FieldIdentity.FittingPath(),
-                           [&item](const TFieldValue& v) { item.State = v.Raw != 0; });
+        const auto take = [&item](const TFieldValue& v) { item.State = v.Raw != 0; };
+        links.push_back(TLink(item.FieldIdentity.FittingPath(), take).OrNone());
     }
     return links;
 }
@@ -41,7 +41,7 @@ std::vector<TLink> TDataSignalForms::Links() {
 void TDataSignalForms::Refresh() {
     TBound::Refresh();
     if (!IsWatching() || !IsConnected() || !IsFollowing()) return;
-    for (TFormItem& item : InvokedItems) item.Follow(item.State.value_or(item.NormalState));
+    for (TFormItem& item : InvokedItems) item.Follow(item.State.value_or(item.NormalState), *Frame());
 }
 
 const TClassInfo TCustomInvokedItem::Info = PublishedObject(

@@ -66,7 +66,7 @@ void TCustomDataRingButton::MouseUp(const TMouse& m) {
 // ── A toggle switch ─────────────────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<TLink> TDataSwitchButton::Links() {
-    return {{DataField.FieldName.Name, &StateOn}};
+    return {TLink(DataField.FieldName.Name, &StateOn).Needed(), TLink::Read(DataEnabled.FieldName.Name)};
 }
 
 bool TDataSwitchButton::IsAllowed() const {

@@ -1,5 +1,7 @@
 #include "frames/elements/operator/inputs.h"
 
+#include <cmath>
+
 #include <QApplication>
 
 #include "base/ask.h"
@@ -36,7 +38,7 @@ QString TQvDrawInpNumber::ValueText() const {
 }
 
 int TQvDrawInpNumber::Judge() {
-    const double v = Parse(Text);
+    const double v = IsBeingTyped() || std::isnan(Value) ? Parse(Text) : Value;  // the plant's text is rounded
     const auto [low, high] = Bounds();
     if (v < RangeMin || v > RangeMax) {
         Ask(akWarning,

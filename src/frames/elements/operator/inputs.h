@@ -43,7 +43,8 @@ protected:
     virtual int CommandFor(bool /*isLow*/, bool /*isHigh*/) const { return 1; }
     virtual QString ValueText() const;
     virtual QString General(double v) const;  // a limit in a message
-    void ShowValue() { ShowText(ValueText(), BelowLow || AboveHigh ? clRed : clBlack); }
+    void ShowValue() { ShowText(std::isnan(Value) ? QString() : ValueText(), BelowLow || AboveHigh ? clRed : clBlack); }
+    bool IsUnknown() const override { return IsBlank() || std::isnan(Value); }
     int Judge() override;
 };
 
@@ -102,10 +103,15 @@ public:
     }
     void Refresh() override {
         TBound<TPainter>::Refresh();
+        this->LetGoWhenLeft();
         if (isBehind) ValuesTaken();
         // Qt tells of no lost keyboard while the window is not active.
         if (this->Font.Color == clGray && !IsBusy()) DropEntry();
     }
+
+    bool IsBlank() const override {
+        return !this->Binding().HasValues() && !this->IsDesigning();
+    }  // else it takes text
 
 protected:
     virtual void ShowPlant() = 0;

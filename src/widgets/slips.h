@@ -1,0 +1,16 @@
+// What a slip of the hand must not do in any window of a program: choose, answer or change what nobody has read.
+//
+// - A menu under the right button and a list open while the button goes down. Letting it go chooses nothing there, and
+//   neither does the second click of a double click.
+// - A message takes no mouse and no key in its first half second. What lies below a dialog takes none for as long after
+//   it has closed.
+// - The wheel scrolls. It turns over no list, number or date.
+#pragma once
+
+class QPoint;
+class QWidget;
+
+void GuardAgainstSlips();  // once is enough
+
+// Whether a click of the left button at this point of the screen would be taken for a slip now.
+bool IsSlipAt(const QWidget& widget, QPoint at);
