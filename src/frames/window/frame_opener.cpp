@@ -1,7 +1,5 @@
 #include "frames/window/frame_opener.h"
 
-#include <algorithm>
-
 #include <QCursor>
 #include <QFileInfo>
 #include <QScreen>
@@ -38,21 +36,15 @@ QString TFrameOpener::Load() {
     }
 }
 
-void TFrameOpener::ShowUnasked(bool isNew, const TFrame& from) {
-    static std::vector<QPointer<TForm_TechKadr>> shownUnasked;
+void TFrameOpener::ShowUnasked(bool isNew) {
     if (form) return isNew ? ShowWithoutKeyboard(*form) : void();
     if (name.trimmed().isEmpty()) return;
     if (path.isEmpty()) path = FindFrameFile(name);
-    const auto isOurs = [file = QFileInfo(path)](const TFrame& f) { return QFileInfo(f.KadrFileName) == file; };
-    if (!path.isEmpty() && isOurs(from)) return;
-    std::erase_if(shownUnasked, [](const auto& w) { return !w || w->Frame().IsClosed; });
-    const auto open = std::ranges::find_if(shownUnasked, [&](const auto& w) { return isOurs(w->Frame()); });
-    if (open != shownUnasked.end()) return isNew ? ShowWithoutKeyboard(**open) : void();
+    for (TForm_TechKadr* open : OpenFrames())
+        if (!path.isEmpty() && QFileInfo(open->KadrFileName) == QFileInfo(path))
+            return isNew ? ShowWithoutKeyboard(*open) : void();
     QString problem = Load();
-    if (form) {
-        shownUnasked.emplace_back(form);
-        return ShowWithoutKeyboard(*form);
-    }
+    if (form) return ShowWithoutKeyboard(*form);
     if (problem.isEmpty()) problem = Format(u"Файл %s не найден", name);
     LogOnce(problem, problem, llError);
 }

@@ -21,10 +21,10 @@ public:
     const QString& FullFormPath() const { return path; }  // empty when there is no such file
 
     void ShowForm();  // a file that can't be opened is told to the log, and tried again the next time
-    // For an event on a frame: at its own place, and the keyboard stays where it is. What an event has opened already
-    // comes forward only for a new one, and no event opens its own frame: a copy of that would open itself without end.
-    // A file that can't be opened is logged once.
-    void ShowUnasked(bool isNew, const TFrame& from);
+    // For an event: at its own place, and the keyboard stays where it is. A frame that is open already, by whomever,
+    // comes forward for a new event and is never opened twice: a copy of the frame with the event would open itself
+    // without end. A file that can't be opened is logged once.
+    void ShowUnasked(bool isNew);
     void CloseForm();
     TForm_TechKadr* Form() const { return form; }
 

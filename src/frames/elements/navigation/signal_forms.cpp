@@ -7,13 +7,13 @@ QString TCustomInvokedItem::PlainName(const TClassInfo& itemClass, int index) {
     return StripClassPrefix(QString::fromLatin1(itemClass.Name)) + QString::number(index);
 }
 
-void TCustomInvokedItem::Follow(bool state, const TFrame& from) {
+void TCustomInvokedItem::Follow(bool state) {
     if (!Active) return;
     const bool wasCalling = std::exchange(isCalling, state != NormalState);
     if (isCalling) {
         if (!opener) opener = std::make_shared<TFrameOpener>();
         opener->SetFormName(FormName);
-        opener->ShowUnasked(!wasCalling, from);
+        opener->ShowUnasked(!wasCalling);
     } else if (opener && Options.Has(iioAutoSuppress)) {
         opener->CloseForm();
     }
@@ -25,7 +25,7 @@ QString TCustomInvokedItem::FullFormPath() const {
 
 void TTESTEDFormInvoker::Refresh() {
     if (!IsWatching()) return;
-    for (TTestedInvokedItem& item : InvokedItems) item.Follow(false, *Frame());
+    for (TTestedInvokedItem& item : InvokedItems) item.Follow(false);
 }
 
 std::vector<TLink> TDataSignalForms::Links() {
@@ -41,7 +41,7 @@ std::vector<TLink> TDataSignalForms::Links() {
 void TDataSignalForms::Refresh() {
     TBound::Refresh();
     if (!IsWatching() || !IsConnected() || !IsFollowing()) return;
-    for (TFormItem& item : InvokedItems) item.Follow(item.State.value_or(item.NormalState), *Frame());
+    for (TFormItem& item : InvokedItems) item.Follow(item.State.value_or(item.NormalState));
 }
 
 const TClassInfo TCustomInvokedItem::Info = PublishedObject(

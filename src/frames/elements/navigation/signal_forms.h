@@ -19,7 +19,7 @@ struct TCustomInvokedItem : TObj {
     TSetOf<TInvokedItemOption> Options;
 
     static QString PlainName(const TClassInfo& itemClass, int index);  // of one without a comment: "FormItem2"
-    void Follow(bool state, const TFrame& from);
+    void Follow(bool state);
 
 private:
     QString FullFormPath() const;
