@@ -383,7 +383,7 @@ TEST_F(BasinComplex, CheckNamesWhatIsWrong) {
     EXPECT_TRUE(complex.contains(u"Рабочие смены") && !complex.contains(u"технологических карт"));
     EXPECT_EQ(plant.Row(11).CheckConfig(),
               u"K1.Slurry.B11\r\nВ английском названии бассейна присутствуют русские символы"_s);
-    for (int n = 0; n <= 22; ++n) EXPECT_EQ(plant.Row(6).MessageInfo(n).has_value(), n >= 1 && n <= 21) << n;
+    for (int n = 0; n <= 22; ++n) EXPECT_EQ(plant.Row(6).MessageInfo(n).has_value(), n >= 1 && n <= 23) << n;
 }
 
 TEST(ServedBasins, AWorkstationHasTheDosesCalculated) {

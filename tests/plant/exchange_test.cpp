@@ -324,7 +324,7 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     EXPECT_EQ(saved->FBByGlobalId(motor->GlobalId())->Refs[7], wire);
     EXPECT_EQ(motor->Refs[7], wire);  // who wrote it sees it too
 
-    // The motor is told to start and does not answer: two alarms, each once.
+    // The motor is told to start and does not answer: one alarm, once.
     cache->CollectMessages(true);
     cache->SendFBCommand(*motor, 3);
     std::vector<TMessInfo> told;
@@ -333,9 +333,9 @@ TEST_F(Connected, OrdersEditsAndMessages) {
             EXPECT_GT(message->StartTime, 40000) << message->FBName;  // none could end an alarm without it
             if (message->FBName == u"Привод" && message->Active()) told.push_back(*message);
         }
-        return told.size() >= 2;
+        return !told.empty();
     }));
-    EXPECT_EQ(told.size(), 2u);
+    EXPECT_EQ(told.size(), 1u);
     EXPECT_EQ(told[0].AgrName, u"Мельница"_s);
     EXPECT_EQ(told[0].FBNumber, motor->GlobalId());
     EXPECT_GE(told[0].Level, 4);

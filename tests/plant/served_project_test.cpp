@@ -26,7 +26,8 @@ struct ServedProject : testing::Test {
     TCollectedMessages messages;
     TSteppedClock clock;
     std::optional<TServedProject> served;
-    QRandomGenerator random{quint32(qEnvironmentVariableIntValue("FUZZ_SEED"))};
+    const quint32 seed = quint32(qEnvironmentVariableIntValue("FUZZ_SEED"));
+    QRandomGenerator random{seed};
 
     void WriteAtRandom(const QString& name, int rounds);
     void Serve(const std::function<void(TProject&)>& load, bool simulate = true) {
@@ -150,6 +151,7 @@ TEST_F(ServedProject, RandomWritesLeaveImageAndTagsInAgreement) {
     for (const QString& name : names) {
         const QStringList lines = ReadLines(name);
         Serve(lines.first(lines.indexOf(u"---"_s)));
+        random.seed(seed);  // a scenario more changes nothing for the others
         WriteAtRandom(name, 20);
     }
 }
