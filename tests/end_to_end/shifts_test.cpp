@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "blocks/register.h"
 #include "end_to_end/desktop.h"
+#include "support/built_image.h"
 #include "support/served_plant.h"
 #include "support/system_db.h"
 
@@ -155,7 +156,7 @@ protected:
         runner->EndBy({u"Предупреждение"_s, u"Да"_s});
     }
 
-    TServedPlant server{PlantText(), u"Motor.plant"_s, {u"--simulate"_s, u"--archive"_s, Path(u"archive"_s)}};
+    TServedPlant server{BuiltImage(PlantText()), u"Motor.QXP"_s, {u"--simulate"_s, u"--archive"_s, Path(u"archive"_s)}};
     TClientDataCache plant{server.Client()};
     TDesktop desktop;
     std::optional<TProgramOnScreen> runner;
