@@ -171,7 +171,7 @@ bool TLife::MayStart() const {
 void TLife::HelpStop(const TSight& sight) {
     const bool mayBeLost = disturbedAt != 0 && disturbedAt + notice >= stoppedAt;
     const bool isSeen = sight.Alarm || sight.Shown == shRunning;
-    if (!mayBeLost || !isSeen || (Now() - runningOn) % (3 * second) != 0) return;
+    if (!mayBeLost || !isSeen || Now() == runningOn || (Now() - runningOn) % (3 * second) != 0) return;
     Note(u"somebody sees that and stops it again"_s);
     StopAgain();
 }
