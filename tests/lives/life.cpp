@@ -110,6 +110,7 @@ void TLife::Serve() {
 void TLife::Order(bool on) {
     wanted = on;
     fell = false;
+    failing = 0;  // an older alarm says nothing of it
     (on ? startedAt : stoppedAt) = Now();
 }
 
