@@ -50,7 +50,7 @@ private:
     TSight Look() const override {
         TSight sight = See(actuator.DrivenAway() && Calm() && Now() >= actuator.Stuck, false);
         if (!ServerRuns()) return sight;
-        sight.Runs = Unit->Mode >= umManual && actuator.Away(Valve().SP);
+        sight.Runs = Unit->Mode >= umManual ? actuator.Away(Valve().SP) : actuator.Way != 0;
         sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
         if (Now() < actuator.Stuck) sight.Known = false;
         return sight;
