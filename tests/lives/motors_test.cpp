@@ -32,23 +32,23 @@ private:
 }  // namespace
 
 TEST(Lives, Motor) {
-    LiveAll<TMotorLife>(u"PMotor", 1, false);
+    LiveAll<TMotorLife>({48, 146, 180}, u"PMotor", 1, false);
 }
 TEST(Lives, Mtr2) {
-    LiveAll<TMotorLife>(u"PMtr2", 2, false);
+    LiveAll<TMotorLife>({90, 130, 146}, u"PMtr2", 2, false);
 }
 TEST(Lives, Mtr3) {
-    LiveAll<TMotorLife>(u"PMtr3", 3, false);
+    LiveAll<TMotorLife>({90, 130, 146}, u"PMtr3", 3, false);
 }
 TEST(Lives, MotorInCabinet) {
-    LiveAll<TMotorLife>(u"PMotor", 1, true);
+    LiveAll<TMotorLife>({126, 141, 191}, u"PMotor", 1, true);
 }
 TEST(Lives, MotorWithoutContactInCabinet) {
-    LiveAll<TMotorLife>(u"PMotor", 0, true);
+    LiveAll<TMotorLife>({15, 74, 177}, u"PMotor", 0, true);
 }
 TEST(Lives, Mtr2InCabinet) {
-    LiveAll<TMotorLife>(u"PMtr2", 2, true);
+    LiveAll<TMotorLife>({126, 141, 148}, u"PMtr2", 2, true);
 }
 TEST(Lives, Mtr3InCabinet) {
-    LiveAll<TMotorLife>(u"PMtr3", 3, true);
+    LiveAll<TMotorLife>({126, 141, 148}, u"PMtr3", 3, true);
 }

@@ -63,8 +63,8 @@ private:
 }  // namespace
 
 TEST(Lives, Valve) {
-    LiveAll<TValveLife>(false);
+    LiveAll<TValveLife>({79, 141, 150}, false);
 }
 TEST(Lives, ValveInCabinet) {
-    LiveAll<TValveLife>(true);
+    LiveAll<TValveLife>({9, 115, 129}, true);
 }
