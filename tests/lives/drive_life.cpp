@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr quint32 resetTime = 500;
+constexpr quint32 resetTime = 100;
 
 }  // namespace
 

@@ -20,13 +20,19 @@ public:
 
 private:
     void Turn() override {
+        const bool ran = starter.On;
         starter.Work(Voltage(1), Voltage(2), Powered());
+        if (ran && !Powered()) fellAt = Now();
+        // One push starts and stops it. Nothing helps when it has fallen off since its contact was last read.
+        const bool toggles = starter.OutTyp == otSlowOutput || starter.OutTyp == otOnePulse;
+        if (toggles && !ran && starter.On && Now() - fellAt < 50) OrderMove();
         Signal(1, starter.On);
         for (int n = 2; n <= 3; ++n) Signal(n, starter.AtSpeed());
     }
     TSight Look() const override { return See(starter.On, starter.On); }
 
     TStarter starter;
+    quint32 fellAt = 0;
 };
 
 }  // namespace
