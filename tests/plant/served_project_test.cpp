@@ -59,12 +59,15 @@ struct ServedProject : testing::Test {
         served->Step(servedNoon);
     }
     TFB& Block(QStringView name) { return *served->Project().FindFBByPath(u"K1.A."_s + name.toString()); }
-    void Point(QStringView block, int reference, QStringView field) {
+    void Point(QStringView block, int reference, TFBAddr target) {
         TFieldsDataBuff package;
-        const TFBAddr target = served->Project().TextToFieldRef(served->Project().Dev(1), field);
-        EXPECT_EQ(bool(target), !field.isEmpty());
         package.AddRaw(Block(block).GlobalId(), quint8(reference), target.Raw());
         served->Execute(package);
+    }
+    void Point(QStringView block, int reference, QStringView field) {
+        const TFBAddr target = served->Project().TextToFieldRef(served->Project().Dev(1), field);
+        EXPECT_EQ(bool(target), !field.isEmpty());
+        Point(block, reference, target);
     }
     void Write(QStringView field, double number) {
         TFieldsDataBuff package;
@@ -431,6 +434,20 @@ TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     Step();
     EXPECT_EQ(Block(u"C").FieldCount(), 1);
     EXPECT_TRUE(ImageFitsTags());
+}
+
+// The configurator shows a field for each reader, so a reader that were bound through that field would make it come
+// and go.
+TEST_F(ServedProject, AFieldThatIsMissingIsNoBlock) {
+    Serve(u"  Conf : PFBDataConf\n  R1 : PFBDataLinkRead\n   @link Mill\n  R2 : PFBDataLinkRead\n   @link Mill"_s);
+    const TFB& conf = Block(u"Conf");
+    const int fields = conf.FieldCount();
+    for (const QStringView reader : {u"R1", u"R2"}) {
+        Point(reader, 1, TFBAddr(conf.AgrNo, conf.Index, fields + 1));
+        Step();
+        EXPECT_EQ(conf.FieldCount(), fields);
+        EXPECT_TRUE(ImageFitsTags());
+    }
 }
 
 TEST_F(ServedProject, LogsWhatBlocksAnnounce) {
