@@ -14,18 +14,19 @@ std::shared_ptr<const TArcMap> TArcNumbers::MapOf(QByteArrayView initSection) {
     static const auto sameNumbers = std::make_shared<const TArcMap>();
     if ((!project && !asked) || initSection.isEmpty()) return sameNumbers;
     const std::scoped_lock guard(lock);
+    std::optional<TImageLayout> layout;
     try {
         const QByteArrayView image = TInitSection::Read(initSection).Project;
         for (const TKnown& hour : known)
             if (hour.Layout.Fits(image)) return hour.Map;
-        TImageLayout layout(image.toByteArray());
+        layout.emplace(image.toByteArray());
         for (const TKnown& hour : known)
-            if (hour.Layout == layout) return hour.Map;
-        known.push_back({std::move(layout), Make(initSection)});
-        return known.back().Map;
-    } catch (const EError&) {  // without the names of its hour a record keeps its number
-        return sameNumbers;
+            if (hour.Layout == *layout) return hour.Map;
+    } catch (const EError&) {  // a package's type may have a form that nobody else can pass over
     }
+    auto map = Make(initSection);
+    if (layout) known.push_back({std::move(*layout), map});
+    return map;
 }
 
 std::shared_ptr<const TArcMap> TArcNumbers::Make(QByteArrayView initSection) {

@@ -36,9 +36,20 @@ private:
         if (!file.AtEnd() && TByteReader(file).U8() == 255) ReadPreBlock(file);
     }
 
+    // Modules put theirs into another form: perhaps the channels' names, then what the kind of channel needs. Its
+    // version is also its length; floats have none.
+    void SkipModuleDefinitions(int type) {
+        constexpr quint8 namesFollow = 254;
+        const quint8 mark = !(flags & sfNames) || file.AtEnd() ? 0 : TByteReader(file).U8();
+        if (mark < namesFollow) return;
+        file.Skip(1);
+        if (mark == namesFollow) file.SkipLongStr();
+        if (type != kyRealInputs.Type && type != kyRealOutputs.Type) file.Skip(file.U16());
+    }
+
     void SkipStructure() {
-        const int kind = file.U16();
-        file.Skip(6);
+        const int kind = file.U16(), type = file.U16();
+        file.Skip(4);
         Changing(2);  // flags
         const bool agr = kind == fkAggregate;
         if (agr && (flags & sfMasters)) file.Skip(2);
@@ -53,7 +64,11 @@ private:
         if (flags & sfTrustModes) Changing(flags & sfWideModes ? 4 : 2);
         if (flags & (sfAccessMask | sfStateLevels)) Changing(flags & sfWideModes ? 2 : 1);
         if (flags & sfAccessMask) file.Skip(8);
-        if (flags & sfRefsFirst) SkipPreBlock();
+        if (!(flags & sfRefsFirst)) return;
+        if (kind == fkModule)
+            SkipModuleDefinitions(type);
+        else
+            SkipPreBlock();
     }
 
     void SkipValues() {
