@@ -40,7 +40,10 @@ public:
         std::vector<std::optional<std::pair<TFieldValue, TDateTime>>> values(size_t(tags.Count()));
         for (int i = 0; i < slice.Count(); ++i) {
             const TFieldItem item = slice.Item(i);
-            const int tag = size_t(item.Addr.Tag) < byTag.size() ? byTag[size_t(item.Addr.Tag)] : -1;
+            // A type may have got fields since then, which changes the numbers of all later tags.
+            const int tag = item.Addr.Field                        ? byField.value({item.Addr.FB, item.Addr.Field}, -1)
+                            : size_t(item.Addr.Tag) < byTag.size() ? byTag[size_t(item.Addr.Tag)]
+                                                                   : -1;
             if (tag < 0 || (tags.Info(tag).Kind == fdtStr && !slice.HasLine(item.Value))) continue;
             values[size_t(tag)] = {slice.Value(i, tags.Info(tag).Kind), item.Time};
         }

@@ -13,6 +13,7 @@
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
 #include "st/calc.h"
+#include "support/made_archive.h"
 #include "support/paths.h"
 #include "support/scene.h"
 
@@ -544,4 +545,26 @@ TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=0 X.V=1"_s);
     ASSERT_EQ(log.filter(u"отложен"_s).size(), 1);
     EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
+}
+
+// As after an update of the programs: the tags behind a block whose type has got a field have other numbers now.
+TEST_F(ServedProject, TheHourKeepsItsValuesWhenATypeHasGrown) {
+    const QTemporaryDir folder;
+    Serve(u"  D : PFBData\n   @field X Float Уставка\n   @field Y Float Уставка\n   .X = 11\n   .Y = 22"_s);
+    served->Tags().Refresh(servedNoon, [](int) {});
+    TMadeHour hour{.FirstTime = servedNoon, .LastTime = servedNoon, .Project = served->Image()};
+    const TTagSession& tags = served->Tags();
+    for (int tag = 0; tag < tags.Count(); ++tag) {
+        TTagAddr then = tags.Addr(tag);
+        then.Tag -= then.FB != 0;
+        hour.Slice.AddField(then, tags.Value(tag), servedNoon);
+    }
+    const QString name = HourFileName(folder.path(), servedNoon);
+    QDir().mkpath(QFileInfo(name).path());
+    WriteWholeFile(name, hour.Bytes());
+    TPlantArchive archive(folder.path(), *served);
+    archive.Save(servedNoon);
+    TArcRecords records(THourFile::Load(name)->Records());
+    for (TArcRecord r; records.Next(r);)
+        EXPECT_NE(r.GlobalId, Block(u"D").GlobalId()) << "field " << int(r.FieldIndex) << " had another value";
 }
