@@ -35,12 +35,13 @@ std::shared_ptr<const TArcMap> TArcNumbers::Make(QByteArrayView initSection) {
     const auto hour = LoadProjectFromArchive(initSection);
     if (!hour) return map;
     const TProjectScope bound(hour.get());
-    if (project) Match(*map, hour);
+    if (project) Match(*map, hour, TInitSection::Read(initSection).Project);
     if (asked) map->unarchived = UnarchivedIn(*hour, *map);
     return map;
 }
 
-void TArcNumbers::Match(TArcMap& map, const std::shared_ptr<TProject>& hour) {
+void TArcNumbers::Match(TArcMap& map, const std::shared_ptr<TProject>& hour, QByteArrayView image) {
+    const TFieldNumbersThen numbers(image, *hour);
     const std::vector<TBlockName> before = NamesOfBlocks(*hour);
     map.blocks.resize(size_t(hour->MaxGlobalId()) + 1);
     const TProjectDataLock locked(*project);
@@ -52,7 +53,7 @@ void TArcNumbers::Match(TArcMap& map, const std::shared_ptr<TProject>& hour) {
         block.Id = now ? now->GlobalId() : quint16(0);
         bool isWhole = now;
         for (int n = 1; n <= fb.FieldCount(); ++n) {
-            const TFieldInfo* info = fb.FldInfoByIndex(n);
+            const TFieldInfo* info = fb.FldInfoByIndex(numbers.Now(fb.GlobalId(), n));
             if (!info) continue;
             const int field = now ? SameField(*now, info->Name, n) : 0;
             const bool isThere = field && now->FieldStorageKind(field) == info->Storage;

@@ -8,6 +8,25 @@
 #include "support/every_type.h"
 #include "support/made_archive.h"
 
+namespace {
+
+// One type before and after an update of its package.
+template <int Type>
+struct TGauge final : TFBType<TGauge<Type>, TFBObj> {
+    float More = 0, In = 0;
+    TBool High;
+
+    static TTypeDesc Describe() {
+        using T = TGauge;
+        std::vector<TFieldRow> rows{F<&T::In>(u"In"_s, u"Вход"_s, dtSetPoint),
+                                    F<&T::High>(u"High"_s, u"Много"_s, dtAlarm)};
+        if (Type == 2) rows.insert(rows.begin(), F<&T::More>(u"More"_s, u"Ещё"_s, dtSetPoint));
+        return {{200, Type}, fbNoFlags, std::move(rows)};
+    }
+};
+
+}  // namespace
+
 // Which hours belong to one layout is seen without loading their projects, so each record must be passed over unread.
 TEST(ChangedArchive, TheLayoutOfEveryTypeIsFoundAndHoldsWhateverTheValues) {
     RegisterBlocks();
@@ -86,4 +105,25 @@ TEST(ChangedArchive, GivesEachRecordToTheBlockThatHadItsName) {
     const std::string today = " Data.New=831 Data.Load=832 Data.Temp=833 Blower.Load=841";
     EXPECT_EQ(read(false), "Data.Temp=731 Data.Load=732 Blower.Load=741" + today);
     EXPECT_EQ(read(true), "Data.Temp=731 Data.Load=732 Data.Old=733 Blower.Load=741 Gone.Load=751" + today);
+}
+
+TEST(ChangedArchive, FollowsATypeThatHasGotAField) {
+    RegisterBlocks();
+    RegisterFBType<TGauge<1>>({.Name = u"PGauge1", .Caption = u"Прибор"});
+    RegisterFBType<TGauge<2>>({.Name = u"PGauge2", .Caption = u"Прибор"});
+    const QByteArray before = BuiltImage(
+        u"controller K1 (1)\n  aggregate A (2)\n    G : PGauge1 (3)\n    D : PFBData (4)\n      @field X Float"_s);
+    const char keys[][5] = {"\xC8\0\1\0", "\xC8\0\2\0"};
+    const auto key = [&keys](int n) { return QByteArray(keys[n], 4); };
+    const QByteArray image = QByteArray(before).replace(key(0), key(1));
+    TProject now;
+    const TProjectScope bound(&now);
+    now.Load(image);
+    const TFieldNumbersThen numbers(image, now);
+    const TFB& gauge = *now.FBByGlobalId(3);
+    const int first = gauge.FieldNumberByName(u"More");
+    EXPECT_EQ(numbers.Now(3, first), gauge.FieldNumberByName(u"In"));
+    EXPECT_EQ(numbers.Now(3, first + 1), gauge.FieldNumberByName(u"High"));
+    EXPECT_EQ(numbers.Now(3, first - 1), first - 1);
+    EXPECT_EQ(numbers.Now(4, 1), 1);
 }
