@@ -16,6 +16,22 @@ bool TRawSilo::TakeReading() {
     return true;
 }
 
+// Smoothing lags behind a flow, so whoever books asks the meter itself, unless it has just jumped.
+void TRawSilo::TakeStock() {
+    const bool vertical = BasType == basVertical;
+    if (TrustsMeter() && TakeReading() && (vertical ? rawLevel < StableMeasureZone : std::abs(rawLevel - LCur) < DL_OK))
+        SetLevel(rawLevel);
+    SinkableVolume = Sinkable(Vnet);
+}
+
+// The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
+void TRawSilo::Believe(float reading) {
+    if (std::exchange(oldIsLA, true))
+        SetLevel(reading);
+    else
+        CorrectLevel(reading);
+}
+
 // The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
 void TRawSilo::NoteDistrust() {
     if (std::exchange(oldIsLA, IsLA) != IsLA) LCalc = LCur;
@@ -34,6 +50,7 @@ void TRawSilo::FollowLevel() {
 void TRawSilo::FilterBySamples() {
     constexpr int lastingJump = 10;
     if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
+    if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
     if (!RunsLongerThan(sampleTimer, TCLF)) return;
     sampleTimer.Reset();
     if (const double change = double(rawLevel) - LCur; std::abs(change) < DL_OK) {
@@ -54,14 +71,13 @@ void TRawSilo::FollowVerticalMeter() {
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
     if (TakeReading()) {
-        oldIsLA = true;
         const bool seen = rawLevel < StableMeasureZone;
         if (BasState == bvFilling) {
-            SetLevel(seen ? rawLevel : Hbas);
+            Believe(seen ? rawLevel : Hbas);
         } else if (seen) {
             constexpr double mostLag = 0.2;  // m
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
-            SetLevel(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
+            Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
         }
     }
     if (BasState == bvFilling) RequestNextBasin();
@@ -75,12 +91,9 @@ void TRawSilo::FollowDrain() {
     const bool read = BasState == bvDraining && TakeReading();
     if (!read && !Locked()) return;
     if (read && rawLevel < StableMeasureZone) {
-        if (!RunsLongerThan(sampleTimer, TCLF)) return;
+        if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
-        if (std::exchange(oldIsLA, true))
-            SetLevel(rawLevel);
-        else
-            CorrectLevel(rawLevel);  // trusted since a moment ago
+        Believe(rawLevel);
         MeasureSinkRate(Vnet);
     } else if (SecondFlag()) {
         sampleTimer.Reset();
