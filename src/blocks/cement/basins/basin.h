@@ -175,6 +175,7 @@ private:
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
+    bool Seen() const;
     void TakeStock();
     void Believe(float reading);
     void NoteDistrust();
@@ -212,6 +213,7 @@ private:
     TTickTimer sinceBooked;  // while it stands at 0, nobody has taken what was booked
     TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0;
+    float knownLevel = 0;                     // as last read or entered
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;

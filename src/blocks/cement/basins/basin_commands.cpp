@@ -68,8 +68,7 @@ void TRawSilo::ToggleMeter() {
 
 // The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.
 void TRawSilo::TakeMeterLevel() {
-    const bool seen = BasType != basVertical || rawLevel < StableMeasureZone;
-    if (TrustsMeter() && seen) Believe(rawLevel);
+    if (TrustsMeter() && (BasType != basVertical || Seen())) Believe(rawLevel);
 }
 
 void TRawSilo::VerticalCommand(int item) {

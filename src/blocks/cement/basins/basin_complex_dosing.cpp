@@ -63,8 +63,10 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
     }
     if (counted < leastVolume) return RefuseDosing(*this, xmTooLittleSlurry);
     if (!receiver.VLVOut.Shut()) return RefuseDosing(*this, xmReceiverOutletOpen);
-    for (const TRawSilo* giver : givers)
+    for (const TRawSilo* giver : givers) {
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
+        if (!giver->VLVOut.Shut()) return RefuseDosing(*giver, smOutletNotClosed);
+    }
     if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
     for (const TRawSilo* other : Basins(basHorizontal))
         if (other != &receiver && (other->VLVIn.Passes() || other->OpensInlet()))
@@ -156,7 +158,7 @@ void TBasComplex::FixAnalyses(TRawSilo& basin) {
     if (basin.BasType != basHorizontal) return;
     // The receiver's own analysis replaces all that its mix has waited for.
     for (const TBasInfo& item : std::exchange(basin.Mix, {}).Items)
-        if (item.Basin) item.Basin->AdvSinkState = advNone;
+        if (item.Basin && item.Selected) item.Basin->AdvSinkState = advNone;
     basin.WrongGBOpening = false;
 }
 
