@@ -263,8 +263,8 @@ void TProto_RunTime::ShowLinkState() {
 
 // A slow window manager, as at a log-in, gives the strip its title bar only when the first frame already stands.
 void TProto_RunTime::KeepFramesBelow() {
-    const int edge = frameGeometry().bottom();
-    if (std::exchange(lowerEdge, edge) < edge) UncoverFrames(*this);
+    const int edge = frameGeometry().bottom(), before = std::exchange(lowerEdge, edge);
+    if (edge != before) FollowMainWindow(*this, before);
 }
 
 void TProto_RunTime::AskForEmployee() {
