@@ -6,6 +6,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include "widgets/placement.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -19,7 +21,7 @@ int EndOfRoom(const QRect& window) {
     const int none = std::numeric_limits<int>::max();
     if (!lowerList || !lowerList->isVisible() || lowerList->isMinimized()) return none;
     if (!lowerList->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) return none;
-    const QRect list = lowerList->frameGeometry(), desk = lowerList->screen()->availableGeometry();
+    const QRect list = lowerList->frameGeometry(), desk = FreeRoom(*lowerList->screen());
     const bool isBeside = list.right() < window.left() || list.left() > window.right();
     return isBeside || list.bottom() < desk.bottom() - edge ? none : list.top();
 }
@@ -38,7 +40,7 @@ void LeaveMainWindowInSight(QWidget& maximised) {
 }
 
 void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
-    QRect place = window.screen()->availableGeometry();
+    QRect place = FreeRoom(*window.screen());
     if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
     // A window has no border until it has been shown, so the main window's border stands in for it.
     window.winId();
