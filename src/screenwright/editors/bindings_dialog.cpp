@@ -28,7 +28,7 @@ QString TForm_ReNameBindings::TBindingObject::Name() const {
 
 // The names are read by an event of their own, when the frames have been bound to the new project.
 TForm_ReNameBindings::TForm_ReNameBindings(std::function<std::vector<TDesignFrame*>()> frames)
-    : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint),
+    : QWidget(nullptr, Qt::Dialog | Qt::WindowStaysOnTopHint),
       frames(std::move(frames)),
       grid(new QTableWidget(0, BindingColumnCount)),
       notify([this](bool) { QTimer::singleShot(0, this, [this] { ShowPresent(nullptr); }); }) {
