@@ -45,6 +45,7 @@ void WaitUntilShown(QWidget& window) {
 
 TForm_MainGen::TForm_MainGen()
     : testing(FramesAreTests, true),
+      plainNumbers(ScreenLocale, TLocale()),
       workspace([this](const QRect& wanted) { return RoomFor(wanted); }),
       inspector(std::make_unique<TQvObjectInspector>()),
       designErrors(std::make_unique<TFormDesignErrors>()),
@@ -64,6 +65,12 @@ TForm_MainGen::TForm_MainGen()
     row->addWidget(bar, 0, Qt::AlignTop);
     row->addWidget(componentPalette, 1);
 
+    // The report editor has the same keys for files of its own.
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* active) {
+        const bool isEditor = reportEditor && active && active == reportEditor->windowHandle();
+        for (QStringView name : {u"Action_Save", u"Action_OpenProject"})
+            Action(name).setShortcutContext(isEditor ? Qt::WindowShortcut : Qt::ApplicationShortcut);
+    });
     workspace.OnChange = [this] { ShowState(); };
     workspace.OnFrameOpened = [this](TForm_ProtoTechKadr& window) { TakeFrameWindow(window); };
     ShowState();

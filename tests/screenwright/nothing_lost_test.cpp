@@ -1,4 +1,5 @@
 // What is on the disk after a save, and after every way of closing with every answer.
+#include <QLineEdit>
 #include <QListWidget>
 
 #include "frames/small_project.h"
@@ -255,6 +256,26 @@ TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {
                              "KADR3=Q:\\Works\\Far.dk\r\n"})
         EXPECT_TRUE(FileHolds(u"Plant/P.kpr"_s, line)) << line;
     EXPECT_EQ(Read(u"Plant/P.kpr"_s).count("\nKADR"), 3);
+
+    Work().SaveFrameAs(Window(), Path(u"Plant/Kadrs/Mühle.dk"_s));
+    EXPECT_FALSE(Work().SaveProject());
+    EXPECT_TRUE(Told.value(0).contains(u"Mühle.dk") && FileHolds(u"Plant/P.kpr"_s, "C.dk")) << "It would be M?hle.dk";
+    Work().SaveFrameAs(Window(), Path(u"Plant/Kadrs/D.dk"_s));
+    EXPECT_TRUE(Work().SaveProject());
+}
+
+TEST_F(NothingLost, AFrameGetsItsExtensionWhateverItsNameHolds) {
+    Open();
+    for (const auto& [typed, file] :
+         {std::pair("K1.Mill", "K1.Mill.dk"), {"B", "B.dk"}, {"K2.Mill.DK", "K2.Mill.DK"}}) {
+        InNextDialog([&, name = Path(QString::fromLatin1(typed))](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(name);
+            dialog.accept();
+        });
+        Run(u"Action_FileSaveAs");
+        EXPECT_EQ(Window().Document().FileName(), Path(QString::fromLatin1(file)));
+        QFile::remove(Window().Document().FileName());
+    }
 }
 
 TEST_F(NothingLost, AProjectNamedAtTheStartShowsItsMainFrameIfThatExists) {
