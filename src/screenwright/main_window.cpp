@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QMainWindow>
 #include <QMenuBar>
 #include <QScreen>
 #include <QWindow>
@@ -65,11 +66,11 @@ TForm_MainGen::TForm_MainGen()
     row->addWidget(bar, 0, Qt::AlignTop);
     row->addWidget(componentPalette, 1);
 
-    // The report editor has the same keys for files of its own.
+    // The windows of reports have the same keys for files of their own.
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* active) {
-        const bool isEditor = reportEditor && active && active == reportEditor->windowHandle();
+        const bool hasOwn = active && qobject_cast<QMainWindow*>(QWidget::find(active->winId()));
         for (QStringView name : {u"Action_Save", u"Action_OpenProject"})
-            Action(name).setShortcutContext(isEditor ? Qt::WindowShortcut : Qt::ApplicationShortcut);
+            Action(name).setShortcutContext(hasOwn ? Qt::WindowShortcut : Qt::ApplicationShortcut);
     });
     workspace.OnChange = [this] { ShowState(); };
     workspace.OnFrameOpened = [this](TForm_ProtoTechKadr& window) { TakeFrameWindow(window); };

@@ -189,6 +189,7 @@ TEST_F(NothingLost, WhatTheDesignerDoesNotUnderstandIsToldAndKept) {
 
 TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
     const QDir demo(SourcePath(u"demo/Kadrs"_s));
+    const auto captions = [](const QByteArray& frame) { return From1251(frame).split(u'\n').filter(u" Caption = "_s); };
     Open();
     for (const QString& name : demo.entryList({u"*.dk"_s})) {
         SCOPED_TRACE(name.toStdString());
@@ -206,6 +207,7 @@ TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
         EXPECT_FALSE(Window().Document().IsModified());
 
         Run(u"Action_Save");
+        EXPECT_EQ(captions(Read(name)), captions(ReadWholeFile(demo.filePath(name))));
         Window().close();
         ASSERT_TRUE(Work().OpenFrame(Path(name)));
         Run(u"Action_Save");
