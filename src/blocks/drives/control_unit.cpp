@@ -186,11 +186,22 @@ void TUlu::MovedUnasked(bool runs) {
         SetDirection(RunsLeftAlone(), true);
 }
 
-void TUlu::BeginIn(bool state) {
+void TUlu::BeginIn(bool state, bool known) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     const bool moves = lastDirective == (state ? drSet0 : drSet1);
     SetState(state, moves);
     if (moves) Tmr.Start();
+    // A motor that an output holds on has tripped while no server ran, and would start when its protection is reset.
+    if (moves && !state && known && Turns() && Holds()) SetAlarmNo(anStoppedUnasked);
+}
+
+// No output holds such a motor on and no contact tells of it, so all that is known is what it did when the server
+// ended.
+void TUlu::RecallState() {
+    if (!Turns() || Holds() || S0In || S1In) return;
+    const int state = FieldNo<&TUlu::State>();
+    if (IsFieldKept(state)) PosTicks = State == usOff ? 0 : CTm;
+    KeepField(state);
 }
 
 // A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
@@ -205,6 +216,14 @@ void TUlu::OutputsLost() {
         PosTicks = 0;
     }
     SetDirection(Dir && !Turns(), true);
+}
+
+// The machine may have done meanwhile what the push was for, which would turn it back. So it is ordered anew if need
+// be.
+void TUlu::PushIsLate() {
+    if (!Toggles()) return;
+    SwitchOutputsOff();
+    if (GS) SetDirection(Dir, true);
 }
 
 bool TUlu::TurnsBack(qint32 least) {

@@ -60,6 +60,7 @@ public:
     void Serve() override;
     void CommandToNU(int n) override;
     void OutputsLost() override;
+    void PushIsLate() override;
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -119,7 +120,8 @@ protected:
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove(bool there);                 // to the state opposite to SSF, which the signals may show already
     void MovedUnasked(bool runs);               // a motor has started or stopped by itself
-    void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
+    // As found at the start; a move that was taken over goes on. "known": the machine itself tells its state.
+    void BeginIn(bool state, bool known = false);
     // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
     // tell that there is nothing to do.
     bool DrivenAgainst() const { return lastDirective == (SSF ? drSet1 : drSet0); }
@@ -158,6 +160,7 @@ private:
         bool On, Dir;
     };
     void ServePass(qint32& command, TInterlock il);
+    void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
     bool MayForce() const { return EnaForce || SecurityLevel() == smTuning; }
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
