@@ -186,13 +186,11 @@ void TUlu::MovedUnasked(bool runs) {
         SetDirection(RunsLeftAlone(), true);
 }
 
-void TUlu::BeginIn(bool state, bool known) {
+void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     const bool moves = lastDirective == (state ? drSet0 : drSet1);
     SetState(state, moves);
     if (moves) Tmr.Start();
-    // A motor that an output holds on has tripped while no server ran, and would start when its protection is reset.
-    if (moves && !state && known && Turns() && Holds()) SetAlarmNo(anStoppedUnasked);
 }
 
 // No output holds such a motor on and no contact tells of it, so all that is known is what it did when the server

@@ -120,8 +120,7 @@ protected:
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove(bool there);                 // to the state opposite to SSF, which the signals may show already
     void MovedUnasked(bool runs);               // a motor has started or stopped by itself
-    // As found at the start; a move that was taken over goes on. "known": the machine itself tells its state.
-    void BeginIn(bool state, bool known = false);
+    void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
     // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
     // tell that there is nothing to do.
     bool DrivenAgainst() const { return lastDirective == (SSF ? drSet1 : drSet0); }

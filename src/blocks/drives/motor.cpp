@@ -28,7 +28,7 @@ void TMotor::EstimateState() {
 }
 
 void TMotor::ServeStartMode() {
-    BeginIn(S1, bool(S1In));
+    BeginIn(S1);
     ApplyModeDirective();
 }
 

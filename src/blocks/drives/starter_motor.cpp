@@ -75,7 +75,7 @@ void TMtr3::EstimateState() {
 
 // A motor that a starting server finds between its states gets its control time like one that was ordered there.
 void TStarterMotor::ServeStartMode() {
-    BeginIn(S0, bool(S0In));
+    BeginIn(S0);
     if (Dir == SSF && InMode() != S0) {
         SetDirection(false, true);
         if (S0) SetState(false, true), Tmr.Start();
