@@ -550,7 +550,9 @@ void TFB::LoadExtra(TByteReader& block, quint32) {
 void TFB::SaveExtra(TByteWriter&, quint32) {}
 
 void TFB::Define(const QString& what, const QString& text) {
-    throw EError(Format(u"%s не понимает определения @%s %s", DescribeFB(this), what, text.section(u'\r', 0, 0)));
+    const QString known = Definitions().join(u"; "_s);
+    throw EError(Format(u"%s не понимает определения @%s %s", DescribeFB(this), what, text.section(u'\r', 0, 0)) +
+                 (known.isEmpty() ? known : u", есть: "_s + known));
 }
 
 namespace {
