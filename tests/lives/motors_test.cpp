@@ -53,7 +53,7 @@ TEST(Lives, MotorWithoutContactInCabinet) {
     LiveAll<TMotorLife>({15, 74, 177}, u"PMotor", 0, true);
 }
 TEST(Lives, Mtr2InCabinet) {
-    LiveAll<TMotorLife>({126, 141, 148}, u"PMtr2", 2, true);
+    LiveAll<TMotorLife>({126, 141, 148, 8526}, u"PMtr2", 2, true);
 }
 TEST(Lives, Mtr3InCabinet) {
     LiveAll<TMotorLife>({126, 141, 148}, u"PMtr3", 3, true);

@@ -207,6 +207,8 @@ void TUlu::RecallState() {
 void TUlu::OutputsLost() {
     if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
+        // Whoever orders something in this moment does not know of it yet, and would clear the alarm unseen.
+        if (Command <= ucStop || Command == ucClearAlarms) Command = ucNone;
         SwitchOutputsOff();
         SetMode(umAlarm);
         SetAlarmNo(anStoppedUnasked);
