@@ -305,13 +305,24 @@ void TFBDisp7188::AwaitInputs(const TFBIO& module) {
             part->SetPollState(plBack);
 }
 
+// After a long silence the contacts of its machines may hang on another module, which has come back with it. One that
+// stays silent is waited for once, and all of them for a second at most.
+bool TFBDisp7188::ContactsRead(qint64 within) const {
+    constexpr qint64 patience = 100;
+    return within > patience || std::ranges::all_of(Modules(), [within](const TFBIO* module) {
+               return module->Type != ioDI || TicksOf(module->HeardTimer) <= within ||
+                      (module->PollState == plReset && TicksOf(module->StateTimer) <= within);
+           });
+}
+
 // The inputs of a module that has come back have had their turn, and the blocks are served before the line goes on. So
 // whatever had run on its outputs is found fallen off, and the rest goes on as the plant wants it now.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
-        const bool isBack = module->PollState == plBack && InputsRead(*module, waited);
+        const bool isBack = module->PollState == plBack && InputsRead(*module, waited) &&
+                            (!outputs || !outputs->Held.HaveFallen() || ContactsRead(waited));
         if (outputs && isBack) {
             if (waited > longSilence) outputs->Held.CameBack(true);
             outputs->TellDrives();

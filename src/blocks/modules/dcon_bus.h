@@ -79,6 +79,7 @@ private:
     void AskTheSilent();
     void AskOneOfTheSilent();
     void AwaitInputs(const TFBIO& module);
+    bool ContactsRead(qint64 within) const;
     void ReleaseOutputs();
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
