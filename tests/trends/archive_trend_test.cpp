@@ -63,6 +63,10 @@ TEST_F(ArchiveTrend, AfterTheClockWasPutBackTheLaterValuesCountWhereTheyReach) {
     archive.Put(Hour(10, u"K.A.D.Sum", 1, {{50, 8}, {55, 9}, {5, 3}, {20, 4}}));
     EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
               "10:05 3, 10:20 3, 10:20 4, 10:20 -, 10:50 -, 10:50 8, 10:55 8, 10:55 9");
+    // What changed last has stayed so since the clock was put back, though its time is still to come.
+    TMadeHour quiet = Hour(10, u"K.A.D.Sum", 1, {{10, 2}, {50, 8}});
+    archive.Put(quiet.Mark(ArcTime(10, 20)).Record(1, 200, "else").Mark(ArcTime(10, 25)));
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(10, 25)}), "10:00 1, 10:10 1, 10:10 2, 10:20 2, 10:20 -, 10:20 8, 10:25 8");
 }
 
 TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
