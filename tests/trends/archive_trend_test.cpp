@@ -140,6 +140,7 @@ TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
     TMadeHour bare = Hour(10, u"K.A.D.Sum", 5, {});
     bare.Project.clear();
     archive.Put(bare);
+    archive.Put(Hour(14, u"K.A.D.Sum", 5, {}));
     const std::pair<TDateRange, QString> cases[] = {
         {{0, 0}, "Неверные границы архива"},
         {{ArcTime(11), ArcTime(10)}, "Неверные границы архива"},
@@ -254,9 +255,9 @@ TEST_F(ArchiveTrend, AFailedReadLeavesTheCurvesAndTheNextVisitTriesAgain) {
     EXPECT_EQ(trend.Charts().size(), 1u);
     EXPECT_EQ(trend.Window.To, shown);
     ASSERT_TRUE(QFile::rename(away, folder));
-    ServerTime += 1.0 / 24;  // the present is the plant's
+    ServerTime = shown + 1.0 / 24;  // the present is the plant's
     visit();
-    EXPECT_NE(trend.Window.To, shown);
+    EXPECT_NEAR(trend.Window.To, ServerTime, 1e-6);
 }
 
 TEST_F(ArchiveTrend, AFieldThatWasNotArchivedHasNoCurve) {
