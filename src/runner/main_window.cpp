@@ -52,6 +52,11 @@ TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(t
     setAttribute(Qt::WA_AlwaysShowToolTips);  // a frame has the keyboard while the mouse is here
     new TDialogsOnTop(this);
     KeepInSight(this);
+    KeepPlaced(*this, [this](const QRect& room) {
+        move(room.topLeft());
+        resize(room.width(), 0);
+        FitHeight();
+    });
     starter.setSingleShot(true);
     connect(&starter, &QTimer::timeout, this, [this] { Guarded([this] { StartWork(); }); });
     timer.setInterval(1000);
@@ -71,10 +76,6 @@ TProto_RunTime::~TProto_RunTime() {
 void TProto_RunTime::showEvent(QShowEvent* e) {
     QWidget::showEvent(e);
     if (std::exchange(started, true)) return;
-    const QRect place = screen()->availableGeometry();
-    move(place.topLeft());
-    resize(place.width(), 0);
-    FitHeight();
     starter.start(1000);  // for a strip that is not painted, as behind a locked screen
 }
 

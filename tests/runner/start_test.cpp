@@ -80,6 +80,7 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
                              QByteArray("object TStoredItem HasButton = True ImageIndex = 1 end ").repeated(63) +
                              "end end");
     TProto_RunTime strip;
+    EXPECT_TRUE(strip.testAttribute(Qt::WA_Moved)) << "some window managers choose the place of a window that has none";
     strip.show();
     const QLabel* sign = strip.findChild<QLabel*>(u"lbl_NoLink"_s);
     ASSERT_TRUE(Until([&] { return sign->isVisible(); }));

@@ -6,6 +6,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include "widgets/placement.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -19,14 +21,14 @@ int EndOfRoom(const QRect& window) {
     const int none = std::numeric_limits<int>::max();
     if (!lowerList || !lowerList->isVisible() || lowerList->isMinimized()) return none;
     if (!lowerList->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) return none;
-    const QRect list = lowerList->frameGeometry(), desk = lowerList->screen()->availableGeometry();
+    const QRect list = lowerList->frameGeometry(), desk = FreeRoom(*lowerList->screen());
     const bool isBeside = list.right() < window.left() || list.left() > window.right();
     return isBeside || list.bottom() < desk.bottom() - edge ? none : list.top();
 }
 
 // The screen from this height on.
 QRect RoomBelow(const QWidget& window, int edge) {
-    QRect room = window.screen()->availableGeometry();
+    QRect room = FreeRoom(*window.screen());
     room.setTop(edge + 1);
     return room;
 }
@@ -68,7 +70,7 @@ bool FillsScreenBelow(const QWidget& window, int edge) {
 
 void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
     const QRect place =
-        mainWindow ? RoomBelow(window, mainWindow->frameGeometry().bottom()) : window.screen()->availableGeometry();
+        mainWindow ? RoomBelow(window, mainWindow->frameGeometry().bottom()) : FreeRoom(*window.screen());
     // A window has no border until it has been shown, so the main window's border stands in for it.
     window.winId();
     QMargins edge = window.windowHandle()->frameMargins();
