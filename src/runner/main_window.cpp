@@ -12,6 +12,7 @@
 #include "base/pattern.h"
 #include "exchange/plant_settings.h"
 #include "forms/fields/edit_rules.h"
+#include "frames/kernel/live_project.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "reports/database/data_clients.h"
@@ -264,8 +265,8 @@ void TProto_RunTime::ShowLinkState() {
 
 // A slow window manager, as at a log-in, gives the strip its title bar only when the first frame already stands.
 void TProto_RunTime::KeepFramesBelow() {
-    const int edge = frameGeometry().bottom();
-    if (std::exchange(lowerEdge, edge) < edge) UncoverFrames(*this);
+    const int edge = frameGeometry().bottom(), before = std::exchange(lowerEdge, edge);
+    if (edge != before) FollowMainWindow(*this, before);
 }
 
 void TProto_RunTime::AskForEmployee() {
@@ -273,7 +274,7 @@ void TProto_RunTime::AskForEmployee() {
     const TShiftList shifts = LiveShifts();
     if (shifts.Count() == 0) return bar->ShowEmployee({});
     // A shift is known by its day too, so that a plant with one shift is asked again every day.
-    const auto presentShift = [&shifts] { return ShiftAround(shifts, Now()); };
+    const auto presentShift = [&shifts] { return ShiftAround(shifts, PlantNow()); };
     const TDateTime begin = presentShift().From;
     const bool isNewShift = std::exchange(askedShift, begin) != begin;
     if (isNewShift) bar->ShowEmployee({});

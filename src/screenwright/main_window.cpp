@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QMainWindow>
 #include <QMenuBar>
 #include <QScreen>
 #include <QWindow>
@@ -49,6 +50,7 @@ void WaitUntilShown(QWidget& window) {
 
 TForm_MainGen::TForm_MainGen()
     : testing(FramesAreTests, true),
+      plainNumbers(ScreenLocale, TLocale()),
       workspace([this](const QRect& wanted) { return RoomFor(wanted); }),
       inspector(std::make_unique<TQvObjectInspector>()),
       designErrors(std::make_unique<TFormDesignErrors>()),
@@ -68,6 +70,12 @@ TForm_MainGen::TForm_MainGen()
     row->addWidget(bar, 0, Qt::AlignTop);
     row->addWidget(componentPalette, 1);
 
+    // The windows of reports have the same keys for files of their own.
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* active) {
+        const bool hasOwn = active && qobject_cast<QMainWindow*>(QWidget::find(active->winId()));
+        for (QStringView name : {u"Action_Save", u"Action_OpenProject"})
+            Action(name).setShortcutContext(hasOwn ? Qt::WindowShortcut : Qt::ApplicationShortcut);
+    });
     workspace.OnChange = [this] { ShowState(); };
     workspace.OnFrameOpened = [this](TForm_ProtoTechKadr& window) { TakeFrameWindow(window); };
     ShowState();

@@ -51,6 +51,7 @@ public:
     TBool S0, S1;         // whether the unit stands at either end, by its sensor or else by the estimate
     qint32 PosTicks = 0;  // travel estimate: 0 is state 0, CTm is state 1
 
+    static constexpr TTypeGroup Groups[] = {grControlUnits, grUnitsAndGroups, grUnitsAndPulses};
     static TTypeDesc Describe();
     const TRefInfo* RefInfo(int n) const override;
     void Constructed() override;

@@ -67,6 +67,10 @@ bool TRawSilo::StartDelayPassed() {
     startDelay.Reset();
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
+    if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
+    // A receiver whose dosing or analysis was cut off holds what nobody knows.
+    if (BasType == basHorizontal && IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed))
+        Mix.Items = {{this, Slurry(), Vnet, 0, true, true}};
     gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
     // The dose that opened it was forgotten in a restart, so nothing else would close it.
     if (BasType == basVertical && VLVOut.Passes())
@@ -81,7 +85,7 @@ bool TRawSilo::StartDelayPassed() {
 bool TRawSilo::FinishesFlowForRepair() {
     if (BasType == basHorizontal) return (Locked() && VLVIn.Open()) || gbSinkActive || oldGbSinkActive;
     if (BasType != basVertical) return false;
-    if (!Locked()) return Step == phDoseDone;
+    if (!Locked()) return Step == phDoseDone || VLVIn.Passes();
     Complex->LeaveDrainQueue(*this);
     if (Step != phAwaitOutletClosed) Step = phCloseOutlet;
     return true;
@@ -93,6 +97,7 @@ void TRawSilo::ServePassive() {
     else if (TakeReading())
         LCalc = rawLevel;
     LCur = LCalc;
+    UseMode = umNotUsed;
     if (HoldsSlurry()) Vnet = VO;
 }
 
@@ -110,7 +115,7 @@ void TRawSilo::ServeActive() {
         WatchValves();
     }
     constexpr float nearlyEmpty = 1;  // m³ above the dead remainder: nothing to analyse
-    if (Vnet < VO + nearlyEmpty) Ready |= rdAllAnalyses;
+    if (Vnet < VO + nearlyEmpty && !Locked()) Ready |= rdAllAnalyses;
     WatchOverflow();
     if (BasType == basVertical) ServeVertical();
     if (BasType == basHorizontal) ServeHorizontal();
@@ -246,6 +251,7 @@ QStringList TRawSilo::AwaitedBasins() const {
 
 void TRawSilo::MarkAnalysesComplete() {
     Ready |= rdAllAnalyses;
+    KeepField(FieldNo<&TRawSilo::Ready>());
     AdvSinkState = advNone;
     settledLevel = LCur;  // what was here already must not count as new slurry
 }
@@ -264,17 +270,18 @@ void TRawSilo::SetDoseDisplay(float dose) const {
 }
 
 void TRawSilo::OpenDoseBook() {
-    DoseStartVolume = SinkableVolume;
+    TakeStock();
+    DoseStartVolume = Vnet;
     begunByMeter = TrustsMeter();
 }
 
 // A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet.
 void TRawSilo::BookDose(const QString& end) {
-    const float before = std::exchange(DoseStartVolume, SinkableVolume);
+    TakeStock();
+    const float before = std::exchange(DoseStartVolume, Vnet);
     const bool isSameCycle = sinceBooked.Running() && sinceBooked.Elapsed() == 0;
     sinceBooked.Start();
-    OutVBVolume =
-        (isSameCycle ? OutVBVolume : 0) + (BasType == basVertical ? before - SinkableVolume : SinkableVolume - before);
+    OutVBVolume = (isSameCycle ? OutVBVolume : 0) + (BasType == basVertical ? before - Vnet : Vnet - before);
     DateEnd = end;
     DosingDone = true;
 }
@@ -284,40 +291,27 @@ void TRawSilo::BookDose(const QString& end) {
 void TRawSilo::CorrectLevel(float emptiness) {
     const float before = Vnet;
     SetLevel(emptiness);
-    LPrecTimeAgo = LCur;   // a correction is no leak
-    if (!working) return;  // in repair nobody has followed the volume
-    if ((Locked() || gbSinkActive) && begunByMeter) {
-        SinkableVolume = Sinkable(Vnet);
-        return;
-    }
-    const bool drains = Step >= phOpenOutlet && Step <= phAwaitDose;
-    if (DosingMode == umDosed && drains) VStop += Vnet - before;
-    CorrectBooks(Sinkable(Vnet) - Sinkable(before));
-}
-
-// The slurry is the same, only that more or less of it can run. A dose that has begun keeps its volume.
-void TRawSilo::SetDeadRest(float volume) {
-    const float before = Sinkable(Vnet);
-    SetKept<&TRawSilo::VO>(volume);
-    CorrectBooks(Sinkable(Vnet) - before);
-}
-
-void TRawSilo::CorrectBooks(float found) {
-    SinkableVolume += found;
+    SinkableVolume = Sinkable(Vnet);
+    LPrecTimeAgo = LCur;                   // a correction is no leak
+    if (!working || begunByMeter) return;  // in repair nobody has followed the volume
+    const float found = Vnet - before;
     gbSinkStartVolume += found;
     if (!Locked()) return;
+    if (DosingMode == umDosed && Step >= phOpenOutlet && Step <= phAwaitDose) VStop += found;
     DoseStartVolume += found;
     if (TBasInfo* component = Complex->RunningDose(*this)) component->StartVolume += found;
 }
 
 void TRawSilo::OpenDrainBook() {
-    gbSinkStartVolume = SinkableVolume;
+    TakeStock();
+    gbSinkStartVolume = Vnet;
     begunByMeter = TrustsMeter();
     DateGBStartSink = CachedNowText();
 }
 
 void TRawSilo::BookDrain(const QString& end) {
-    SunkGBVolume = std::exchange(gbSinkStartVolume, SinkableVolume) - SinkableVolume;
+    TakeStock();
+    SunkGBVolume = std::exchange(gbSinkStartVolume, Vnet) - Vnet;
     DateGBEndSink = end;
     GbSinkDone = true;
 }
@@ -330,5 +324,5 @@ void TRawSilo::CloseShift(const QString& doseEnd, const QString& drainEnd) {
 
 void TRawSilo::OpenShift() {
     if (Locked()) DateStart = CachedNowText();
-    if (gbSinkActive) OpenDrainBook();
+    if (gbSinkActive) DateGBStartSink = CachedNowText();
 }

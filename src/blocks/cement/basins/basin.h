@@ -133,9 +133,10 @@ public:
     float Available() const { return SinkableVolume - ReservedVolume; }
     bool HasValves() const { return BasType == basVertical || BasType == basHorizontal; }
     bool HoldsSlurry() const { return HasValves() || BasType == basAgitator; }
+    bool OpensInlet() const { return Step == phBeginFilling || Step == phOpenInlet || Step == phAwaitReceiverOpen; }
     bool Locked() const { return DosingMode != umNotUsed; }
-    bool GivesDose() const { return BasType == basVertical && (UseMode == umDosed || UseMode == umFull); }
-    bool Receives() const { return BasType == basHorizontal && UseMode == umReceiver; }
+    bool GivesDose() const { return BasType == basVertical && !Repair && (UseMode == umDosed || UseMode == umFull); }
+    bool Receives() const { return BasType == basHorizontal && !Repair && UseMode == umReceiver; }
     bool NearlyFull() const { return Vmax - StopVol < Vnet; }
     TPoolRecord Pool() const;
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
@@ -144,7 +145,6 @@ public:
     void KeepLevel() {  // no meter would tell it after a restart
         if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     }
-    void SetDeadRest(float volume);
     void MarkAnalysesComplete();
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
@@ -170,12 +170,14 @@ private:
     void ServeHorizontal();
     void BookDrain(const QString& end);
     void OpenDrainBook();
-    void CorrectBooks(float found);
     void ShowStatus();
 
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
+    bool Seen() const;
+    void TakeStock();
+    void Believe(float reading);
     void NoteDistrust();
     void FollowLevel();
     void FilterBySamples();
@@ -211,6 +213,7 @@ private:
     TTickTimer sinceBooked;  // while it stands at 0, nobody has taken what was booked
     TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0;
+    float knownLevel = 0;                     // as last read or entered
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;

@@ -68,8 +68,7 @@ void TRawSilo::ToggleMeter() {
 
 // The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.
 void TRawSilo::TakeMeterLevel() {
-    const bool seen = BasType != basVertical || rawLevel < StableMeasureZone;
-    if (TrustsMeter() && seen) SetLevel(rawLevel);
+    if (TrustsMeter() && (BasType != basVertical || Seen())) Believe(rawLevel);
 }
 
 void TRawSilo::VerticalCommand(int item) {
@@ -124,6 +123,10 @@ void TRawSilo::HorizontalCommand(int item) {
     switch (item) {
         case hiOpenFeed:
             if (!VLVOut.Shut()) return FieldChangeHook(smOutletNotClosed);
+            // A dose would run into both.
+            if (const TRawSilo* receiver = Complex ? Complex->BasinByBit(Complex->GBLoad) : nullptr;
+                receiver && receiver != this)
+                return receiver->FieldChangeHook(smOtherInletOpen);
             Step = phBeginFilling;
             OpenedByCommand = !Locked();  // a receiver's dosing waits for this too
             return;

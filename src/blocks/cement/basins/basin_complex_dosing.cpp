@@ -63,11 +63,14 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
     }
     if (counted < leastVolume) return RefuseDosing(*this, xmTooLittleSlurry);
     if (!receiver.VLVOut.Shut()) return RefuseDosing(*this, xmReceiverOutletOpen);
-    for (const TRawSilo* giver : givers)
+    for (const TRawSilo* giver : givers) {
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
+        if (!giver->VLVOut.Shut()) return RefuseDosing(*giver, smOutletNotClosed);
+    }
     if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
     for (const TRawSilo* other : Basins(basHorizontal))
-        if (other != &receiver && other->VLVIn.Passes()) return RefuseDosing(receiver, smOtherInletOpen);
+        if (other != &receiver && (other->VLVIn.Passes() || other->OpensInlet()))
+            return RefuseDosing(receiver, smOtherInletOpen);
     return true;
 }
 
@@ -78,17 +81,19 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
         Assert(!mix.FindByBasin(giver),
                Format(u"Бассейн %s уже входит в смесь бассейна %s", giver->Name(), receiver.Name()));
 
+    receiver.OpenDoseBook();
     if (!mix.FindByBasin(&receiver))
         mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, false, true});
+    receiver.Ready &= quint8(~rdAllAnalyses);
+    receiver.KeepField(TRawSilo::FieldNo<&TRawSilo::Ready>());
     receiver.DestSilo = receiver.GlobalId();
-    receiver.OpenDoseBook();
     receiver.DateStart = CachedNowText();
     for (TRawSilo* giver : givers) {
         const bool inAdvance = giver->AdvSinkState == advMarked;
         if (inAdvance) giver->VDose = giver->Vnet;
         giver->DestSilo = receiver.GlobalId();
         giver->OpenDoseBook();
-        mix.Items.push_back({giver, giver->Slurry(), giver->SinkableVolume, 0, inAdvance, false});
+        mix.Items.push_back({giver, giver->Slurry(), giver->Vnet, giver->Vnet, inAdvance, false});
     }
 }
 
@@ -104,7 +109,7 @@ void TBasComplex::DrainNext() {
     giver->Step = phBeginDraining;
     giver->DateStart = CachedNowText();
     giver->OpenDoseBook();
-    if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->SinkableVolume;  // it may have waited long
+    if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->Vnet;  // it may have waited long
 }
 
 void TBasComplex::DoseDrained(const TRawSilo& basin) {
@@ -112,7 +117,7 @@ void TBasComplex::DoseDrained(const TRawSilo& basin) {
     SinkCandidats &= quint16(~basin.Bit);
     LeaveDrainQueue(basin);
     if (TBasInfo* dose = RunningDose(basin)) {
-        dose->EndVolume = basin.SinkableVolume;
+        dose->EndVolume = basin.Vnet;
         dose->Prepared = true;
     }
 }
@@ -153,7 +158,7 @@ void TBasComplex::FixAnalyses(TRawSilo& basin) {
     if (basin.BasType != basHorizontal) return;
     // The receiver's own analysis replaces all that its mix has waited for.
     for (const TBasInfo& item : std::exchange(basin.Mix, {}).Items)
-        if (item.Basin) item.Basin->AdvSinkState = advNone;
+        if (item.Basin && item.Selected) item.Basin->AdvSinkState = advNone;
     basin.WrongGBOpening = false;
 }
 

@@ -199,7 +199,8 @@ void TBasComplex::TakeDeadRest() {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves()) return;
     if (const float rest = Entered(cxDeadRestInp); rest >= 0 && basin.Vnet + volumeSlack >= rest) {
-        basin.SetDeadRest(rest);
+        basin.SetKept<&TRawSilo::VO>(rest);
+        basin.SinkableVolume = basin.Sinkable(basin.Vnet);
     } else {
         basin.FieldChangeHook(smBadDeadRest);
         Show(cxDeadRestInp, basin.VO);

@@ -3,9 +3,15 @@
 #include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
 
+namespace {
+
+constexpr double mostLag = 0.2;  // m, of a vertical basin's smoothed level
+
+}  // namespace
+
 void TRawSilo::SetLevel(float emptiness) {
     Vnet = Volume(emptiness);
-    LCur = LCalc = emptiness;
+    LCur = LCalc = knownLevel = emptiness;
 }
 
 // A reading that is no number, or gives no volume, is skipped.
@@ -14,6 +20,28 @@ bool TRawSilo::TakeReading() {
     if (!std::isfinite(reading) || !std::isfinite(float(Shape().VolumeAt(reading)))) return false;
     rawLevel = reading;
     return true;
+}
+
+// Smoothing lags behind a flow, so whoever books asks the meter itself, unless it has just jumped.
+void TRawSilo::TakeStock() {
+    const auto plausible = [this] { return BasType == basVertical ? Seen() : std::abs(rawLevel - LCur) < DL_OK; };
+    if (TrustsMeter() && TakeReading() && plausible()) SetLevel(rawLevel);
+    SinkableVolume = Sinkable(Vnet);
+}
+
+// Deep in a vertical basin, beyond StableMeasureZone, the meter is blind. While the basin gives its dose nothing fills
+// it, so one that says so has failed.
+bool TRawSilo::Seen() const {
+    const bool fills = oldIsLA && rawLevel < knownLevel - mostLag;
+    return rawLevel < StableMeasureZone && !(Locked() && fills);
+}
+
+// The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
+void TRawSilo::Believe(float reading) {
+    if (std::exchange(oldIsLA, true))
+        SetLevel(reading);
+    else
+        CorrectLevel(reading);
 }
 
 // The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
@@ -30,22 +58,24 @@ void TRawSilo::FollowLevel() {
     if (BasType == basVertical && BasState == bvFilling) RequestNextBasin();
 }
 
-// A jump is believed only when it lasts.
+// Only what no known flow explains is smoothed, or a large basin would lag behind its doses. A jump is believed only
+// when it lasts.
 void TRawSilo::FilterBySamples() {
     constexpr int lastingJump = 10;
     if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
+    if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
     if (!RunsLongerThan(sampleTimer, TCLF)) return;
     sampleTimer.Reset();
-    if (const double change = double(rawLevel) - LCur; std::abs(change) < DL_OK) {
+    const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
+    if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
         jumps = 0;
-        SetLevel(Narrow<float>(LCur + CLF * change));
+        SetLevel(Narrow<float>(expected + CLF * change));
     } else if (++jumps == lastingJump) {
         jumps = 0;
         if (DL_OK > 0) SetLevel(rawLevel);
     }
 }
 
-// Deep in a vertical basin, beyond StableMeasureZone, the meter is blind.
 void TRawSilo::FollowVerticalMeter() {
     if (std::exchange(oldBasState, BasState) != BasState) {
         sampleTimer.Reset();
@@ -54,14 +84,11 @@ void TRawSilo::FollowVerticalMeter() {
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
     if (TakeReading()) {
-        oldIsLA = true;
-        const bool seen = rawLevel < StableMeasureZone;
         if (BasState == bvFilling) {
-            SetLevel(seen ? rawLevel : Hbas);
-        } else if (seen) {
-            constexpr double mostLag = 0.2;  // m
+            Believe(Seen() ? rawLevel : Hbas);
+        } else if (Seen()) {
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
-            SetLevel(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
+            Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
         }
     }
     if (BasState == bvFilling) RequestNextBasin();
@@ -74,13 +101,10 @@ void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
     const bool read = BasState == bvDraining && TakeReading();
     if (!read && !Locked()) return;
-    if (read && rawLevel < StableMeasureZone) {
-        if (!RunsLongerThan(sampleTimer, TCLF)) return;
+    if (read && Seen()) {
+        if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
-        if (std::exchange(oldIsLA, true))
-            SetLevel(rawLevel);
-        else
-            CorrectLevel(rawLevel);  // trusted since a moment ago
+        Believe(rawLevel);
         MeasureSinkRate(Vnet);
     } else if (SecondFlag()) {
         sampleTimer.Reset();

@@ -11,7 +11,7 @@ class TRawSilo;
 struct TBasInfo {
     TRawSilo* Basin = nullptr;
     TSlurry Slurry;
-    float StartVolume = 0, EndVolume = 0;  // what the basin could give when its drain began, and when it ended
+    float StartVolume = 0, EndVolume = 0;  // in the basin when its drain began, and when it ended
     bool Selected = false;                 // drained in advance: its analysis is still to come
     bool Prepared = false;                 // its drain has ended
 

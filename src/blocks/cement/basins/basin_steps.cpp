@@ -116,10 +116,7 @@ void TRawSilo::RunDoseSteps() {
             Step = Locked() ? phDoseDone : phWaiting;
             if (Locked()) FinishDose();
             break;
-        case phDoseDone:
-            if (AdvSinkState == advMarked) AdvSinkState = advUsed;
-            Step = phWaiting;
-            break;
+        case phDoseDone: Step = phWaiting; break;
         default: break;
     }
 }
@@ -132,9 +129,10 @@ bool TRawSilo::DoseHasRun() const {
 }
 
 void TRawSilo::FinishDose() {
-    DosingMode = umNotUsed;
-    VStop = VDoseReal = 0;
     BookDose(CachedNowText());
+    DosingMode = umNotUsed;
+    if (AdvSinkState == advMarked) AdvSinkState = advUsed;
+    VStop = VDoseReal = 0;
     Complex->DoseDrained(*this);
 }
 

@@ -115,10 +115,21 @@ void TSiloComplex::FollowActiveRow() {
 void TSiloComplex::TakeTypedValues() {
     for (TFBInpFP* input : {WetIn, DensIn, FrIn, FabIn}) TakeEdited(input);
     for (TFBInpFP* input : OxideIn) TakeEdited(input);
-    if (TakeEdited(CurLev) && curSilo)
-        for (TSilo* cell : curSilo->Ring()) cell->SetLevel(CurLev->EdVal);
+    if (TakeEdited(CurLev) && curSilo) TakeMeasurement(*CurLev, curSilo->LCur, curSilo->HBas, &TSilo::SetLevel);
     if (TakeEdited(CurVol) && curSilo)
-        for (TSilo* cell : curSilo->Ring()) cell->SetVolume(CurVol->EdVal);
+        TakeMeasurement(*CurVol, curSilo->Vnet, curSilo->VolumeAt(0), &TSilo::SetVolume);
+}
+
+// What cannot be in the basin is refused, and the input shows again what is. One that exists only as data has no bounds.
+void TSiloComplex::TakeMeasurement(TFBInpFP& input, float known, double most, void (TSilo::*store)(float)) {
+    constexpr double rounding = 1.001;
+    const bool hasShape = curSilo->VolumeAt(0) > 0;
+    if (input.EdVal >= 0 && (!hasShape || input.EdVal <= most * rounding)) {
+        for (TSilo* cell : curSilo->Ring()) (cell->*store)(input.EdVal);
+    } else {
+        LogMessageFmt(llWarning, u"Введенный уровень или объем вне бассейна %s", curSilo->Name());
+        input.EdVal = known;
+    }
 }
 
 void TSiloComplex::AcceptProperties() {

@@ -84,6 +84,7 @@ private:
     void SetUp();
     void FollowActiveRow();
     void TakeTypedValues();
+    void TakeMeasurement(TFBInpFP& input, float known, double most, void (TSilo::*store)(float));
     void AcceptProperties();
 
     // ── basin_manager_laboratory.cpp
