@@ -87,11 +87,18 @@ private:
         return openers & button && opened.Elapsed() < (button == Qt::RightButton ? timeToRead : doubleClick);
     }
 
-    // After a dialog only the keys that answer one: who goes on typing a number must not lose its first digit.
-    bool IsSlip(const QWidget& widget, const QKeyEvent& e) const {
+    // After a dialog only the keys that answer one: who goes on typing a number must not lose its first digit. One that
+    // is held answers what it was pressed for, and not what comes up next.
+    bool IsSlip(const QWidget& widget, const QKeyEvent& e) {
         static constexpr int answers[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape};
-        if (IsMessage(*widget.window())) return IsUnread(*widget.window()) || repeats.IsRepeat(e);
-        return IsJustClosed() && std::ranges::find(answers, e.key()) != std::end(answers);
+        const QWidget* popup = QApplication::activePopupWidget();
+        const QWidget* at = popup ? popup : QApplication::focusWidget();
+        const bool isHeld = repeats.IsRepeat(e);
+        // What the widget leaves goes on to its parents, when the keyboard may be elsewhere already.
+        if (!isHeld && (&widget == at || widget.window() == popup)) pressedAt = at;
+        if (IsMessage(*widget.window())) return IsUnread(*widget.window()) || isHeld;
+        return (IsJustClosed() || (isHeld && at != pressedAt)) &&
+               std::ranges::find(answers, e.key()) != std::end(answers);
     }
 
     static bool IsMadeByProgram(const QEvent& e) {
@@ -117,6 +124,7 @@ private:
     TTickTimer released;                // since the last button was let go
     Qt::MouseButton lastReleased = Qt::NoButton;
     TKeyRepeats repeats;
+    QPointer<const QWidget> pressedAt;  // had the keyboard when the last key went down
 };
 
 QPointer<TSlipGuard> guard;

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QMenu>
 #include <QSlider>
 #include <QSpinBox>
@@ -98,6 +99,28 @@ TEST_F(Slips, AListThatOpensWhenItsClickIsOverTakesNoDoubleClickEither) {
     ++slipClock;
     pointer.Click(Qt::LeftButton);
     EXPECT_EQ(chosen, QStringList{u"Пуск"_s});
+}
+
+TEST_F(Slips, AHeldKeyAnswersOnlyWhatItWasPressedFor) {
+    QLineEdit first(&window), next(&window);
+    for (QLineEdit* line : {&first, &next}) {
+        QObject::connect(line, &QLineEdit::returnPressed, line, [this, line, &next] {
+            chosen << (line == &next ? u"next"_s : u"first"_s);
+            next.setFocus();
+        });
+        line->show();
+    }
+    window.activateWindow();
+    first.setFocus();
+    const auto enter = [](bool isRepeat) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, u"\r"_s, isRepeat);
+        press.setTimestamp(1);
+        QApplication::sendEvent(QApplication::focusWidget(), &press);
+    };
+    enter(false), enter(true), enter(true);
+    EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"first"_s});
+    enter(false), enter(true);
+    EXPECT_EQ(chosen, QStringList(2, u"next"_s));
 }
 
 TEST_F(Slips, TheWheelTurnsNothingOver) {
