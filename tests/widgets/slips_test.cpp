@@ -98,7 +98,15 @@ TEST_F(Slips, AListThatOpensWhenItsClickIsOverTakesNoDoubleClickEither) {
     EXPECT_EQ(chosen, QStringList());
     ++slipClock;
     pointer.Click(Qt::LeftButton);
-    EXPECT_EQ(chosen, QStringList{u"Пуск"_s});
+    EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"Пуск"_s});
+
+    pointer.MoveTo(window.mapToGlobal(QPoint(100, 100)));
+    pointer.Click(Qt::LeftButton);
+    menu.popup(window.mapToGlobal(QPoint(200, 110)));
+    pointer.MoveTo(menu.mapToGlobal(QPoint(10, 5)));
+    pointer.MoveTo(menu.mapToGlobal(QPoint(12, 8)));
+    pointer.Click(Qt::LeftButton);
+    EXPECT_EQ(chosen, QStringList{u"Пуск"_s}) << "the hand went there on purpose";
 }
 
 TEST_F(Slips, AHeldKeyAnswersOnlyWhatItWasPressedFor) {
