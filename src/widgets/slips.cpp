@@ -88,6 +88,7 @@ private:
     // Who knows a list chooses fast from it, by the button that opened it, but nobody by the right one. And a hand that
     // has gone far on purpose, as into a submenu, did not slip.
     bool IsSecondClick(QPoint at, Qt::MouseButton button) const {
+        if (toLetGo & QGuiApplication::mouseButtons()) return true;  // two fingers came down
         return openers & button && opened.Elapsed() < (button == Qt::RightButton ? timeToRead : doubleClick) &&
                (at - openedAt).manhattanLength() <= nearBy;
     }

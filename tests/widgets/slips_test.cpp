@@ -73,6 +73,14 @@ TEST_F(Slips, LettingGoOfThePressThatOpenedAMenuOrAListChoosesNothing) {
         EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"Стоп"_s}) << "a click of its own";
 
         open();
+        toLine(0);
+        slipClock += 1000;
+        pointer.Click(c.Opens == Qt::LeftButton ? Qt::RightButton : Qt::LeftButton);
+        EXPECT_EQ(chosen, QStringList()) << "two fingers came down";
+        pointer.Release(c.Opens);
+        QApplication::activePopupWidget()->close();
+
+        open();
         pointer.Release(c.Opens);
         toLine(0);
         slipClock += c.SecondClick - 1;
