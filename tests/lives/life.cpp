@@ -23,7 +23,7 @@ TFate TLife::Fate() {
     // Many things happen at once, and some only after all has settled.
     const auto time = [this] {
         const int longest[] = {20, 200, 1000, 4000};
-        return quint32(Any(1, longest[Any(0, 3)]));
+        return slowness * quint32(Any(1, longest[Any(0, 3)]));
     };
     std::vector<int> weights;
     for (const TDeed& deed : deeds) weights.push_back(deed.Weight);
@@ -60,7 +60,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
     quint32 end = 0;
     for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
     auto next = fate.begin();
-    for (; Now() < end + notice + 10 * second; ++TSteppedClock::Tick) {
+    for (; Now() < end + slowness * (notice + 10 * second); TSteppedClock::Tick += slowness) {
         for (; next != fate.end() && next->At <= Now(); ++next) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
@@ -69,7 +69,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
         }
         Work();
         Serve();
-        if (const auto breach = Judge(Look())) return breach;
+        if (const auto breach = Judge()) return breach;
     }
     return {};
 }
@@ -178,12 +178,12 @@ void TLife::HelpStop(const TSight& sight) {
 
 // ── Many lives ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make) {
+void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make, int usual) {
     RegisterBlocks();
     const auto setting = [](const char* name, int value) {
         return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : value;
     };
-    const int first = setting("LIFE", 1), lives = setting("LIVES", 20);
+    const int first = setting("LIFE", 1), lives = setting("LIVES", usual);
     std::map<QString, int> breaches;  // how often each has come, by its law and the names of its events
     for (int seed = first; seed < first + lives; ++seed) {
         std::unique_ptr<TLife> life = make(quint32(seed));
