@@ -113,11 +113,15 @@ public:
             }
             Can(tank.Name + u" is measured"_s, 2, [this, &tank] { Measure(tank); });
             Can(tank.Name + u": its dead remainder is measured"_s, 1, [this, &tank] {
-                if (tank.Live() < 100 || tank.Block->Repair) return;
                 Select(tank);
-                hands.push_back([this, &tank] { Enter(cxDeadRestInp, float(tank.Dead = Any(10, 60))); });
+                hands.push_back([this, &tank] {
+                    if (tank.Live() < 100 || tank.Block->Repair) return;
+                    tank.Dead = Any(10, 60);
+                    Enter(cxDeadRestInp, float(tank.Dead));
+                });
             });
             Fails(tank.Name + u": its meter fails"_s, 3, [this, &tank](quint32 until) {
+                if (Now() - servedAt < 500) return;
                 tank.Failed = Now();
                 tank.MeterFails = until;
                 tank.FailsAt = OneIn(2) ? 0 : float(tank.Emptiness());
@@ -270,6 +274,7 @@ void TSlurryLife::Served() {
         tank.Wires = &Block<>(u"F.W"_s + tank.Name);
         tank.Came = tank.Gone = 0;  // nobody can book what ran without a server
         tank.Dead = tank.Block->VO;
+        tank.MeterFails = 0;  // nobody starts a server with a broken meter
     }
     hands.clear();
     servedAt = Now();
