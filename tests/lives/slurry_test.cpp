@@ -360,7 +360,8 @@ void TSlurryLife::Book() {
     for (TTank& tank : tanks) {
         TRawSilo& block = *tank.Block;
         if (tank.Gone + (tank.Kind == basHorizontal ? tank.Came : 0) == 0) tank.Misled = Now() < tank.MeterFails;
-        tank.Guessed |= !block.IsLA || Now() < tank.MeterFails;
+        const bool halfOpen = block.VLVOut && block.VLVOut.Unit->Mode == umAlarm;  // nobody knows how far
+        tank.Guessed |= !block.IsLA || Now() < tank.MeterFails || halfOpen;
         book(tank, block, block.DosingDone, block.OutVBVolume, tank.Kind == basVertical ? tank.Gone : tank.Came);
         book(tank, block, block.GbSinkDone, block.SunkGBVolume, tank.Gone);
     }
