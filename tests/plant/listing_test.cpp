@@ -74,18 +74,26 @@ TEST(Listing, ARegulatorWithoutAlarmLimitsIsWarnedOf) {
     EXPECT_TRUE(FindMistakes(project).empty());
 }
 
-TEST(Listing, AnInputThatRefusesEveryNumberIsWarnedOf) {
+TEST(Listing, BlocksThatWouldNeverWorkAsTheyAreTunedAreWarnedOf) {
     RegisterBlocks();
     TProject project;
     const TProjectScope bound(&project);
-    BuildPlant(project,
-               {u"controller K1 upper"_s, u" aggregate A"_s, u"  Mute : PFBInpFP"_s, u"   .SelfBit = 1"_s,
-                u"  Heard : PFBInpInt"_s, u"   .SelfBit = 2"_s, u"   .XBH = 5"_s},
+    BuildPlant(project, {u"controller K1 upper"_s, u" aggregate A"_s,        u"  Mute : PFBInpFP"_s,
+                         u"   .SelfBit = 1"_s,     u"  Heard : PFBInpInt"_s, u"   .SelfBit = 2"_s,
+                         u"   .XBH = 5"_s,         u"  F1 : PFeeder"_s,      u"   .SelfBit = 1"_s,
+                         u"  F2 : PFeeder"_s,      u"   .SelfBit = 1"_s,     u"   .MAX_OUTPUT = 9"_s,
+                         u"  F3 : PFeeder"_s,      u"   .SelfBit = 1"_s,     u"   .MAX_OUTPUT = 9"_s,
+                         u"  Line : PComPort"_s,   u"  Doser : PDriver"_s,   u"   >AISP = A.Mute.EdVal"_s,
+                         u"   >Port = A.Line"_s,   u"   >Feeders1 = A.F1"_s, u"   >Feeders2 = A.F2"_s,
+                         u"   >Feeders3 = A.F3"_s},
                u"inputs"_s);
-    const std::vector<TFinding> found = FindMistakes(project);
-    ASSERT_EQ(found.size(), 1u);
-    EXPECT_TRUE(found[0].Text.contains(u"K1.A.Mute (") && found[0].Text.contains(u"не задан диапазон"))
-        << found[0].Text.toStdString();
+    QStringList told;
+    for (const TFinding& finding : FindMistakes(project)) told << finding.Text;
+    ASSERT_EQ(told.size(), 4) << told.join(u'\n').toStdString();
+    EXPECT_TRUE(told[0].contains(u"K1.A.Mute (") && told[0].contains(u"не задан диапазон"));
+    EXPECT_TRUE(told[1].contains(u"K1.A.F1 (") && told[1].contains(u"MAX_OUTPUT"));
+    EXPECT_TRUE(told[2].contains(u"K1.A.Doser (") && told[2].contains(u"AEDISCR"));
+    EXPECT_TRUE(told[3].contains(u"Tgr"));
 }
 
 // A scenario without a plant of its own plays on the one that is named before it, whose mistakes bear that file's

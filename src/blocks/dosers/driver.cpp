@@ -5,6 +5,8 @@
 
 #include "base/arithmetic.h"
 #include "base/format.h"
+#include "base/text.h"
+#include "engine/naming.h"
 #include "engine/project.h"
 
 namespace {
@@ -100,8 +102,13 @@ QString TDriver::ValueName(int n, const TFieldValue& value) const {
 }
 
 QString TDriver::CheckConfig() {
-    if (RefAt(RefNo<&TDriver::Port>()).Index != 0 || RefAt(RefNo<&TDriver::LLManager>()).Index != 0) return {};
-    return (Project() ? Project()->GetFullFBName(this) : Name()) + u" Не указан порт ввода-вывода"_s;
+    QString text;
+    if (RefAt(RefNo<&TDriver::Port>()).Index == 0 && RefAt(RefNo<&TDriver::LLManager>()).Index == 0)
+        text = (Project() ? Project()->GetFullFBName(this) : Name()) + u" Не указан порт ввода-вывода"_s;
+    if (AEDISCR == 0) AddLine(text, Format(u"В %s не задан AEDISCR: массы останутся нулевыми", DescribeFB(this)));
+    if (Nfdrs == MaxFeeders && Tgr == 0)
+        AddLine(text, Format(u"В %s не задано время Tgr: ввод долей сразу сбрасывается", DescribeFB(this)));
+    return text;
 }
 
 void TDriver::ResetTEPField(int n) {

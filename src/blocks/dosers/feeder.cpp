@@ -1,6 +1,9 @@
 #include "blocks/dosers/feeder.h"
 
 #include "base/arithmetic.h"
+#include "base/format.h"
+#include "base/text.h"
+#include "engine/naming.h"
 
 TTypeDesc TFeeder::Describe() {
     return {.Key = {fkUlu, 5},
@@ -25,6 +28,12 @@ void TFeeder::Serve() {
     // What the hour had gathered comes back after a restart, its base doesn't.
     if (!std::exchange(Ok, true)) Mass_old = Narrow<float>(double(Mass) - HourMass);
     HourMass = Narrow<float>(double(Mass) - Mass_old);
+}
+
+QString TFeeder::CheckConfig() {
+    QString text = TInterf::CheckConfig();
+    if (MAX_OUTPUT == 0) AddLine(text, Format(u"В %s не задан MAX_OUTPUT: расход останется нулевым", DescribeFB(this)));
+    return text;
 }
 
 void TFeeder::ResetTEPField(int n) {

@@ -14,4 +14,5 @@ public:
     static TTypeDesc Describe();
     void Serve() override;
     void ResetTEPField(int n) override;
+    QString CheckConfig() override;
 };
