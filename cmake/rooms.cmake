@@ -104,6 +104,14 @@ function(add_scenarios room)
   endforeach()
 endfunction()
 
+# What is built against the rooms lays out their types by these headers. So every symbol of the rooms carries a version made
+# of them: of a package or a plug-in that was built against others, the system runs nothing.
+file(GLOB_RECURSE roomHeaders CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/*.h)
+set(roomVersion ${CMAKE_BINARY_DIR}/generated/room_version)
+add_custom_command(OUTPUT ${roomVersion}.map ${roomVersion}.cpp DEPENDS ${roomHeaders} cmake/room_version.cmake
+  COMMAND ${CMAKE_COMMAND} -D OUTPUT=${roomVersion} -D SOURCE=${CMAKE_SOURCE_DIR}/src -P ${CMAKE_SOURCE_DIR}/cmake/room_version.cmake)
+add_custom_target(room_version DEPENDS ${roomVersion}.map ${roomVersion}.cpp)
+
 function(add_room name)
   cmake_parse_arguments(ROOM "GUI" "" "LINKS;TEST_LINKS;TEST_NEEDS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h *.qrc)
@@ -115,6 +123,9 @@ function(add_room name)
   set_target_properties(${name} PROPERTIES OUTPUT_NAME cement_${name} DEFINE_SYMBOL "")
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
   target_link_libraries(${name} PUBLIC ${ROOM_LINKS})
+  target_link_options(${name} PRIVATE LINKER:--version-script=${roomVersion}.map)
+  set_target_properties(${name} PROPERTIES LINK_DEPENDS ${roomVersion}.map)
+  add_dependencies(${name} room_version)
   install(TARGETS ${name} LIBRARY DESTINATION lib/cement)
   add_dependencies(programs ${name})
   set_property(GLOBAL APPEND PROPERTY ROOMS ${name})

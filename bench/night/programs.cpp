@@ -206,6 +206,6 @@ TNightProgram StartDesigner(const TNightWorks& works) {
         main->Workspace().DiscardAll();
         return DesignLines(works);
     };
-    main->StartWork(works.Data + u"/Demo.kpr"_s);
+    main->StartWork(works.Data + u"/Kadrs/Demo.kpr"_s);
     return designer;
 }

@@ -20,7 +20,12 @@ void TArcReadData::AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex,
     Events.push_back(event);
 }
 
-void TArcReadData::AddEvents(const TArcReadData& more) {
+void TArcReadData::AddEvents(TArcReadData&& more) {
+    if (Events.empty()) {  // mostly one hour is read, and it may have a million
+        Events = std::move(more.Events);
+        pool = std::move(more.pool);
+        return;
+    }
     for (const TArcEvent& e : more.Events) AddEvent(e.Time, e.GlobalId, e.FieldIndex, e.EventType, more.Value(e));
 }
 

@@ -45,7 +45,7 @@ public:
     std::vector<std::shared_ptr<TFB>> Former;  // that only earlier projects had; their numbers follow the project's
 
     void AddEvent(TDateTime time, quint16 globalId, quint8 fieldIndex, quint8 eventType, QByteArrayView value);
-    void AddEvents(const TArcReadData& more);
+    void AddEvents(TArcReadData&& more);
     QByteArrayView Value(const TArcEvent& event) const;
     void Done() { *this = {}; }
 

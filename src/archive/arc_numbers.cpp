@@ -14,18 +14,19 @@ std::shared_ptr<const TArcMap> TArcNumbers::MapOf(QByteArrayView initSection) {
     static const auto sameNumbers = std::make_shared<const TArcMap>();
     if ((!project && !asked) || initSection.isEmpty()) return sameNumbers;
     const std::scoped_lock guard(lock);
+    std::optional<TImageLayout> layout;
     try {
         const QByteArrayView image = TInitSection::Read(initSection).Project;
         for (const TKnown& hour : known)
             if (hour.Layout.Fits(image)) return hour.Map;
-        TImageLayout layout(image.toByteArray());
+        layout.emplace(image.toByteArray());
         for (const TKnown& hour : known)
-            if (hour.Layout == layout) return hour.Map;
-        known.push_back({std::move(layout), Make(initSection)});
-        return known.back().Map;
-    } catch (const EError&) {  // without the names of its hour a record keeps its number
-        return sameNumbers;
+            if (hour.Layout == *layout) return hour.Map;
+    } catch (const EError&) {  // a package's type may have a form that nobody else can pass over
     }
+    auto map = Make(initSection);
+    if (layout) known.push_back({std::move(*layout), map});
+    return map;
 }
 
 std::shared_ptr<const TArcMap> TArcNumbers::Make(QByteArrayView initSection) {
@@ -34,12 +35,13 @@ std::shared_ptr<const TArcMap> TArcNumbers::Make(QByteArrayView initSection) {
     const auto hour = LoadProjectFromArchive(initSection);
     if (!hour) return map;
     const TProjectScope bound(hour.get());
-    if (project) Match(*map, hour);
+    if (project) Match(*map, hour, TInitSection::Read(initSection).Project);
     if (asked) map->unarchived = UnarchivedIn(*hour, *map);
     return map;
 }
 
-void TArcNumbers::Match(TArcMap& map, const std::shared_ptr<TProject>& hour) {
+void TArcNumbers::Match(TArcMap& map, const std::shared_ptr<TProject>& hour, QByteArrayView image) {
+    const TFieldNumbersThen numbers(image, *hour);
     const std::vector<TBlockName> before = NamesOfBlocks(*hour);
     map.blocks.resize(size_t(hour->MaxGlobalId()) + 1);
     const TProjectDataLock locked(*project);
@@ -51,7 +53,7 @@ void TArcNumbers::Match(TArcMap& map, const std::shared_ptr<TProject>& hour) {
         block.Id = now ? now->GlobalId() : quint16(0);
         bool isWhole = now;
         for (int n = 1; n <= fb.FieldCount(); ++n) {
-            const TFieldInfo* info = fb.FldInfoByIndex(n);
+            const TFieldInfo* info = fb.FldInfoByIndex(numbers.Now(fb.GlobalId(), n));
             if (!info) continue;
             const int field = now ? SameField(*now, info->Name, n) : 0;
             const bool isThere = field && now->FieldStorageKind(field) == info->Storage;

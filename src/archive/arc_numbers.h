@@ -57,7 +57,7 @@ private:
         std::shared_ptr<const TArcMap> Map;
     };
     std::shared_ptr<const TArcMap> Make(QByteArrayView initSection);
-    void Match(TArcMap& map, const std::shared_ptr<TProject>& hour);
+    void Match(TArcMap& map, const std::shared_ptr<TProject>& hour, QByteArrayView image);
     std::vector<TArcMap::TField> UnarchivedIn(const TProject& hour, const TArcMap& map) const;
 
     const std::shared_ptr<TProject> project;

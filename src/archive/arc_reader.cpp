@@ -217,7 +217,7 @@ void TArcReader::ReadHours(TArcReadData& data, const TArcReadFilter* filter, TDa
             if (event.Time != 0) break;
             event.Time = lastMark != 0 ? lastMark : part->Header.FirstTime;
         }
-        data.AddEvents(part->Data);
+        data.AddEvents(std::move(part->Data));
         lastHour = part->Hour;
         if (part->LastMark != 0) lastMark = part->LastMark;
     }

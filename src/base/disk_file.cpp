@@ -46,7 +46,9 @@ void KeepBackup(const QString& fileName, const QString& backup) {
 }  // namespace
 
 void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& backup) {
-    const QString fileName = FindFile(name);
+    // Others may read a linked file too, and by its own name.
+    const QFileInfo found(FindFile(name));
+    const QString fileName = found.isSymLink() && found.exists() ? found.canonicalFilePath() : found.filePath();
     QFile file(WithExtension(fileName, u".TMP"_s));
     if (!file.open(QIODevice::WriteOnly)) Fail(file);
     auto stump = qScopeGuard([&] { QFile::remove(file.fileName()); });  // it would hold the last room of a full disk

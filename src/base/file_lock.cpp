@@ -7,7 +7,8 @@
 #include "base/log.h"
 
 TFileLock::TFileLock(const QString& fileName, std::chrono::milliseconds patience) : file(fileName) {
-    if (!file.open(QFile::ReadWrite)) {
+    // The file of another user can't be written, but it locks all the same.
+    if (!file.open(QFile::ReadWrite) && !file.open(QFile::ReadOnly)) {
         LogMessageFmt(llWarning, u"Файл %s: %s", file.fileName(), file.errorString());
         return;
     }

@@ -1,4 +1,5 @@
-// Which types a reference takes when it asks for a group. Some members are types that only old projects hold.
+// Which types a reference takes when it asks for a group, beside those whose class names the group. Some members are
+// types that only old projects hold.
 #include "blocks/cement/manager/basin.h"
 #include "blocks/families.h"
 #include "engine/registry.h"
@@ -16,11 +17,11 @@ void RegisterTypeGroups() {
     add(grAnalogPoints, {oldPoint, analogInput, composite});
     add(grAnalogSources, {oldPoint, analogCalc, floatInput, analogInput, integrator, composite});
 
-    constexpr TFBKey motor{fkUlu, 1}, gate{fkUlu, 2}, transfer{fkUlu, 9}, motor2{fkUlu, 10}, motor3{fkUlu, 11},
-        sequenced{fkUlu, 13}, calculated{fkUlu, 16}, pulses{fkPoint, 3};
-    add(grControlUnits, {motor, gate, transfer, motor2, motor3, sequenced, calculated, kyRegulatingValve});
-    add(grUnitsAndGroups, {all(grControlUnits), kyGroupMode});
-    add(grUnitsAndPulses, {all(grControlUnits), pulses});
+    // Every drive says by itself that it is one.
+    constexpr TFBKey sequenced{fkUlu, 13}, calculated{fkUlu, 16}, pulses{fkPoint, 3};
+    add(grControlUnits, {calculated});
+    add(grUnitsAndGroups, {calculated, kyGroupMode});
+    add(grUnitsAndPulses, {calculated, pulses});
 
     constexpr TFBKey sequenceAggregate{fkAggregate, 2}, tableAggregate{fkAggregate, 256}, levelLink{fkLink, 1};
     add(grControllersAndAggregates, {any(fkController), any(fkAggregate)});

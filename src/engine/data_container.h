@@ -51,6 +51,7 @@ public:
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@field NAME KIND [ACCESS] [\"CAPTION\"]"_s}; }
 
     QString GetExtraText() const override;
     QString CheckConfig() override;

@@ -529,8 +529,12 @@ TTarget TFB::RefTargetByMode(int n) const {
 }
 
 void TFB::InitRefs() {
-    for (const TRefRow& row : type->Refs)
-        if (row.Bind) row.Bind(*this, row.ByMode ? RefTargetByMode(row.Number) : RefTarget(row.Number));
+    for (const TRefRow& row : type->Refs) {
+        if (!row.Bind) continue;
+        // A field is no block, even if it is missing: a configurator that is bound through it may get that very field.
+        const bool fieldForBlock = row.Kind == rkFB && RefAt(row.Number).Field;
+        row.Bind(*this, fieldForBlock ? TTarget() : row.ByMode ? RefTargetByMode(row.Number) : RefTarget(row.Number));
+    }
 }
 
 // ── Life in the cycle and stored form ───────────────────────────────────────────────────────────────────────────────
@@ -546,7 +550,9 @@ void TFB::LoadExtra(TByteReader& block, quint32) {
 void TFB::SaveExtra(TByteWriter&, quint32) {}
 
 void TFB::Define(const QString& what, const QString& text) {
-    throw EError(Format(u"%s не понимает определения @%s %s", DescribeFB(this), what, text.section(u'\r', 0, 0)));
+    const QString known = Definitions().join(u"; "_s);
+    throw EError(Format(u"%s не понимает определения @%s %s", DescribeFB(this), what, text.section(u'\r', 0, 0)) +
+                 (known.isEmpty() ? known : u", есть: "_s + known));
 }
 
 namespace {

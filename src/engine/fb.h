@@ -276,7 +276,8 @@ public:
     TFBPtr MakeWorkingCopy();
     // What a project text says of this type beyond fields and references: "@program", "@field", "@condition".
     virtual void Define(const QString& what, const QString& text);
-    virtual bool CodeFitsOnline() const { return false; }  // its program can be sent to a running controller
+    virtual QStringList Definitions() const { return {}; }  // their forms: "@field NAME KIND [ACCESS]"
+    virtual bool CodeFitsOnline() const { return false; }   // its program can be sent to a running controller
 
     // ── What people are told
     virtual QString GetExtraText() const { return {}; }  // the extra data in words, for listings and comparisons

@@ -5,30 +5,30 @@
 
 // One bit a property (TDataProperty); bits without a name there are used by block types and forms.
 const quint32 DataTypeProperties[DataTypeCount] = {
-    0x000000,  // 0
-    0x02E411,  // 1
-    0x01A411,  // 2
-    0x02E401,  // 3
-    0x01A401,  // 4
-    0x0A8057,  // 5
-    0x018057,  // 6
-    0x10806E,  // 7
-    0x01806E,  // 8
-    0x26807F,  // 9
-    0x0E805F,  // 10
-    0x05805F,  // 11
-    0x001500,  // 12
-    0x009104,  // 13
-    0x400904,  // 14
-    0x018904,  // 15
-    0x460915,  // 16
-    0x800306,  // 17
-    0x018306,  // 18
-    0x059006,  // 19
-    0x001180,  // 20
-    0x0181CE,  // 21
-    0x20806E,  // 22
-    0x0A8003,  // 23
+    0x000000,  // dtNone
+    0x02E411,  // dtEditor
+    0x01A411,  // dtEditorSU
+    0x02E401,  // dtAutoProject
+    0x01A401,  // dtAutoProjectSU
+    0x0A8057,  // dtTuning
+    0x018057,  // dtTuningSU
+    0x10806E,  // dtCommand
+    0x01806E,  // dtCommandSU
+    0x26807F,  // dtSavedDirective
+    0x0E805F,  // dtSetPoint
+    0x05805F,  // dtSetPointSU
+    0x001500,  // dtComputed
+    0x009104,  // dtComputedBoth
+    0x400904,  // dtStatus
+    0x018904,  // dtStatusSU
+    0x460915,  // dtSavedStatus
+    0x800306,  // dtAlarm
+    0x018306,  // dtAlarmSU
+    0x059006,  // dtTEP
+    0x001180,  // dtWorkData
+    0x0181CE,  // dtWorkSetPoint
+    0x20806E,  // dtValueDirective
+    0x0A8003,  // dtAutoTuning
 };
 
 const char16_t* const StorageNames[StorageCount] = {

@@ -13,12 +13,14 @@
 
 namespace {
 
-// Passes over a record without its block, and notes which bytes are values that change while a plant runs.
+// Passes over a record without its block. It notes which bytes are values that change while a plant runs, and the
+// numbers and names of the fields.
 class TRecordSkipper {
 public:
     using TSpans = std::vector<TImageLayout::TSpan>;
-    TRecordSkipper(TByteReader& file, quint32 flags, TSpans* values = nullptr)
-        : file(file), flags(flags), values(values) {}
+    using TNames = std::vector<std::pair<int, QByteArrayView>>;
+    TRecordSkipper(TByteReader& file, quint32 flags, TSpans* values = nullptr, TNames* names = nullptr)
+        : file(file), flags(flags), values(values), names(names) {}
     void Skip() { flags& sfValues ? SkipValues() : SkipStructure(); }
 
 private:
@@ -36,9 +38,20 @@ private:
         if (!file.AtEnd() && TByteReader(file).U8() == 255) ReadPreBlock(file);
     }
 
+    // Modules put theirs into another form: perhaps the channels' names, then what the kind of channel needs. Its
+    // version is also its length; floats have none.
+    void SkipModuleDefinitions(int type) {
+        constexpr quint8 namesFollow = 254;
+        const quint8 mark = !(flags & sfNames) || file.AtEnd() ? 0 : TByteReader(file).U8();
+        if (mark < namesFollow) return;
+        file.Skip(1);
+        if (mark == namesFollow) file.SkipLongStr();
+        if (type != kyRealInputs.Type && type != kyRealOutputs.Type) file.Skip(file.U16());
+    }
+
     void SkipStructure() {
-        const int kind = file.U16();
-        file.Skip(6);
+        const int kind = file.U16(), type = file.U16();
+        file.Skip(4);
         Changing(2);  // flags
         const bool agr = kind == fkAggregate;
         if (agr && (flags & sfMasters)) file.Skip(2);
@@ -53,7 +66,11 @@ private:
         if (flags & sfTrustModes) Changing(flags & sfWideModes ? 4 : 2);
         if (flags & (sfAccessMask | sfStateLevels)) Changing(flags & sfWideModes ? 2 : 1);
         if (flags & sfAccessMask) file.Skip(8);
-        if (flags & sfRefsFirst) SkipPreBlock();
+        if (!(flags & sfRefsFirst)) return;
+        if (kind == fkModule)
+            SkipModuleDefinitions(type);
+        else
+            SkipPreBlock();
     }
 
     void SkipValues() {
@@ -69,8 +86,9 @@ private:
             throw EAbort();
         }
         for (int left = fields; left > 0; --left) {
-            file.Skip(1);
-            file.SkipLongStr();
+            const int n = file.U8();
+            const QByteArrayView name = file.LongBytes();
+            if (names) names->emplace_back(n, name);
             const int kind = file.U8();
             if (kind >= StorageCount)
                 throw EError(u"Невозможно пропустить значения полей ФБ из-за неверного типа данных"_s);
@@ -83,6 +101,7 @@ private:
     TByteReader& file;
     const quint32 flags;
     TSpans* const values;
+    TNames* const names;
 };
 
 class TSectionReader {
@@ -366,4 +385,60 @@ bool TImageLayout::Fits(QByteArrayView other) const {
         if (value == values.end() || value->Begin > p - a) return false;
         p = a + value->End;
     }
+}
+
+// ── Types that have grown
+
+namespace {
+
+// By the number then, from 1; empty when nothing has moved.
+std::vector<quint8> FieldsNow(const TFB& fb, const TRecordSkipper::TNames& stored) {
+    std::vector<quint8> now{0};
+    int other = 0;  // the last of those that an image does not hold
+    const auto nextOther = [&] {
+        do ++other;
+        while (other <= fb.OwnFieldCount && HasProperty(fb.FieldDataType(other), dpStoredSU));
+        return other <= fb.FieldCount() ? other : 0;
+    };
+    bool moved = false;
+    constexpr size_t mostFields = 255;  // a damaged image may name them in any order
+    for (auto named = stored.begin(); now.size() <= mostFields + 1;) {
+        const int then = int(now.size());
+        int n = 0;
+        if (named != stored.end() && named->first == then) {
+            const QByteArrayView name = (named++)->second;
+            const TFieldInfo* info = then <= fb.FieldCount() ? fb.FldInfoByIndex(then) : nullptr;
+            n = info && Equals1251(info->Name, name) ? then : fb.FieldNumberByName(From1251(name));
+        } else if (n = nextOther(); n == 0 && named == stored.end()) {
+            return moved ? now : std::vector<quint8>();
+        }
+        now.push_back(quint8(n));
+        moved = moved || n != then;
+    }
+    return {};
+}
+
+}  // namespace
+
+TFieldNumbersThen::TFieldNumbersThen(QByteArrayView image, const TProject& project) try {
+    TByteReader file(image);
+    if (file.U32() != ImageMagic) return;
+    const int count = file.U8();
+    for (int section = 0; section < 2 * count; ++section) {
+        const TDevice* dev = project.Dev(section % count + 1);
+        const quint32 flags = file.U32();
+        int agr = 0;
+        for (int records = file.U16(); records > 0; --records) {
+            TFBAddr key = TFBAddr::FromRaw(file.U32());
+            if (key.Agr == 0 || key.Agr == TFBAddr::SameAgr) key.Agr = quint8(agr);
+            agr = int(key.Agr);
+            TRecordSkipper::TNames names;
+            TRecordSkipper(file, flags, nullptr, &names).Skip();
+            const TFB* fb = flags & sfValues && dev ? dev->FBByAddr(key) : nullptr;
+            if (!fb) continue;
+            if (std::vector<quint8> now = FieldsNow(*fb, names); !now.empty())
+                moved.emplace(fb->GlobalId(), std::move(now));
+        }
+    }
+} catch (const EError&) {  // a package's type may have a form that nobody else can pass over
 }

@@ -2,6 +2,8 @@
 // block's references and fields, which copying and the link to the controllers use too.
 #pragma once
 
+#include <map>
+
 #include "engine/fb.h"
 
 constexpr quint32 ImageMagic = 0x51584408, SettingsMagic = 0x51585301;
@@ -55,6 +57,21 @@ private:
     QByteArray image;
     std::vector<TSpan> values;
     size_t sum = 0;
+};
+
+// The numbers that the fields had when an image was written: a type may have got more since then. Stored fields are
+// found by their names, the others keep their order.
+class TFieldNumbersThen {
+public:
+    TFieldNumbersThen() = default;
+    TFieldNumbersThen(QByteArrayView image, const TProject& project);  // which has been loaded from it
+    int Now(int globalId, int then) const {                            // 0: the field is gone
+        const auto block = moved.find(globalId);
+        return block == moved.end() ? then : size_t(then) < block->second.size() ? block->second[size_t(then)] : 0;
+    }
+
+private:
+    std::map<int, std::vector<quint8>> moved;
 };
 
 void ReadProjectImage(TProject& project, TByteReader& file);

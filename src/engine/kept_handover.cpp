@@ -94,7 +94,10 @@ public:
                 if (!taken.contains(&value) && !value.Name.isEmpty() && IsEntered(value))
                     homeless << Written(block.Block.Name + u'.' + value.Name, value.Value, value.Row);
         const auto tell = [](const QString& what, const QStringList& names) {
-            if (!names.isEmpty()) LogMessage(what + u": "_s + names.join(u", "_s), llWarning);
+            constexpr qsizetype mostLines = 100;  // of one value each: a system log cuts long ones
+            const qsizetype inLine = names.size() / mostLines + 1;
+            for (qsizetype i = 0; i < names.size(); i += inLine)
+                LogMessage(what + u": "_s + names.mid(i, inLine).join(u", "_s), llWarning);
         };
         tell(u"В проекте нет места для уставок"_s, homeless);
         tell(u"Текст проекта изменился, но остаётся то, что введено людьми"_s, contested);

@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QDir>
 
+#include "base/disk_file.h"
 #include "base/log.h"
 #include "engine/registry.h"
 
@@ -44,6 +45,7 @@ void LoadPackagesFromFolder(const QString& folder) {
         const TScoped starting(undoSteps, &entered);
         QString fault;
         try {
+            CheckBuiltForThis(file.absoluteFilePath());
             StartPackage(QFile::encodeName(file.absoluteFilePath()));
             continue;
         } catch (const std::exception& e) {
@@ -54,6 +56,13 @@ void LoadPackagesFromFolder(const QString& folder) {
         for (const auto& undo : entered | std::views::reverse) undo();
         ShowEngineMessage(Format(u"Пакет %s не загружен из-за ошибки - %s", file.completeBaseName(), fault));
     }
+}
+
+// The system would refuse it too, in words that help nobody, but not one that was built before the rooms had versions.
+void CheckBuiltForThis(const QString& file) {
+    const QByteArray bytes = ReadWholeFile(file);
+    if (bytes.contains("libcement_") && !bytes.contains(RoomVersion))
+        throw EError(u"он собран для другой версии программ, соберите его заново"_s);
 }
 
 void OnPackageFailure(std::function<void()> undo) {

@@ -16,5 +16,9 @@
 // nothing behind; the others go on.
 void LoadPackagesFromFolder(const QString& folder = {});
 
+// Throws when the file was built for another version of the programs: not one line of it may run then.
+void CheckBuiltForThis(const QString& file);
+extern const char* const RoomVersion;  // made of the rooms' headers by cmake/room_version.cmake
+
 // For a registry that packages write to: undo takes back the entry just made, should the package that starts now fail.
 void OnPackageFailure(std::function<void()> undo);

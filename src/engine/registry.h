@@ -12,11 +12,17 @@ struct TFBTypeReg {
     bool NoKeyCheck;  // blocks made for this key carry another one
 };
 
+void AddFBTypeToGroup(int kind, int type, int group);  // type 0 stands for every type of the kind
+
 // A key that is taken ends the program; under a TRegistryGuard it throws.
 void RegisterFBType(const TFBTypeReg& reg);
+// A type is in the groups that its class names, or one that it derives from.
 template <class T>
 void RegisterFBType() {
-    RegisterFBType({T::StaticInfo().Key, &T::StaticInfo(), [] { return static_cast<TFB*>(new T); }, false});
+    const TFBKey key = T::StaticInfo().Key;
+    RegisterFBType({key, &T::StaticInfo(), [] { return static_cast<TFB*>(new T); }, false});
+    if constexpr (requires { T::Groups; })
+        for (const TTypeGroup group : T::Groups) AddFBTypeToGroup(key.Kind, key.Type, group);
 }
 template <class... T>
 void RegisterFBTypes() {
@@ -58,8 +64,6 @@ TFBPtr MakeSampleFB(const TFBTypeReg& reg);
 // A block at its place in a controller, with the marks that tell on which level it runs.
 TFBPtr CreateRegisteredFB(TDevice& dev, TFBAddr place, TFBKey key);
 
-// Type groups (TTypeGroup). Type 0 stands for every type of the kind.
-void AddFBTypeToGroup(int kind, int type, int group);
 void AddFBTypeOrGroupToGroup(int kind, int type, int group);  // fkTypeGroup: the members that group `type` has now
 bool FBInTypeGroup(const TFB& fb, int group);
 bool FBMatchesKindType(const TFB& fb, int kind, int type);

@@ -48,7 +48,8 @@ constexpr TFBKey kyDataProcedure{fkVector, 27}, kyCalcTemplate{fkVector, 28}, ky
 constexpr TFBKey kyDeclarator{fkVector, 30};
 constexpr TFBKey kyValveLimits{fkParamVector, 5};
 
-// A reference may ask for "any drive" instead of one type. The members stand in blocks/type_groups.cpp.
+// A reference may ask for "any drive" instead of one type. A type joins by
+// `Groups` in its class, as all drives do, or by blocks/type_groups.cpp.
 enum TTypeGroup : quint16 {
     grAnalogValues = 1,
     grControlUnits = 2,

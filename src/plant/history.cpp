@@ -74,6 +74,7 @@ int History(const QStringList& args) {
 
     const auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
+    project->IsTrial = true;  // the kept values, which it begins with, belong to the server
     LoadPlantToServe(*project, args[0], true);
     TDiary diary;
     if (args.size() > 3) diary.Read(*project, args[3]);

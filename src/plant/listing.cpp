@@ -8,6 +8,7 @@
 #include "engine/naming.h"
 #include "engine/profile.h"
 #include "engine/registry.h"
+#include "st/calc_host.h"
 #include "st/procedures.h"
 
 namespace {
@@ -42,16 +43,22 @@ void PrintTypes(QTextStream& out) {
             if (const TFieldInfo* f = fb->FldInfoByIndex(n))
                 out << "F\t" << key << '\t' << n << '\t' << f->Name << '\t' << f->Caption << '\t'
                     << AccessAndKind(f->DataType, f->Storage) << '\t' << ValueNames(*f) << '\n';
+        const int fixed = fb->RefCount();
+        if (!dynamic_cast<TCalcHost*>(fb.get())) TakesReference(*fb, fixed + 1);  // a program's are its own matter
         for (int n = 1; n <= fb->RefCount(); ++n)
             if (const TRefInfo* r = fb->RefInfo(n))
                 out << "R\t" << key << '\t' << n << '\t' << r->Name << '\t' << r->Caption << '\t'
                     << QString::fromUtf16(RefKindNames[r->Kind]) << '\t'
                     << (r->TargetKind ? Format(u"%d.%d", r->TargetKind, r->TargetType) : QString()) << '\t'
-                    << (IsRequiredRef(r->Access) ? "required" : "") << '\n';
+                    << (n > fixed                  ? "more"
+                        : IsRequiredRef(r->Access) ? "required"
+                                                   : "")
+                    << '\n';
         if (const auto* vector = dynamic_cast<const TFBVect*>(fb.get()))
             for (int n = 0; const TElementRow& row : vector->VectorInfo().Fields)
                 out << "V\t" << key << '\t' << ++n << '\t' << row.Name << '\t' << row.Caption << '\t'
                     << AccessAndKind(row.DataType, row.Storage) << '\n';
+        for (const QString& form : fb->Definitions()) out << "D\t" << key << '\t' << form << '\n';
         for (const TCommandListKind kind : {cmdCaptions, cmdTable, cmdIdents})
             if (const QString list = fb->CommandList(kind); !list.isEmpty())
                 out << "C\t" << key << '\t' << int(kind) << '\t' << list << '\n';

@@ -12,9 +12,10 @@
 
 namespace {
 
-// Not what operators enter, which goes on into the next build by itself.
+// Not what operators enter, which goes on into the next build by itself, nor what a block derives from a tuning.
 bool IsOnlyInTheProject(const TFieldInfo* info) {
-    return info && HasProperty(info->DataType, dpStoredSU) && !HasProperty(info->DataType, dpFastWrite);
+    return info && HasProperty(info->DataType, dpStoredSU) && HasProperty(info->DataType, dpDesignerEdits) &&
+           !HasProperty(info->DataType, dpFastWrite);
 }
 
 int RefNamed(const TFB& fb, const QString& name) {

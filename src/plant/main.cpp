@@ -8,6 +8,7 @@
 #include "base/folders.h"
 #include "base/format.h"
 #include "base/log.h"
+#include "base/streams.h"
 #include "blocks/register.h"
 #include "engine/packages.h"
 #include "plant/history.h"
@@ -108,6 +109,7 @@ const TToolCommand commands[] = {
 }  // namespace
 
 int main(int argc, char** argv) {
+    OpenMissingStreams();
     QCoreApplication app(argc, argv);
     QStringList args = app.arguments().mid(1);
     try {

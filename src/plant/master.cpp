@@ -19,6 +19,7 @@ constexpr TMsec firstFrameLimit = 180s, silenceLimit = 10s;
 constexpr qint32 largestRequest = 1 << 20;  // a workstation only ever writes the fields of one block
 constexpr TMsec firstCycles = 500ms;        // a value takes some cycles from its sensor; a workstation would show zeros
 constexpr TMsec lineWorkPeriod = 10ms;
+constexpr int longCycle = 5;    // times its period: that is told
 constexpr TMsec settling = 3s;  // until sensors are read and filtered; the archive wants no zeros from before
 constexpr qsizetype largeHour = 10 << 20;  // the whole hour is written anew each time
 
@@ -83,6 +84,11 @@ void TMasterServer::CycleIfDue() {
     noDescriptors = false;
     ServerTime = Now();
     served.Step(ServerTime);
+    if (const auto took = duration_cast<TMsec>(Moment() - now);
+        took > longCycle * options.Cycle && now >= nextSlowTold) {
+        nextSlowTold = now + 1min;
+        LogMessageFmt(llWarning, u"Цикл длился %d мс вместо %d мс", took.count(), options.Cycle.count());
+    }
     // An alarm may be over by the next regular push.
     const bool alarm = Refresh();
     if (++cycles % options.CyclesPerPush == 0 || alarm) Push();

@@ -6,6 +6,7 @@
 #include "archive/archive_project.h"
 #include "base/log.h"
 #include "base/pattern.h"
+#include "engine/image.h"
 #include "engine/same_blocks.h"
 
 namespace {
@@ -19,6 +20,7 @@ public:
     TEarlierHour(QByteArrayView initSection, const TTagSession& tags) : tags(tags) {
         const auto project = LoadProjectFromArchive(initSection);
         if (!project) return;
+        numbers = TFieldNumbersThen(TInitSection::Read(initSection).Project, *project);
         const TTagSession before(project);
         const TSameBlocks same(NamesOfBlocks(*project), NamesOfBlocks(tags.Project()));
         for (int old = 0; old < before.Count(); ++old) {
@@ -33,14 +35,17 @@ public:
         }
     }
 
-    int TagOf(const TArcRecord& r) const { return byField.value({r.GlobalId, r.FieldIndex}, -1); }  // -1: it is gone
+    int TagOf(const TArcRecord& r) const { return TagOf(r.GlobalId, r.FieldIndex); }  // -1: it is gone
 
     // The values at the start of the hour, by tag. A new field had none.
     std::vector<std::optional<std::pair<TFieldValue, TDateTime>>> StartValues() const {
         std::vector<std::optional<std::pair<TFieldValue, TDateTime>>> values(size_t(tags.Count()));
         for (int i = 0; i < slice.Count(); ++i) {
             const TFieldItem item = slice.Item(i);
-            const int tag = size_t(item.Addr.Tag) < byTag.size() ? byTag[size_t(item.Addr.Tag)] : -1;
+            // A type may have got fields since then, which changes the numbers of all later tags.
+            const int tag = item.Addr.Field                        ? TagOf(item.Addr.FB, item.Addr.Field)
+                            : size_t(item.Addr.Tag) < byTag.size() ? byTag[size_t(item.Addr.Tag)]
+                                                                   : -1;
             if (tag < 0 || (tags.Info(tag).Kind == fdtStr && !slice.HasLine(item.Value))) continue;
             values[size_t(tag)] = {slice.Value(i, tags.Info(tag).Kind), item.Time};
         }
@@ -59,6 +64,7 @@ public:
     }
 
 private:
+    int TagOf(int id, int field) const { return byField.value({id, numbers.Now(id, field)}, -1); }
     int TagNow(const TTagSession& before, int old, const TFB* fb) const {
         if (!fb) return -1;
         const TTagInfo& info = before.Info(old);
@@ -70,6 +76,7 @@ private:
     }
 
     const TTagSession& tags;
+    TFieldNumbersThen numbers;
     std::vector<int> byTag;
     QHash<std::pair<int, int>, int> byField;
     TFieldsDataBuff slice;

@@ -10,6 +10,8 @@
 #include "base/format.h"
 #include "base/log.h"
 #include "base/scoped.h"
+#include "blocks/calc/calc_template.h"
+#include "blocks/calc/sequence_step.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/catalogue.h"
 #include "engine/naming.h"
@@ -52,6 +54,15 @@ public:
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { NoteNumber(); });
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
+
+        // A step looks for its manager, a definition for its field and an instance for its template, wherever they
+        // stand.
+        for (const TPlaced& head : heads)
+            if (auto* step = dynamic_cast<TFBSfc*>(head.FB)) step->FindManager();
+        const auto isNoInstance = [](const TPlaced& line) { return !dynamic_cast<TDataExample*>(line.FB); };
+        std::ranges::stable_partition(definitions, [](const TPlaced& d) { return d.What == u"field"; });
+        std::ranges::stable_partition(definitions, isNoInstance);
+        std::ranges::stable_partition(fields, isNoInstance);
 
         SetWiring();
         for (const TPlaced& d : definitions) Guard(d.Line, [&] { Define(d); });
@@ -102,8 +113,7 @@ private:
         static const QRegularExpression assignment(u"^([.>])\\s*([^=]+?)\\s*=\\s*(.*)$"_s);
         if (line[0] == u'@') return ReadDefinition(line.mid(1));
         if (const auto m = assignment.match(line); m.hasMatch()) {
-            Expect(current, u"nothing to set this on"_s);
-            (m.captured(1) == u"." ? fields : references).push_back({current, int(at), m.captured(2), m.captured(3)});
+            (m.captured(1) == u"." ? fields : references).push_back({Owner(), int(at), m.captured(2), m.captured(3)});
         } else if (const auto h = head.match(line); h.hasMatch()) {
             if (h.captured(1) == u"controller")
                 AddController(h.captured(2));
@@ -126,8 +136,17 @@ private:
         return block;
     }
 
+    // The last block above that stands less deep than the line; in a text without any depth, the last one.
+    TFB* Owner() const {
+        Expect(!heads.empty(), u"no block stands above this line"_s);
+        const int depth = Indent(lines[at]);
+        const auto isAbove = [&](const TPlaced& head) { return Indent(lines[head.Line]) < depth; };
+        const auto head = std::find_if(heads.rbegin(), heads.rend(), isAbove);
+        return head == heads.rend() ? heads.back().FB : head->FB;
+    }
+
     void ReadDefinition(const QString& line) {
-        Expect(current, u"nothing to define this for"_s);
+        TFB* owner = Owner();
         const int first = int(at);
         const QString word = line.section(QRegularExpression(u"\\s+"_s), 0, 0);
         QString text = line.mid(word.size()).trimmed();
@@ -139,7 +158,7 @@ private:
             for (QString& b : block) b = b.mid(common);
             text = text.isEmpty() ? block.join(u"\r\n"_s) : text + u"\r\n"_s + block.join(u"\r\n"_s);
         }
-        definitions.push_back({current, first, word, text});
+        definitions.push_back({owner, first, word, text});
     }
 
     static QString CheckedName(const QString& name) {
@@ -183,7 +202,6 @@ private:
             dev->SetGlobalId(head.Number);
         }
         agr = nullptr;
-        current = dev;
         dev->SetName(head.Name);
         dev->Comment = head.Comment;
         if (head.Upper) dev->Flags |= fbUpperOnly;
@@ -224,7 +242,6 @@ private:
             fb->Flags |= head.Upper ? fbUpperOnly : fbLowerOnly;
             fb->InitFieldStates();
         }
-        current = fb;
         heads.push_back({fb, int(at), {}, {}});
     }
 
@@ -242,14 +259,7 @@ private:
         const int n = name.toInt(&isNumber);
         if (isNumber) {
             Expect(n > 0 && n <= 255, u"no such reference: "_s + name);
-            // Some types take references only in pairs, triples or whole routes.
-            for (int count = n; n > fb.RefCount(); ++count) {
-                try {
-                    fb.SetNRefs(count);
-                } catch (const EError&) {
-                    if (count >= n + 8) throw EError(Format(u"%s has no reference %s", DescribeFB(&fb), name));
-                }
-            }
+            Expect(TakesReference(fb, n), Format(u"%s has no reference %s", DescribeFB(&fb), name));
             return n;
         }
         for (int i = 1; i <= fb.RefCount(); ++i)
@@ -349,6 +359,11 @@ private:
                Format(u"a project does not keep %s (access \"%s\"); set it while the plant runs", f.What,
                       QString::fromUtf16(DataTypeNames[access])));
         SetFieldFromText(*f.FB, n, f.Text);
+        // What a template says of the fields that each instance has for itself is what they begin with.
+        for (TFB* fb : f.FB->Project()->CalcInstances) {
+            auto& instance = static_cast<TDataExample&>(*fb);
+            if (instance.Template() == f.FB && instance.IsInstanceField(n)) SetFieldFromText(instance, n, f.Text);
+        }
     }
 
     static void Define(const TPlaced& d) {
@@ -399,7 +414,6 @@ private:
     std::set<int> fixedNumbers;
     TDevice* dev = nullptr;
     TAgr* agr = nullptr;
-    TFB* current = nullptr;
     std::vector<TPlaced> heads, definitions, references, fields;
 };
 
@@ -440,6 +454,17 @@ TFieldValue FieldValueOf(const TFB& fb, int n, const QString& text) {
         return shown ? Quoted(fb.ValueName(n, named)) : fb.ValueIdent(n, named);
     });
     return {storage, quint32(value) & RawMask(storage)};
+}
+
+bool TakesReference(TFB& fb, int n) {
+    // Some types take references only in pairs, triples or whole routes.
+    for (int count = n; fb.RefCount() < n && count <= n + 8; ++count) {
+        try {
+            fb.SetNRefs(count);
+        } catch (const EError&) {
+        }
+    }
+    return fb.RefCount() >= n;
 }
 
 QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {

@@ -31,6 +31,8 @@ QString LoadPlantText(TProject& project, const QStringList& lines, const QString
 QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate, bool lowerLevel = false,
                          TBlockLines* places = nullptr);
 
+bool TakesReference(TFB& fb, int n);  // gives it as many references if its type may have them
+
 QStringList ReadLines(const QString& fileName);
 QString WithoutComment(const QString& line);
 QString Quoted(QString text);  // say "yes" becomes "say ""yes"""

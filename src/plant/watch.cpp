@@ -27,6 +27,7 @@ public:
         cache.OnOrdersFailed = Print;
         QObject::connect(&refresh, &QTimer::timeout, [this] { Look(); });
         QObject::connect(&input, &QSocketNotifier::activated, [this] { Read(); });
+        input.setEnabled(false);  // whoever writes at once waits for the connection
         refresh.start(100);
         cache.Start();
     }
@@ -34,6 +35,7 @@ public:
 private:
     void Attach(const TClientDataCache::TSessionPtr& session) {
         seen.clear();
+        input.setEnabled(session != nullptr);
         if (!session) return Print(u"disconnected"_s);
         for (int tag = 0; tag < session->Count(); ++tag) seen.push_back(session->Version(tag));
         Print(Format(u"connected: %d values", session->Count()));

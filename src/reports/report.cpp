@@ -20,9 +20,10 @@ void PrintOnDefaultPrinter(const TPreparedReport& report, int copies, TReportPro
         return;
     }
     TChosenPrinter chosen;
-    chosen.Printer.setCopyCount(copies);
-    chosen.Printer.setCollateCopies(true);
-    chosen.Print(report.Filled->Title, [&](QPrinter& printer) { PrintReport(report, printer, progress); });
+    if (chosen.IsPaused()) return;
+    chosen.Printer().setCopyCount(copies);
+    chosen.Printer().setCollateCopies(true);
+    chosen.Print(report.Filled->Title, [&](const auto& printer) { PrintReport(report, printer, progress); });
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include "frames/sound_player.h"
 #include "grid/pages/action_module.h"
 #include "reports/database/firebird.h"
-#include "reports/database/sql_worker.h"
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
 #include "startup/program.h"
@@ -40,13 +39,11 @@ int main(int argc, char** argv) {
 
     const TInstanceLock instance(SettingsFolder());
     if (!instance.FirstInstance()) {
-        const QString text = u"Попытка запуска второй копии АРМ оперератра."_s;
+        const QString text = u"Попытка запуска второй копии АРМ оператора."_s;
         LogMessage(text, llFatal);
         Ask(akError, text);
         return 1;
     }
 
-    const int status = RunWorkstation();
-    if (AreSqlWorkersRunning()) std::_Exit(status);  // the windows have saved what they keep
-    return status;
+    return EndProgram(RunWorkstation());
 }

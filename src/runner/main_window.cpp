@@ -12,6 +12,7 @@
 #include "base/pattern.h"
 #include "exchange/plant_settings.h"
 #include "forms/fields/edit_rules.h"
+#include "frames/kernel/live_project.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_window.h"
 #include "reports/database/data_clients.h"
@@ -51,6 +52,11 @@ TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(t
     setAttribute(Qt::WA_AlwaysShowToolTips);  // a frame has the keyboard while the mouse is here
     new TDialogsOnTop(this);
     KeepInSight(this);
+    KeepPlaced(*this, [this](const QRect& room) {
+        move(room.topLeft());
+        resize(room.width(), 0);
+        FitHeight();
+    });
     starter.setSingleShot(true);
     connect(&starter, &QTimer::timeout, this, [this] { Guarded([this] { StartWork(); }); });
     timer.setInterval(1000);
@@ -70,10 +76,6 @@ TProto_RunTime::~TProto_RunTime() {
 void TProto_RunTime::showEvent(QShowEvent* e) {
     QWidget::showEvent(e);
     if (std::exchange(started, true)) return;
-    const QRect place = screen()->availableGeometry();
-    move(place.topLeft());
-    resize(place.width(), 0);
-    FitHeight();
     starter.start(1000);  // for a strip that is not painted, as behind a locked screen
 }
 
@@ -263,8 +265,8 @@ void TProto_RunTime::ShowLinkState() {
 
 // A slow window manager, as at a log-in, gives the strip its title bar only when the first frame already stands.
 void TProto_RunTime::KeepFramesBelow() {
-    const int edge = frameGeometry().bottom();
-    if (std::exchange(lowerEdge, edge) < edge) UncoverFrames(*this);
+    const int edge = frameGeometry().bottom(), before = std::exchange(lowerEdge, edge);
+    if (edge != before) FollowMainWindow(*this, before);
 }
 
 void TProto_RunTime::AskForEmployee() {
@@ -272,7 +274,7 @@ void TProto_RunTime::AskForEmployee() {
     const TShiftList shifts = LiveShifts();
     if (shifts.Count() == 0) return bar->ShowEmployee({});
     // A shift is known by its day too, so that a plant with one shift is asked again every day.
-    const auto presentShift = [&shifts] { return ShiftAround(shifts, Now()); };
+    const auto presentShift = [&shifts] { return ShiftAround(shifts, PlantNow()); };
     const TDateTime begin = presentShift().From;
     const bool isNewShift = std::exchange(askedShift, begin) != begin;
     if (isNewShift) bar->ShowEmployee({});

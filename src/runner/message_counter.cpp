@@ -1,15 +1,16 @@
 #include "runner/message_counter.h"
 
 #include <QMouseEvent>
-#include <QScreen>
 
 #include "base/text.h"
 #include "widgets/dialogs_on_top.h"
+#include "widgets/placement.h"
 
 TMessCount::TMessCount() : QLabel(u"0"_s) {
     setWindowTitle(u"Счетчик алармов"_s);
-    // The counter never has the keyboard, so Alt+F4 cannot close it.
-    setWindowFlags(Qt::Tool | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
+    // The counter never has the keyboard, so Alt+F4 cannot close it. It is no tool window, since some desktops hide
+    // those while another window is worked with.
+    setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
     setAttribute(Qt::WA_ShowWithoutActivating);
     TDialogsOnTop::LetThrough(*this);
     setWindowOpacity(100 / 255.0);
@@ -22,8 +23,7 @@ TMessCount::TMessCount() : QLabel(u"0"_s) {
     setFont(font);
     setAutoFillBackground(true);
     setFixedSize(90, sizeHint().height());
-    const QRect desk = screen()->geometry();
-    move(desk.right() + 1 - CornerWidth, desk.top());
+    KeepPlaced(*this, [this](const QRect& room) { move(room.right() + 1 - CornerWidth, room.top()); });
     connect(&blinkTimer, &QTimer::timeout, this, &TMessCount::ShowPhase);
     ShowPhase();
 }
@@ -46,6 +46,13 @@ void TMessCount::ShowPhase() {
     colors.setColor(QPalette::Window, inverted ? Qt::yellow : Qt::red);
     colors.setColor(QPalette::WindowText, inverted ? Qt::red : Qt::yellow);
     setPalette(colors);
+}
+
+// A taskbar may offer to minimise it.
+void TMessCount::changeEvent(QEvent* e) {
+    QLabel::changeEvent(e);
+    if (e->type() == QEvent::WindowStateChange && isMinimized())
+        QTimer::singleShot(0, this, [this] { ShowWithoutKeyboard(*this); });
 }
 
 void TMessCount::mousePressEvent(QMouseEvent* e) {

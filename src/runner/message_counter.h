@@ -20,6 +20,7 @@ public:
     std::function<void()> OnDblClick;
 
 protected:
+    void changeEvent(QEvent* e) override;
     void mousePressEvent(QMouseEvent* e) override;
     void mouseMoveEvent(QMouseEvent* e) override;
     void mouseDoubleClickEvent(QMouseEvent* e) override;

@@ -92,7 +92,7 @@ TMessViewer::~TMessViewer() {
 
 void TMessViewer::LoadPlace() {
     const TSettings places = Places();
-    const QRect desk = screen()->availableGeometry();
+    const QRect desk = FreeRoom(*screen());
     resize(places.GetInt(u"Width", 1060), places.GetInt(u"Height", 170));
     // At first at the bottom, where it hides least of the plant, with room for its title bar.
     move(places.GetInt(u"Left", desk.right() - width() - 10), places.GetInt(u"Top", desk.bottom() - height() - 34));
@@ -184,6 +184,7 @@ void TMessViewer::AcknowledgeNoActuals() {
 
 void TMessViewer::PopupViewer() {
     ComeForward();
+    windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, false);
     activateWindow();
 }
 

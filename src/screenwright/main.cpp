@@ -23,6 +23,14 @@ int EditReport(const QString& fileName) {
     return QApplication::exec();
 }
 
+int EditFrames(const QString& project) {
+    TSoundPlayer sounds;
+    TForm_MainGen window;
+    window.OnFinished = [] { QApplication::exit(); };
+    QTimer::singleShot(0, &window, [&] { Guarded([&] { window.StartWork(project); }); });
+    return QApplication::exec();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -38,11 +46,5 @@ int main(int argc, char** argv) {
     app.setWindowIcon(NamedIcon("system/frame"));
     PrepareProgram();
     const QString file = line.Files.value(0);
-    if (SameText(QFileInfo(file).suffix(), u"frf")) return EditReport(file);
-
-    TSoundPlayer sounds;
-    TForm_MainGen window;
-    window.OnFinished = [] { QApplication::exit(); };
-    QTimer::singleShot(0, &window, [&] { Guarded([&] { window.StartWork(file); }); });
-    return app.exec();
+    return EndProgram(SameText(QFileInfo(file).suffix(), u"frf") ? EditReport(file) : EditFrames(file));
 }

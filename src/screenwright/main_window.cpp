@@ -5,6 +5,7 @@
 #include <QCloseEvent>
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QMainWindow>
 #include <QMenuBar>
 #include <QScreen>
 #include <QWindow>
@@ -32,9 +33,13 @@ TSettings PlacesOfTools() {
     return UserSettings(u"Software\\Velkor\\Screenwright");
 }
 
-// The other windows take their places from the strip's, which is known only when the window manager has shown it.
+// The other windows take their places from the strip's, which is known only when the window manager has shown it, has
+// given it a border and has done with moving it.
 void WaitUntilShown(QWidget& window) {
-    for (const QDeadlineTimer limit(2000); !window.windowHandle()->isExposed() && !limit.hasExpired();) {
+    const QWindow& native = *window.windowHandle();
+    QDeadlineTimer limit(2000), still(100);
+    for (QRect seen; !(native.isExposed() && still.hasExpired()) && !limit.hasExpired();) {
+        if (std::exchange(seen, native.frameGeometry()) != native.frameGeometry()) still.setRemainingTime(100);
         QEventLoop moment;
         QTimer::singleShot(10, &moment, &QEventLoop::quit);
         moment.exec(QEventLoop::ExcludeUserInputEvents);
@@ -45,6 +50,7 @@ void WaitUntilShown(QWidget& window) {
 
 TForm_MainGen::TForm_MainGen()
     : testing(FramesAreTests, true),
+      plainNumbers(ScreenLocale, TLocale()),
       workspace([this](const QRect& wanted) { return RoomFor(wanted); }),
       inspector(std::make_unique<TQvObjectInspector>()),
       designErrors(std::make_unique<TFormDesignErrors>()),
@@ -64,6 +70,12 @@ TForm_MainGen::TForm_MainGen()
     row->addWidget(bar, 0, Qt::AlignTop);
     row->addWidget(componentPalette, 1);
 
+    // The windows of reports have the same keys for files of their own.
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](QWindow* active) {
+        const bool hasOwn = active && qobject_cast<QMainWindow*>(QWidget::find(active->winId()));
+        for (QStringView name : {u"Action_Save", u"Action_OpenProject"})
+            Action(name).setShortcutContext(hasOwn ? Qt::WindowShortcut : Qt::ApplicationShortcut);
+    });
     workspace.OnChange = [this] { ShowState(); };
     workspace.OnFrameOpened = [this](TForm_ProtoTechKadr& window) { TakeFrameWindow(window); };
     ShowState();
@@ -79,7 +91,7 @@ TForm_MainGen::~TForm_MainGen() {
 
 void TForm_MainGen::StartWork(const QString& projectFile) {
     const QStringList problems = LoadPlugins();
-    const QRect desk = screen()->availableGeometry();
+    const QRect desk = FreeRoom(*screen());
     move(desk.topLeft());
     resize(desk.width(), 0);
     show();
@@ -152,7 +164,7 @@ void TForm_MainGen::ShowTool(QWidget& tool) {
 // Where the engineer left them; at the first start down the left edge.
 void TForm_MainGen::PlaceTools() {
     const QMargins border = windowHandle()->frameMargins();
-    QRect column = screen()->availableGeometry();
+    QRect column = FreeRoom(*screen());
     column.setTop(frameGeometry().bottom() + 1);
     column.setWidth(toolColumnWidth);
     const int managerHeight = std::max(column.height() / 3, manager->minimumSizeHint().grownBy(border).height());
@@ -173,7 +185,7 @@ void TForm_MainGen::KeepPlacesOfTools() const {
 }
 
 TDeskRoom TForm_MainGen::RoomFor(const QRect& wanted) const {
-    TDeskRoom room{screen()->availableGeometry(), windowHandle() ? windowHandle()->frameMargins() : QMargins()};
+    TDeskRoom room{FreeRoom(*screen()), windowHandle() ? windowHandle()->frameMargins() : QMargins()};
     const auto keepClearOf = [&](const QWidget& window, Qt::Orientation side) {
         QRect left = room.Free, stands(wanted.topLeft(), wanted.size().grownBy(room.Border).boundedTo(left.size()));
         stands.moveTo(std::clamp(stands.left(), left.left(), left.right() + 1 - stands.width()),

@@ -7,6 +7,7 @@
 #include "base/scoped.h"
 #include "screenwright/plugins.h"
 #include "screenwright/workspace.h"
+#include "widgets/screen_locale.h"
 
 class QMenu;
 class QMenuBar;
@@ -74,6 +75,8 @@ private:
 
     // A running frame opens where its design window stands, and looks like it.
     const TScoped<bool> testing;
+    // Frames keep the texts of their numbers, which shall not change with the country of whoever saves them.
+    const TScoped<TLocale> plainNumbers;
     // In the order of their coming; frames go before the link, and all components before the plug-ins.
     TPlugins plugins;
     std::unique_ptr<TPlantLink> link;

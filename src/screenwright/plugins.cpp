@@ -10,6 +10,7 @@
 #include "base/log.h"
 #include "base/settings.h"
 #include "base/text.h"
+#include "engine/packages.h"
 
 namespace {
 
@@ -33,7 +34,9 @@ TFunction* PluginEntry(void* module, const char* name) {
 void* OpenPluginModule(const TPlugin& plugin) {
     const QString package = QCoreApplication::applicationDirPath() + u'/' + plugin.FileName;
     void* module = dlopen(QFile::encodeName(package).constData(), RTLD_NOW | RTLD_NOLOAD);
-    if (!module) module = dlopen(QFile::encodeName(plugin.Path).constData(), RTLD_NOW);
+    if (module) return module;
+    CheckBuiltForThis(plugin.Path);
+    module = dlopen(QFile::encodeName(plugin.Path).constData(), RTLD_NOW);
     if (!module) throw EError(QString::fromLocal8Bit(dlerror()));
     return module;
 }

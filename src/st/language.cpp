@@ -58,7 +58,8 @@ qsizetype FindSTWord(QStringView text, QStringView word, bool outside) {
         if (c == u'\'') literal = !literal;
         if (outside && !literal) depth += c == u'[' ? 1 : c == u']' ? -1 : 0;
         if (literal || depth != 0) continue;
-        if (HasLetters(text, i, word)) return IsSTWordAt(text, i, word) ? i : -1;
+        if (IsSTWordAt(text, i, word)) return i;
+        if (outside && HasLetters(text, i, word)) return -1;
     }
     return -1;
 }

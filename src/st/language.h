@@ -27,8 +27,8 @@ inline bool StartsWithSTWord(QStringView text, QStringView word) {
 inline bool IsSTWord(QStringView text, QStringView word) {
     return text.size() == word.size() && IsSTWordAt(text, 0, word);
 }
-// The first occurrence decides: where it is part of a longer name, the word counts as missing (-1). Programs rely on it
-// for the ELSE of nested conditions. String literals do not count, nor do square brackets when "outside" is set.
+// String literals do not count. "outside" is for ELSE: square brackets do not count either, and the first occurrence
+// decides. Where it is part of a longer name the word is missing (-1), since that tells whose ELSE it is.
 qsizetype FindSTWord(QStringView text, QStringView word, bool outside = false);
 
 std::optional<qint32> ParseSTInt(QStringView text);   // 12, $1F, 0x1F

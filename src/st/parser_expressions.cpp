@@ -245,9 +245,13 @@ bool TSTParser::Comparison(QStringView text) {
 
 // As integers when both sides allow it, else as floats; two blocks can be the same one.
 bool TSTParser::Compare(QStringView left, int sign, QStringView right) {
+    const THeld before = held;
+    THeld leftFault, rightFault;
     {
         TAttempt integers(*this);
-        if (Expression(stInt, left) && Expression(stInt, right)) {
+        if (!Expression(stInt, left)) {
+            leftFault = held;
+        } else if (Expression(stInt, right)) {
             code.Op(TICOp(icIEq + sign));
             return integers.Keep();
         }
@@ -255,10 +259,17 @@ bool TSTParser::Compare(QStringView left, int sign, QStringView right) {
     {
         TAttempt floats(*this, 0);
         code.Op(icFloatCmpBegin);
-        if (Expression(stFloat, left) && Expression(stFloat, right)) {
-            code.Op(TICOp(icFEq + sign));
-            return floats.Keep();
+        if (Expression(stFloat, left)) {
+            if (Expression(stFloat, right)) {
+                code.Op(TICOp(icFEq + sign));
+                return floats.Keep();
+            }
+            rightFault = held;
         }
+    }
+    if (leftFault.Any && rightFault.Any) {  // the left side is a number with a fraction, so the right one is to blame
+        held = before;
+        held.Merge({rightFault.Text, std::max(leftFault.Depth, rightFault.Depth), true});
     }
     if (sign > 1 || (targets & ttLower) || !IsSTCall(left) || !IsSTCall(right)) return false;
     TAttempt blocks(*this, 0);

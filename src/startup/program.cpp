@@ -12,11 +12,14 @@
 #include "base/ask.h"
 #include "base/folders.h"
 #include "base/log.h"
+#include "base/streams.h"
 #include "blocks/register.h"
 #include "engine/packages.h"
+#include "reports/database/sql_worker.h"
 #include "reports/qv_print.h"
 #include "trends/register.h"
 #include "widgets/message_box.h"
+#include "widgets/printers.h"
 #include "widgets/screen_locale.h"
 
 namespace {
@@ -52,6 +55,10 @@ void LoadPackages() {
 }  // namespace
 
 TCommandLine::TCommandLine(int argc, char** argv, const QString& program, const QString& usage, int maxFiles) {
+    OpenMissingStreams();
+    // On Wayland no window can stand above the others or choose its place, and the alarms would lie below the frames.
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "xcb");
     for (int i = 1; i < argc; ++i) Files += QString::fromLocal8Bit(argv[i]);
     if (Files.contains(u"--help") || Files.contains(u"-h")) {
         std::fputs((usage + optionLines.toString()).toUtf8().constData(), stdout);
@@ -79,6 +86,12 @@ void RegisterStandardClasses() {
     RegisterBlocks();
     RegisterTrends();
     RegisterReports();
+}
+
+// A thread that waits for a database or a print server would hold the exit, or wake amid it.
+int EndProgram(int status) {
+    if (AreSqlWorkersRunning() || ArePrintersAsked()) std::_Exit(status);
+    return status;
 }
 
 void PrepareProgram() {

@@ -17,3 +17,4 @@ struct TCommandLine {
 
 void RegisterStandardClasses();  // may be called again
 void PrepareProgram();           // once there is an application: boxes, those classes, the packages beside the program
+int EndProgram(int status);      // once the windows are gone; gives the status back, or ends at once with it

@@ -34,7 +34,7 @@ struct THistTrend::TReadResult {
 
 TDateRange THistTrend::LastHalfDay() {
     constexpr TDateTime halfADay = 0.5;
-    const TDateTime now = IsConnected() ? DataSource()->PlantTime() : Now();
+    const TDateTime now = PlantNow();
     return {now - halfADay, now};
 }
 

@@ -1,11 +1,17 @@
 #include "widgets/placement.h"
 
 #include <algorithm>
+#include <memory>
+#include <xcb/xcb.h>
 
 #include <QEvent>
+#include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -18,14 +24,73 @@ public:
         // The dialog gets the event first: a message box finds its size only now.
         object->event(e);
         auto* dialog = static_cast<QWidget*>(object);
-        const QRect screen = (dialog->parentWidget() ? dialog->parentWidget() : dialog)->screen()->availableGeometry();
+        const QRect screen = FreeRoom(*(dialog->parentWidget() ? dialog->parentWidget() : dialog)->screen());
         const QPoint corner = screen.center() - dialog->rect().center();
         dialog->move(std::max(corner.x(), screen.left()), std::max(corner.y(), screen.top()));
         return true;
     }
 };
 
+// The room that the window manager gives to windows, on all screens together.
+QRect WorkArea(xcb_connection_t* server) {
+    const auto own = []<class T>(T* reply) { return std::unique_ptr<T, decltype(&std::free)>(reply, &std::free); };
+    constexpr std::string_view name = "_NET_WORKAREA";
+    const auto atom = own(xcb_intern_atom_reply(server, xcb_intern_atom(server, 1, name.size(), name.data()), nullptr));
+    if (!atom) return {};
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+    const auto asked = xcb_get_property(server, 0, root, atom->atom, XCB_ATOM_CARDINAL, 0, 4);
+    const auto area = own(xcb_get_property_reply(server, asked, nullptr));
+    if (!area || xcb_get_property_value_length(area.get()) != 4 * sizeof(qint32)) return {};
+    const auto* at = static_cast<const qint32*>(xcb_get_property_value(area.get()));
+    return {at[0], at[1], at[2], at[3]};
+}
+
+// It looks by itself, since with several screens nobody tells of a panel.
+class TPlaceKeeper final : public QObject {
+public:
+    TPlaceKeeper(QWidget& window, std::function<void(const QRect& room)> place)
+        : QObject(&window), window(window), place(std::move(place)) {
+        startTimer(1s);
+        Look();
+    }
+
+protected:
+    void timerEvent(QTimerEvent*) override { Look(); }
+
+private:
+    void Look() {
+        const QScreen* screen = QGuiApplication::primaryScreen();
+        if (!screen) return;
+        const QRect free = FreeRoom(*screen), now(free.topLeft(), free.size() - (window.frameSize() - window.size()));
+        const auto before = std::exchange(seen, {now, QGuiApplication::screens()});
+        const bool changed = before != seen;
+        // Then once more, when the window manager has done with moving it too.
+        if (std::exchange(settles, changed) || changed) place(now);
+    }
+
+    QWidget& window;
+    const std::function<void(const QRect& room)> place;
+    std::pair<QRect, QList<QScreen*>> seen;
+    bool settles = false;
+};
+
 }  // namespace
+
+QRect FreeRoom(const QScreen& screen) {
+    const QRect whole = screen.geometry();
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!x11 || screen.virtualSiblings().size() < 2) return screen.availableGeometry();
+    // With several screens Qt knows no panels. The window manager tells one area for all screens, without the panels'
+    // edges, but a panel between two screens would leave nothing of one of them.
+    const QRect area = WorkArea(x11->connection());
+    const double scale = screen.devicePixelRatio();
+    const QRect free = whole & QRect(whole.topLeft() + (area.topLeft() - whole.topLeft()) / scale, area.size() / scale);
+    return free.width() > whole.width() / 2 && free.height() > whole.height() / 2 ? free : whole;
+}
+
+void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place) {
+    new TPlaceKeeper(window, std::move(place));
+}
 
 void CenterOnScreen(QWidget& dialog) {
     dialog.installEventFilter(new TScreenCentring(&dialog));
@@ -33,7 +98,7 @@ void CenterOnScreen(QWidget& dialog) {
 
 void MoveOntoScreen(QWidget& window) {
     if (window.windowState() & (Qt::WindowMaximized | Qt::WindowMinimized)) return;
-    const QRect desk = window.screen()->availableGeometry();
+    const QRect desk = FreeRoom(*window.screen());
     if (desk.contains(window.frameGeometry())) return;
     const QPoint corner = window.pos();
     const QSize border = window.frameSize() - window.size();
@@ -56,6 +121,19 @@ void ShowWithoutKeyboard(QWidget& window) {
         }
         window.overrideWindowState(window.windowState() & ~Qt::WindowMinimized);
         window.move(corner);
+    }
+    if (!window.isVisible()) {
+        // Some window managers give the keyboard to any new window that takes it, and others lay a new window that does
+        // not want it below the one that has it.
+        const auto takesNoKeyboard = [&window](bool yes) {
+            window.windowHandle()->setFlag(Qt::WindowDoesNotAcceptFocus, yes);
+        };
+        window.winId();
+        takesNoKeyboard(true);
+        QTimer::singleShot(500ms, &window, [&window, takesNoKeyboard] {
+            takesNoKeyboard(window.windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus));
+            if (window.isVisible()) window.raise();
+        });
     }
     window.show();
     window.raise();

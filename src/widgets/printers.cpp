@@ -1,6 +1,11 @@
 #include "widgets/printers.h"
 
+#include <atomic>
+#include <future>
+#include <thread>
+
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLibrary>
@@ -12,15 +17,21 @@
 #include <QRegularExpression>
 #include <QTimer>
 
+#include "base/ask.h"
 #include "base/errors.h"
 #include "base/folders.h"
 #include "base/format.h"
 #include "base/pattern.h"
 #include "base/settings.h"
+#include "widgets/waiting.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
 const QString pdfPrinterName = u"Файл PDF"_s;
+const QString noAnswer = u"Сервер печати не отвечает."_s;
+constexpr auto patience = 4s;
 QString lastChosenPrinter;
 
 QString PdfFolder() {
@@ -56,14 +67,34 @@ TResult AskCups(const char* function) {
     return ask ? ask() : TResult();
 }
 
-}  // namespace
+std::atomic<int> openQuestions = 0;
 
-// QPrinter::abort does nothing here, so the job asks for what every queue refuses: no page on a sheet.
-void DropPrintJob(QPrinter& printer) {
-    constexpr auto cupsOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
-    printer.printEngine()->setProperty(cupsOptions, QStringList{u"number-up"_s, u"0"_s});
+template <class TWork>
+auto StartAsking(TWork work) {
+    std::packaged_task<std::invoke_result_t<TWork>()> task(std::move(work));
+    auto answer = task.get_future();
+    ++openQuestions;
+    std::thread([task = std::move(task)]() mutable {
+        task();
+        task = {};
+        --openQuestions;
+    }).detach();
+    return answer;
 }
 
+bool HasCome(const auto& answer) {
+    return answer.wait_for(0s) == std::future_status::ready;
+}
+
+auto AskServer(auto work, const QString& ifSilent = {}) {
+    auto answer = StartAsking(std::move(work));
+    const TWaitEnd end = WaitInEvents([&] { return HasCome(answer); }, patience);
+    if (end == weProgramEnds) throw EAbort();
+    if (end == weTimeIsUp) throw EInOutError(noAnswer + ifSilent);
+    return answer.get();
+}
+
+// In the thread in which the painter has ended.
 void CheckPrintJob(const QPrinter& printer) {
     constexpr int firstRefusal = 0x400;  // the statuses below it are kinds of success
     const bool isRefused = AskCups<int>("cupsLastError") >= firstRefusal;
@@ -73,8 +104,61 @@ void CheckPrintJob(const QPrinter& printer) {
     throw EInOutError(Format(u"Печать не удалась: %s%s", printer.printerName(), reason));
 }
 
+}  // namespace
+
+void EndPrintJob(std::shared_ptr<QPrinter> printer, std::shared_ptr<void> painter) {
+    if (!printer->outputFileName().isEmpty()) return;  // which ends with the painter
+    AskServer(
+        [printer = std::move(printer), painter = std::move(painter)]() mutable {
+            painter.reset();
+            CheckPrintJob(*printer);
+        },
+        u"\nДокумент будет напечатан, если он ответит позже."_s);
+}
+
+// QPrinter::abort does nothing here, so the job asks for what every queue refuses: no page on a sheet.
+void DropPrintJob(std::shared_ptr<QPrinter> printer, std::shared_ptr<void> painter) {
+    constexpr auto cupsOptions = QPrintEngine::PrintEnginePropertyKey(0xFE00);
+    printer->printEngine()->setProperty(cupsOptions, QStringList{u"number-up"_s, u"0"_s});
+    StartAsking([printer = std::move(printer), painter = std::move(painter)]() mutable { painter.reset(); });
+}
+
+bool ArePrintersAsked() {
+    return openQuestions > 0;
+}
+
+std::shared_ptr<QPrinter> NewPrinter() {
+    return AskServer([] { return std::make_shared<QPrinter>(QPrinter::HighResolution); });
+}
+
+bool WarnOfPausedPrinter(const QString& printerName) {
+    if (AskServer([printerName] { return QPrinterInfo::printerInfo(printerName).state(); }) != QPrinter::Error)
+        return false;
+    Ask(akWarning,
+        u"На выбранном принтере приостановлена печать. Подождите до возобновления печати и повторите операцию, или выберите другой принтер."_s);
+    return true;
+}
+
+int ExecPrintDialog(QPrintDialog& dialog) {
+    auto answer = StartAsking(&QPrinterInfo::defaultPrinterName);
+    QDeadlineTimer limit(patience);
+    QTimer watch;
+    bool isSilent = false;
+    QObject::connect(&watch, &QTimer::timeout, &dialog, [&] {
+        isSilent = !HasCome(answer) && limit.hasExpired();
+        if (isSilent) return dialog.reject();
+        if (!HasCome(answer)) return;
+        answer = StartAsking(&QPrinterInfo::defaultPrinterName);
+        limit.setRemainingTime(patience);
+    });
+    watch.start(1s);
+    const int result = dialog.exec();
+    if (isSilent) throw EInOutError(noAnswer);
+    return result;
+}
+
 QStringList PrinterNames() {
-    QStringList names = QPrinterInfo::availablePrinterNames();
+    QStringList names = AskServer(&QPrinterInfo::availablePrinterNames);
     if (!PdfFolder().isEmpty()) names << pdfPrinterName;
     return names;
 }
@@ -92,51 +176,60 @@ TChosenPrinter::TChosenPrinter() {
     const QStringList names = PrinterNames();
     if (names.isEmpty())
         throw EError(u"В системе нет принтера по умолчанию.\nИспользуйте Панель Управления для установки принтера."_s);
-    for (const QString& wanted : {lastChosenPrinter, QPrinterInfo::defaultPrinterName(), names.last()})
+    const QString usual = AskServer(&QPrinterInfo::defaultPrinterName);
+    for (const QString& wanted : {lastChosenPrinter, usual, names.last()})
         if (names.contains(wanted)) {
             Choose(wanted);
             break;
         }
 }
 
+// A new one, since the windows may be looking at the present one.
 void TChosenPrinter::Choose(const QString& printerName) {
+    printer = AskServer([printerName] {
+        auto chosen = std::make_shared<QPrinter>(QPrinter::HighResolution);
+        if (printerName == pdfPrinterName) {
+            chosen->setOutputFormat(QPrinter::PdfFormat);
+        } else {
+            chosen->setPrinterName(printerName);
+            chosen->setColorMode(QPrinterInfo::printerInfo(printerName).defaultColorMode());
+        }
+        return chosen;
+    });
     lastChosenPrinter = name = printerName;
-    if (name == pdfPrinterName) return Printer.setOutputFormat(QPrinter::PdfFormat);
-    Printer.setOutputFileName({});
-    Printer.setPrinterName(name);
-    Printer.setColorMode(QPrinterInfo::printerInfo(name).defaultColorMode());
 }
 
 void TChosenPrinter::Setup(QWidget* parent) {
     const bool hasPdf = !PdfFolder().isEmpty();
     const QString offered = NewPdfName({});
-    if (name == pdfPrinterName && QDir().mkpath(PdfFolder())) Printer.setOutputFileName(offered);
-    QPrintDialog dialog(&Printer, parent);
+    if (name == pdfPrinterName && QDir().mkpath(PdfFolder())) printer->setOutputFileName(offered);
+    PrinterNames();  // the dialog would wait for a server that hangs
+    QPrintDialog dialog(printer.get(), parent);
     dialog.setWindowTitle(u"Настройка принтера"_s);
     dialog.setOptions({});
     dialog.setOption(QAbstractPrintDialog::PrintToFile, hasPdf);
     for (const QDialogButtonBox* buttons : dialog.findChildren<QDialogButtonBox*>())
         if (QPushButton* ok = buttons->button(QDialogButtonBox::Ok)) ok->setText(u"OK"_s);  // it prints nothing
-    if (dialog.exec() != QDialog::Accepted) return;
-    namedFile = Printer.outputFileName() == offered ? QString() : Printer.outputFileName();
-    lastChosenPrinter = name = Printer.outputFormat() == QPrinter::PdfFormat ? pdfPrinterName : Printer.printerName();
+    if (ExecPrintDialog(dialog) != QDialog::Accepted) return;
+    namedFile = printer->outputFileName() == offered ? QString() : printer->outputFileName();
+    lastChosenPrinter = name = printer->outputFormat() == QPrinter::PdfFormat ? pdfPrinterName : printer->printerName();
 }
 
 bool TChosenPrinter::IsPaused() const {
-    return name != pdfPrinterName && QPrinterInfo::printerInfo(name).state() == QPrinter::Error;
+    return name != pdfPrinterName && WarnOfPausedPrinter(name);
 }
 
-QString TChosenPrinter::Print(const QString& title, const std::function<void(QPrinter&)>& draw) {
+QString TChosenPrinter::Print(const QString& title, const std::function<void(const std::shared_ptr<QPrinter>&)>& draw) {
     QString fileName;
     if (name == pdfPrinterName) fileName = namedFile.isEmpty() ? NewPdfName(title) : std::exchange(namedFile, {});
-    Printer.setDocName(title);
+    printer->setDocName(title);
     if (!fileName.isEmpty()) {
         QDir().mkpath(PdfFolder());
-        Printer.setOutputFileName(fileName);
+        printer->setOutputFileName(fileName);
     }
     try {
-        draw(Printer);
-        fileName.isEmpty() ? CheckPrintJob(Printer) : CheckPdfFile(fileName);
+        draw(printer);
+        if (!fileName.isEmpty()) CheckPdfFile(fileName);
     } catch (...) {
         if (!fileName.isEmpty()) QFile::remove(fileName);
         throw;

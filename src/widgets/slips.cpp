@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr quint32 timeToRead = 50, doubleClick = 40;  // ticks
+constexpr quint32 timeToRead = 50, doubleClick = 40, justNow = 10;  // ticks
 
 class TSlipGuard final : public QObject {
 public:
@@ -67,12 +67,15 @@ private:
         const QWidget* before = QApplication::activePopupWidget();
         const Qt::MouseButtons held = QGuiApplication::mouseButtons();
         if (!before || before == &menu) isMainMenu = held == Qt::LeftButton && qobject_cast<const QMenu*>(&menu);
-        openers = toLetGo = isMainMenu ? Qt::NoButton : held;
+        toLetGo = isMainMenu ? Qt::NoButton : held;
+        // The list of a cell opens only when the click is over.
+        openers = !held && released.Elapsed() < justNow ? lastReleased : toLetGo;
         opened.Start();
     }
 
     bool IsSlip(const QWidget& widget, const QMouseEvent& e) {
         const bool isRelease = e.type() == QEvent::MouseButtonRelease;
+        if (isRelease) lastReleased = e.button(), released.Start();
         const bool isSlip =
             isRelease ? bool(toLetGo & e.button()) : IsSlipAt(widget, e.globalPosition().toPoint(), e.button());
         toLetGo.setFlag(e.button(), isSlip && !isRelease);
@@ -110,7 +113,9 @@ private:
     QRect closedAt;
     bool isMainMenu = false;            // the open menus are, and not those of a right click or a list
     TTickTimer opened;                  // since the newest of them stands open
-    Qt::MouseButtons openers, toLetGo;  // that were down then; whose next release chooses nothing
+    Qt::MouseButtons openers, toLetGo;  // whose click opened it; whose next release chooses nothing
+    TTickTimer released;                // since the last button was let go
+    Qt::MouseButton lastReleased = Qt::NoButton;
     TKeyRepeats repeats;
 };
 

@@ -25,6 +25,11 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* e) override {
         const QChar key = e->text().size() == 1 ? e->text().front() : QChar();
+        if (IsWholeTime(key)) return TypeFromHours(std::exchange(typed, {}) + key);
+        if (key.isDigit())
+            typed += key;
+        else if (e->key() != Qt::Key_Shift)  // which some need for the colon
+            clicked = 0;
         const int place = hasSelectedText() ? selectionStart() : cursorPosition();
         const bool isAfterTens = std::exchange(afterTens, -1) == place && !hasSelectedText();
         if (key.isPunct() && isAfterTens) {  // the digit before it was no ten
@@ -49,12 +54,32 @@ protected:
     void mouseReleaseEvent(QMouseEvent* e) override {
         QLineEdit::mouseReleaseEvent(e);
         constexpr int pair = 3, lastPair = 6;
-        if (e->button() == Qt::LeftButton && !hasSelectedText())
-            setSelection(std::min(cursorPosition() / pair * pair, lastPair), 2);
+        if (e->button() != Qt::LeftButton || hasSelectedText()) return;
+        clicked = std::min(cursorPosition() / pair * pair, lastPair);
+        before = displayText();
+        typed.clear();
+        setSelection(clicked, 2);
     }
 
 private:
-    int afterTens = -1;  // where the cursor stands after the first digit of a pair
+    // 22:30 typed over the minutes or behind the text means what it says, and so do more digits than find room there.
+    bool IsWholeTime(QChar key) const {
+        const bool isFull = typed.size() >= 6 - clicked / 3 * 2;
+        return clicked > 0 && (key.isPunct() ? !typed.isEmpty() : key.isDigit() && isFull);
+    }
+    void TypeFromHours(const QString& keys) {
+        clicked = 0;
+        setText(before);
+        setCursorPosition(0);
+        for (const QChar key : keys) {
+            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, key);
+            keyPressEvent(&press);
+        }
+    }
+
+    int clicked = 0;        // the pair of digits that was clicked last, until something else than digits is typed
+    QString before, typed;  // the text then, and the digits since
+    int afterTens = -1;     // where the cursor stands after the first digit of a pair
 };
 
 }  // namespace

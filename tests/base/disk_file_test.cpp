@@ -34,6 +34,15 @@ TEST_F(DiskFile, KeepsTheVersionBefore) {
     EXPECT_EQ(ReadDiskFile(Path(u"a.QXP"_s)), "2");
 }
 
+TEST_F(DiskFile, ALinkStaysAndItsFileIsWritten) {
+    Make(u"shared/a.dk"_s);
+    ASSERT_TRUE(QFile::link(Path(u"shared/a.dk"_s), Path(u"a.dk"_s)));
+    WriteDiskFile(Path(u"a.dk"_s), "1", u".bak"_s);
+    EXPECT_TRUE(QFileInfo(Path(u"a.dk"_s)).isSymLink());
+    EXPECT_EQ(ReadWholeFile(Path(u"shared/a.dk"_s)), "1");
+    EXPECT_EQ(ReadWholeFile(Path(u"shared/a.bak"_s)), "");
+}
+
 // A program may be killed at any moment of a save.
 TEST_F(DiskFile, NeverLeavesItsName) {
     WriteDiskFile(Path(u"a.QXP"_s), "0");

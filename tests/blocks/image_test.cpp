@@ -10,6 +10,7 @@
 #include "base/datetime.h"
 #include "base/disk_file.h"
 #include "base/scoped.h"
+#include "blocks/calc/data_procedure.h"
 #include "blocks/cement/portion_queue.h"
 #include "blocks/register.h"
 #include "engine/project.h"
@@ -98,6 +99,21 @@ TEST_F(Image, EveryDamagedByteIsSurvived) {
                 EXPECT_EQ(project.CountFBs(), 0);
             }
         }
+}
+
+TEST_F(Image, AnArgumentOfAnUnknownKindIsNone) {
+    const TFBPtr fb = MakeSampleFB(*FindFBType(kyDataProcedure));
+    auto& procedure = dynamic_cast<TFBDataProc&>(*fb);
+    procedure.Define(u"field"_s, u"Sum Float"_s);
+    procedure.Define(u"argument"_s, u"Sum Результат"_s);
+    TByteWriter file;
+    procedure.SaveExtra(file, 0);
+    QByteArray bytes = file.Data();
+    ASSERT_EQ(bytes.at(2), akResult);
+    bytes[2] = ArgKindCount + 2;
+    TByteReader damaged(bytes);
+    procedure.LoadExtra(damaged, 0);
+    EXPECT_EQ(procedure.ArgKind(1), akNone);
 }
 
 TEST(FieldState, NoFileOpensToOperatorsWhatTheTypeKeepsForTheDesigner) {

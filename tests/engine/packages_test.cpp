@@ -40,6 +40,19 @@ TEST(Packages, AddTypesAndAFailedOneLeavesNone) {
     EXPECT_FALSE(FBInTypeGroup(*doubler, 202));
 }
 
+TEST(Packages, OneThatWasBuiltForAnotherVersionIsRefusedBeforeItRuns) {
+    const TRegistryGuard forThisTest;
+    const QTemporaryDir folder;
+    QByteArray built = ReadWholeFile(ProgramPath(u"tests/doubler_package.so"_s));
+    ASSERT_GE(built.indexOf(RoomVersion), 0);
+    WriteWholeFile(folder.filePath(u"old.so"_s), built.replace(RoomVersion, "cement_of_yesterday____"));
+    QStringList told;
+    const TMessageScope messages([&](const QString& text) { told += text; });
+    LoadPackagesFromFolder(folder.path());
+    EXPECT_EQ(told, QStringList{u"Пакет old не загружен из-за ошибки - "
+                                u"он собран для другой версии программ, соберите его заново"_s});
+}
+
 TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {
     struct THolder final : TFBType<THolder, TFB> {
         static TTypeDesc Describe() { return {{200, 2}}; }

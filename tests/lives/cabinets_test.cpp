@@ -97,5 +97,5 @@ private:
 }  // namespace
 
 TEST(Lives, Cabinet) {
-    LiveAll<TCabinetLife>();
+    LiveAll<TCabinetLife>({87, 127, 165});
 }

@@ -249,8 +249,8 @@ private:
 }  // namespace
 
 TEST(Lives, Doser) {
-    LiveAll<TDoserLife>(false);
+    LiveAll<TDoserLife>({14, 48, 57}, false);
 }
 TEST(Lives, DoserBehindManager) {
-    LiveAll<TDoserLife>(true);
+    LiveAll<TDoserLife>({106, 127, 144}, true);
 }

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr quint32 resetTime = 500;
+constexpr quint32 resetTime = 100;
 
 }  // namespace
 
@@ -53,9 +53,9 @@ void TDriveLife::Command(TUluCommand command) {
     if ((command == ucStart || resumes) && !inRepair) Order(true);
 }
 
-// A drive listens to it in automatic mode alone.
+// A drive listens to it in automatic mode alone, which ends a cycle after an alarm.
 void TDriveLife::Program(bool on) {
-    if (Unit->Mode != umAuto) return;
+    if (Unit->Mode != umAuto || Unit->Alm) return;
     Unit->ADir = on;
     Order(on);
 }

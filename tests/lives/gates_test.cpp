@@ -66,8 +66,8 @@ private:
 }  // namespace
 
 TEST(Lives, Gate) {
-    LiveAll<TGateLife>(false);
+    LiveAll<TGateLife>({91, 135, 137}, false);
 }
 TEST(Lives, GateInCabinet) {
-    LiveAll<TGateLife>(true);
+    LiveAll<TGateLife>({25, 31, 191}, true);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <iostream>
 #include <map>
+#include <numeric>
 
 #include "base/log.h"
 #include "blocks/register.h"
@@ -110,6 +111,7 @@ void TLife::Serve() {
 void TLife::Order(bool on) {
     wanted = on;
     fell = false;
+    failing = 0;  // an older alarm says nothing of it
     (on ? startedAt : stoppedAt) = Now();
 }
 
@@ -171,26 +173,27 @@ bool TLife::MayStart() const {
 void TLife::HelpStop(const TSight& sight) {
     const bool mayBeLost = disturbedAt != 0 && disturbedAt + notice >= stoppedAt;
     const bool isSeen = sight.Alarm || sight.Shown == shRunning;
-    if (!mayBeLost || !isSeen || (Now() - runningOn) % (3 * second) != 0) return;
+    if (!mayBeLost || !isSeen || Now() == runningOn || (Now() - runningOn) % (3 * second) != 0) return;
     Note(u"somebody sees that and stops it again"_s);
     StopAgain();
 }
 
 // ── Many lives ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make, int usual) {
+void LiveAll(TSeeds seeds, const std::function<std::unique_ptr<TLife>(quint32 seed)>& make) {
     RegisterBlocks();
-    const auto setting = [](const char* name, int value) {
-        return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : value;
-    };
-    const int first = setting("LIFE", 1), lives = setting("LIVES", usual);
+    const int first = qEnvironmentVariableIntValue("LIFE"), lives = qEnvironmentVariableIntValue("LIVES");
+    if (first || lives) {
+        seeds.resize(size_t(std::max(lives, 1)));
+        std::iota(seeds.begin(), seeds.end(), quint32(std::max(first, 1)));
+    }
     std::map<QString, int> breaches;  // how often each has come, by its law and the names of its events
-    for (int seed = first; seed < first + lives; ++seed) {
-        std::unique_ptr<TLife> life = make(quint32(seed));
+    for (const quint32 seed : seeds) {
+        std::unique_ptr<TLife> life = make(seed);
         TFate fate = life->Fate();
         if (!life->Live(fate)) continue;
         const auto again = [&](const TFate& other) {
-            life = make(quint32(seed));
+            life = make(seed);
             life->Fate();  // so that chance goes on from the same place
             return life->Live(other);
         };
@@ -201,8 +204,7 @@ void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make, in
         }
         const QString breach = *again(fate);
         if (breaches[breach + u": "_s + life->Names(fate)]++ == 0)
-            ADD_FAILURE() << "LIFE=" << seed << " LIVES=1: " << breach.toStdString() << '\n'
-                          << life->Story().toStdString();
+            ADD_FAILURE() << "LIFE=" << seed << ": " << breach.toStdString() << '\n' << life->Story().toStdString();
     }
     for (const auto& [what, times] : breaches) std::cout << times << " × " << what.toStdString() << '\n';
 }

@@ -117,10 +117,12 @@ private:
     quint32 failing = 0, runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
 };
 
-// Lives as many lives of a kind as the environment's LIVES says, else the usual ones, from the seed LIFE on. Each
-// breach is told once, with the fewest events that lead to it.
-void LiveAll(const std::function<std::unique_ptr<TLife>(quint32 seed)>& make, int usual = 20);
+// Lives the lives of a kind with these seeds: few, for each run of the tests pays for them, but they have told of
+// faults whose mends were taken back. LIVES=1000 lives as many instead, LIFE=606 that one again. Each different breach
+// is told once, with the fewest events that lead to it.
+using TSeeds = std::vector<quint32>;
+void LiveAll(TSeeds seeds, const std::function<std::unique_ptr<TLife>(quint32 seed)>& make);
 template <class TKind, class... T>
-void LiveAll(const T&... about) {
-    LiveAll([&](quint32 seed) { return std::make_unique<TKind>(seed, about...); });
+void LiveAll(const TSeeds& seeds, const T&... about) {
+    LiveAll(seeds, [&](quint32 seed) { return std::make_unique<TKind>(seed, about...); });
 }

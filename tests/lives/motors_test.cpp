@@ -20,35 +20,41 @@ public:
 
 private:
     void Turn() override {
+        const bool ran = starter.On;
         starter.Work(Voltage(1), Voltage(2), Powered());
+        if (ran && !Powered()) fellAt = Now();
+        // One push starts and stops it. Nothing helps when it has fallen off since its contact was last read.
+        const bool toggles = starter.OutTyp == otSlowOutput || starter.OutTyp == otOnePulse;
+        if (toggles && !ran && starter.On && Now() - fellAt < 50) OrderMove();
         Signal(1, starter.On);
         for (int n = 2; n <= 3; ++n) Signal(n, starter.AtSpeed());
     }
     TSight Look() const override { return See(starter.On, starter.On); }
 
     TStarter starter;
+    quint32 fellAt = 0;
 };
 
 }  // namespace
 
 TEST(Lives, Motor) {
-    LiveAll<TMotorLife>(u"PMotor", 1, false);
+    LiveAll<TMotorLife>({48, 146, 180}, u"PMotor", 1, false);
 }
 TEST(Lives, Mtr2) {
-    LiveAll<TMotorLife>(u"PMtr2", 2, false);
+    LiveAll<TMotorLife>({90, 130, 146}, u"PMtr2", 2, false);
 }
 TEST(Lives, Mtr3) {
-    LiveAll<TMotorLife>(u"PMtr3", 3, false);
+    LiveAll<TMotorLife>({90, 130, 146}, u"PMtr3", 3, false);
 }
 TEST(Lives, MotorInCabinet) {
-    LiveAll<TMotorLife>(u"PMotor", 1, true);
+    LiveAll<TMotorLife>({126, 141, 191}, u"PMotor", 1, true);
 }
 TEST(Lives, MotorWithoutContactInCabinet) {
-    LiveAll<TMotorLife>(u"PMotor", 0, true);
+    LiveAll<TMotorLife>({15, 74, 177}, u"PMotor", 0, true);
 }
 TEST(Lives, Mtr2InCabinet) {
-    LiveAll<TMotorLife>(u"PMtr2", 2, true);
+    LiveAll<TMotorLife>({126, 141, 148, 8526}, u"PMtr2", 2, true);
 }
 TEST(Lives, Mtr3InCabinet) {
-    LiveAll<TMotorLife>(u"PMtr3", 3, true);
+    LiveAll<TMotorLife>({126, 141, 148}, u"PMtr3", 3, true);
 }

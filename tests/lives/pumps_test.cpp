@@ -58,5 +58,5 @@ private:
 }  // namespace
 
 TEST(Lives, PumpInCabinet) {
-    LiveAll<TPumpLife>();
+    LiveAll<TPumpLife>({86, 134, 175});
 }

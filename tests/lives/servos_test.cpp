@@ -59,8 +59,8 @@ private:
 }  // namespace
 
 TEST(Lives, Servo) {
-    LiveAll<TServoLife>(false);
+    LiveAll<TServoLife>({47, 157, 166}, false);
 }
 TEST(Lives, ServoInCabinet) {
-    LiveAll<TServoLife>(true);
+    LiveAll<TServoLife>({17, 74, 185}, true);
 }

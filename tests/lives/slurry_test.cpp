@@ -507,6 +507,5 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    constexpr int usual = 4;  // half a day
-    LiveAll([](quint32 seed) { return std::make_unique<TSlurryLife>(seed); }, usual);
+    LiveAll<TSlurryLife>({1, 2, 3, 4});
 }

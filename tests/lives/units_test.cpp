@@ -68,8 +68,8 @@ private:
 }  // namespace
 
 TEST(Lives, Unit) {
-    LiveAll<TUnitLife>(false);
+    LiveAll<TUnitLife>({28, 30, 182}, false);
 }
 TEST(Lives, UnitInCabinet) {
-    LiveAll<TUnitLife>(true);
+    LiveAll<TUnitLife>({35, 174, 191}, true);
 }

@@ -33,6 +33,7 @@ private:
     void Order(bool open) override { GoTo(open ? TActuator::Travel : 0); }
     void GoTo(int place) {
         if (std::exchange(actuator.Target, place) != place) OrderMove();
+        heldAt = 0;
     }
 
     void Turn() override {
@@ -40,29 +41,30 @@ private:
         Code(actuator.Code(6554, 58982));
         Signal(1, actuator.Position == 0);
         Signal(2, actuator.Position == TActuator::Travel);
-        // What held it back has ended, and it goes on to what it shows.
-        const bool isHeld = ServerRuns() && Unit->Mode < umManual;
-        if (std::exchange(held, isHeld) && !isHeld && ServerRuns())
+        // When what held it back has ended, it goes on to what it shows a cycle later.
+        if (ServerRuns() && Unit->Mode < umManual) heldAt = Now();
+        if (Now() == heldAt + 1) OrderMove();
+        if (ServerRuns() && Now() == heldAt + CycleTicks * 3 / 2)
             GoTo(Interlocked() ? 0 : int(Valve().SP * TActuator::Travel / 100));
     }
     TSight Look() const override {
         TSight sight = See(actuator.DrivenAway() && Calm() && Now() >= actuator.Stuck, false);
         if (!ServerRuns()) return sight;
-        sight.Runs = Unit->Mode >= umManual && actuator.Away(Valve().SP);
+        sight.Runs = Unit->Mode >= umManual ? actuator.Away(Valve().SP) : actuator.Way != 0;
         sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
         if (Now() < actuator.Stuck) sight.Known = false;
         return sight;
     }
 
     TActuator actuator;
-    bool held = false;
+    quint32 heldAt = 0;
 };
 
 }  // namespace
 
 TEST(Lives, Valve) {
-    LiveAll<TValveLife>(false);
+    LiveAll<TValveLife>({79, 141, 150}, false);
 }
 TEST(Lives, ValveInCabinet) {
-    LiveAll<TValveLife>(true);
+    LiveAll<TValveLife>({9, 115, 129}, true);
 }

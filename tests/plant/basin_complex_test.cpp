@@ -204,7 +204,7 @@ TEST_F(BasinComplex, EndsADoseAtTheDeadRemainder) {
 
 TEST_F(BasinComplex, DoesNotWaitForAHornThatGivesNoPulse) {
     QStringList text = BasinPlantText();
-    text.insert(text.indexOf(u"B1 : PRawSilo"_s) + 1, u">PPS = Slurry.HA702"_s);
+    text.insert(text.indexOf(u"  B1 : PRawSilo"_s) + 1, u"   >PPS = Slurry.HA702"_s);
     TBasinPlant plant(text);
     plant.Run(40);
     ASSERT_TRUE(plant.Row(1).PPS);
@@ -213,7 +213,7 @@ TEST_F(BasinComplex, DoesNotWaitForAHornThatGivesNoPulse) {
 
 TEST_F(BasinComplex, OpensNothingUntilAnEndlessHornIsSwitchedOff) {
     QStringList text = BasinPlantText();
-    text.insert(text.indexOf(u"B1 : PRawSilo"_s) + 1, u">PPS = Slurry.HA702"_s);
+    text.insert(text.indexOf(u"  B1 : PRawSilo"_s) + 1, u"   >PPS = Slurry.HA702"_s);
     TBasinPlant plant(text);
     plant.Run(40);
     TRawSilo& giver = plant.Row(1);
@@ -230,7 +230,7 @@ TEST_F(BasinComplex, OpensNothingUntilAnEndlessHornIsSwitchedOff) {
 
 TEST_F(BasinComplex, PublishesAgainTheAnalysisOfALinkedSpectrometer) {
     QStringList text = BasinPlantText();
-    text.insert(text.indexOf(u" Meters : PFBData"_s), u"X : PFBLabX"_s);
+    text.insert(text.indexOf(u"  Meters : PFBData"_s), u"  X : PFBLabX"_s);
     TBasinPlant plant(text);
     plant.Run(40);
     const auto& lab = dynamic_cast<TFBLabX&>(*plant.Project.FindFBByPath(u"K1.Field.X"));
@@ -369,7 +369,7 @@ TEST_F(BasinComplex, ItsDosesAreATableOfPlainRows) {
     for (const QString& table : {u"Doses"_s, u"Cards"_s}) {
         QStringList text = BasinPlantText()
                            << u"aggregate Doses : PTableAgr"_s << u"Row : PFBTabStr"_s << u"@field B1 Float Статус"_s;
-        text.insert(text.indexOf(u" >TechCards = Cards"_s), u">DoseSet = "_s + table);
+        text.insert(text.indexOf(u"   >TechCards = Cards"_s), u"   >DoseSet = "_s + table);
         const TBasinPlant plant(text);
         EXPECT_EQ(plant.Complex().CheckConfig().contains(u"набор дозировок"), table == u"Cards");
     }

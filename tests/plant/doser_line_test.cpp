@@ -94,6 +94,17 @@ TEST_F(DoserLine, StandsAfterAPowerCutUntilSomebodyStartsIt) {
     EXPECT_TRUE(Await([&] { return !Driver.AL_STOP; }));
 }
 
+TEST_F(DoserLine, AStartThatMeetsAFailureIsDropped) {
+    ASSERT_TRUE(Settle());
+    Driver.Limits.Answer = 100ms;
+    ASSERT_TRUE(Settle());
+    Order(dcStart);
+    Instrument.Silent = true;
+    ASSERT_TRUE(Await([&] { return Driver.AL_IOFAIL; }));
+    ComeBack();
+    EXPECT_FALSE(Instrument.Runs || Driver.ADir);
+}
+
 TEST_F(DoserLine, StandsWhenItIsStoppedAtItsPanelWhateverAProgramGoesOnWriting) {
     StartIt();
     Instrument.Runs = false;

@@ -406,7 +406,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
         served->Server.start();
         EXPECT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     };
-    const QString on = u"    @field On Bool Уставка\n"_s, off = u"    @field Off Bool Уставка\n"_s;
+    const QString on = u"      @field On Bool Уставка\n"_s, off = u"      @field Off Bool Уставка\n"_s;
     rebuild(u"  Panel : "_s, u"  Added : PFBData\n"_s + on + off + u"  Panel : "_s);
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
     EXPECT_EQ(Text(u"Added.On"), u"False"_s);

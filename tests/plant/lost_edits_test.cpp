@@ -44,6 +44,7 @@ TEST(LostEdits, AreTuningsAndReferencesThatTheNewTextLacks) {
     const QString lost = LostEdits(*built, *saved, *next).join(u'\n');
     EXPECT_TRUE(lost.contains(u"K1.A.Temp.XBH: в проекте 60")) << lost.toStdString();
     EXPECT_TRUE(lost.contains(u"K1.A.M.IL0: в проекте ")) << lost.toStdString();
-    EXPECT_FALSE(lost.contains(u"XBL") || lost.contains(u"CTm") || lost.contains(u"DO0")) << lost.toStdString();
+    EXPECT_EQ(lost.count(u'\n'), 1) << "neither what is in the text nor the codes of the limits\n"
+                                    << lost.toStdString();
     EXPECT_TRUE(LostEdits(*built, *built, *next).isEmpty());
 }

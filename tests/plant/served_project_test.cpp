@@ -13,6 +13,7 @@
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
 #include "st/calc.h"
+#include "support/made_archive.h"
 #include "support/paths.h"
 #include "support/scene.h"
 
@@ -59,12 +60,15 @@ struct ServedProject : testing::Test {
         served->Step(servedNoon);
     }
     TFB& Block(QStringView name) { return *served->Project().FindFBByPath(u"K1.A."_s + name.toString()); }
-    void Point(QStringView block, int reference, QStringView field) {
+    void Point(QStringView block, int reference, TFBAddr target) {
         TFieldsDataBuff package;
-        const TFBAddr target = served->Project().TextToFieldRef(served->Project().Dev(1), field);
-        EXPECT_EQ(bool(target), !field.isEmpty());
         package.AddRaw(Block(block).GlobalId(), quint8(reference), target.Raw());
         served->Execute(package);
+    }
+    void Point(QStringView block, int reference, QStringView field) {
+        const TFBAddr target = served->Project().TextToFieldRef(served->Project().Dev(1), field);
+        EXPECT_EQ(bool(target), !field.isEmpty());
+        Point(block, reference, target);
     }
     void Write(QStringView field, double number) {
         TFieldsDataBuff package;
@@ -433,6 +437,20 @@ TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     EXPECT_TRUE(ImageFitsTags());
 }
 
+// The configurator shows a field for each reader, so a reader that were bound through that field would make it come
+// and go.
+TEST_F(ServedProject, AFieldThatIsMissingIsNoBlock) {
+    Serve(u"  Conf : PFBDataConf\n  R1 : PFBDataLinkRead\n   @link Mill\n  R2 : PFBDataLinkRead\n   @link Mill"_s);
+    const TFB& conf = Block(u"Conf");
+    const int fields = conf.FieldCount();
+    for (const QStringView reader : {u"R1", u"R2"}) {
+        Point(reader, 1, TFBAddr(conf.AgrNo, conf.Index, fields + 1));
+        Step();
+        EXPECT_EQ(conf.FieldCount(), fields);
+        EXPECT_TRUE(ImageFitsTags());
+    }
+}
+
 TEST_F(ServedProject, LogsWhatBlocksAnnounce) {
     Serve(
         uR"(  C : PFBData upper
@@ -527,4 +545,27 @@ TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     EXPECT_EQ(hourAfter(u"X.V", 1), u"X.V=0 X.V=1"_s);
     ASSERT_EQ(log.filter(u"отложен"_s).size(), 1);
     EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
+}
+
+// As after an update of the programs: the tags behind a block whose type has got a field have other numbers now.
+TEST_F(ServedProject, TheHourKeepsItsValuesWhenATypeHasGrown) {
+    const QTemporaryDir folder;
+    Serve(u"  D : PFBData\n   @field X Float Уставка\n   @field Y Float Уставка\n   .X = 11\n   .Y = 22"_s);
+    served->Tags().Refresh(servedNoon, [](int) {});
+    TMadeHour hour{.FirstTime = servedNoon, .LastTime = servedNoon, .Project = served->Image()};
+    const TTagSession& tags = served->Tags();
+    for (int tag = 0; tag < tags.Count(); ++tag) {
+        TTagAddr then = tags.Addr(tag);
+        then.Tag -= then.FB != 0;
+        hour.Slice.AddField(then, tags.Value(tag), servedNoon);
+    }
+    const QString name = HourFileName(folder.path(), servedNoon);
+    QDir().mkpath(QFileInfo(name).path());
+    WriteWholeFile(name, hour.Bytes());
+    TPlantArchive archive(folder.path(), *served);
+    archive.Save(servedNoon);
+    const auto file = THourFile::Load(name);
+    TArcRecords records(file->Records());
+    for (TArcRecord r; records.Next(r);)
+        EXPECT_NE(r.GlobalId, Block(u"D").GlobalId()) << "field " << int(r.FieldIndex) << " had another value";
 }

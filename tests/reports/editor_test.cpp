@@ -1,7 +1,10 @@
 // The editor of templates, its plug-ins and its tie to the desktop.
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QScopeGuard>
+#include <QTimer>
 
 #include "base/disk_file.h"
 #include "reports/editor/template_editor.h"
@@ -34,6 +37,44 @@ TEST_F(Editor, GoesToTheLineOfAFaultAndAsksBeforeTextIsLost) {
     answer = anYes;
     EXPECT_TRUE(editor.close());
     EXPECT_EQ(ReadWholeFile(fileName), "<report>\n<body>\nИтог</body></report>");
+}
+
+TEST_F(Editor, ATextThatIsOpenedDuringAQueryGetsItsOwnPages) {
+    const QString slow = folder.filePath(u"slow.frf"_s), other = folder.filePath(u"other.frf"_s);
+    WriteWholeFile(slow,
+                   "<report><query name='q'>SELECT 1</query><body><rows data='q'><p>1</p></rows></body></report>");
+    WriteWholeFile(other, "<report><body><p>Other</p></body></report>");
+    TfrQvDesignerForm editor;
+    std::promise<TReportRows> answer;
+    const TReportQueryScope never([&](const TReportQuery&) {
+        QTimer::singleShot(0, &editor, [&] { editor.OpenFile(other); });
+        return answer.get_future();
+    });
+    editor.OpenFile(slow);
+    for (const QDeadlineTimer limit(10'000); !editor.Pages->Report() && !limit.hasExpired();)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
+    ASSERT_TRUE(editor.Pages->Report());
+    EXPECT_EQ(RowsText(editor.Pages->Report()->Filled->Body), u"Other");
+}
+
+TEST_F(Editor, AFaultLeavesTheCursorToWhoeverTypes) {
+    const QString fileName = folder.filePath(u"a.frf"_s);
+    WriteWholeFile(fileName, "<report>\n<query name='q'>SELECT 1</query>\n<body><rows data='q'/></body></report>");
+    for (const bool types : {false, true}) {
+        TfrQvDesignerForm editor;
+        std::promise<TReportRows> answer;
+        const TReportQueryScope failing([&](const TReportQuery&) {
+            QTimer::singleShot(0, &editor, [&] {
+                if (types) editor.Text->insertPlainText(u" "_s);
+                answer.set_exception(std::make_exception_ptr(EError(u"no"_s)));
+            });
+            return answer.get_future();
+        });
+        editor.OpenFile(fileName);
+        EXPECT_FALSE(editor.Fault->text().isEmpty());
+        EXPECT_EQ(editor.Text->textCursor().blockNumber() == 0, types);
+        editor.Text->document()->setModified(false);
+    }
 }
 
 TEST_F(Editor, TheListOfPluginsDoesNotGrow) {

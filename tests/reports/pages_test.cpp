@@ -4,6 +4,7 @@
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QImage>
 #include <QLineEdit>
@@ -24,6 +25,7 @@
 #include "reports/report_desk.h"
 #include "reports/windows/pages_view.h"
 #include "reports/windows/preview_window.h"
+#include "support/free_port.h"
 #include "widgets/printers.h"
 
 namespace {
@@ -133,12 +135,12 @@ void OnAFullDisk(const std::function<void()>& work) {
 TEST_F(Pages, AFullDiskIsToldAndLeavesTheOldFile) {
     LoadNumbers(120);
     const TReport::TPrepared prepared = report.Prepare();
-    QPrinter printer;
-    printer.setOutputFileName(folder.filePath(u"a.pdf"_s));
-    WriteWholeFile(printer.outputFileName(), "old");
+    const auto printer = std::make_shared<QPrinter>();
+    printer->setOutputFileName(folder.filePath(u"a.pdf"_s));
+    WriteWholeFile(printer->outputFileName(), "old");
     TReportProgress progress(false, nullptr);
     EXPECT_THROW(OnAFullDisk([&] { PrintReport(*prepared, printer, progress); }), EError);
-    EXPECT_EQ(ReadWholeFile(printer.outputFileName()), "old");
+    EXPECT_EQ(ReadWholeFile(printer->outputFileName()), "old");
 }
 
 TEST_F(Pages, CopiesAreCollated) {
@@ -155,14 +157,37 @@ TEST_F(Pages, CopiesAreCollated) {
     EXPECT_EQ(boxes, QStringList(u"Печать невозможна - в системе не установлено ни одного принтера"_s));
 }
 
+TEST_F(Pages, APrintServerThatHangsStopsNoWindow) {
+    Load(u"<body>Раз</body>"_s);
+    int ticks = 0;
+    QTimer clock;
+    QObject::connect(&clock, &QTimer::timeout, [&ticks] { ++ticks; });
+    clock.start(100);
+    {
+        const int port = FreePlantPort();
+        const auto server = ListenTcp({LoopbackIp, quint16(port)});  // the system takes connections, and nobody answers
+        qputenv("CUPS_SERVER", Format(u"127.0.0.1:%d", port).toUtf8());
+        EXPECT_THROW(report.Print(), EInOutError);
+        qunsetenv("CUPS_SERVER");
+        EXPECT_GT(ticks, 10);
+        EXPECT_TRUE(ArePrintersAsked());
+    }
+    for (const QDeadlineTimer limit(30'000); ArePrintersAsked() && !limit.hasExpired();)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_FALSE(ArePrintersAsked());
+}
+
 TEST_F(Pages, ThePageThatIsChosenInThePrintDialogHolds) {
     if (!PrinterNames().isEmpty()) GTEST_SKIP() << "this machine has a real printer";
     LoadNumbers(300);
     TReportPreview preview(report.Prepare(), {pbPrint}, 1);
     const int upright = preview.View->Report()->PageCount();
     const QString file = folder.filePath(u"turned.pdf"_s);
-    QTimer::singleShot(0, &preview, [&] {
+    QTimer look;  // the dialog comes when the printers are known
+    QObject::connect(&look, &QTimer::timeout, &preview, [&] {
         auto* dialog = preview.findChild<QPrintDialog*>();
+        if (!dialog || !dialog->isVisible()) return;
+        look.stop();
         dialog->findChild<QLineEdit*>(u"filename"_s)->setText(file);
         QTimer::singleShot(0, dialog, [dialog] {
             dialog->findChild<QAbstractButton*>(u"landscape"_s)->click();
@@ -171,6 +196,7 @@ TEST_F(Pages, ThePageThatIsChosenInThePrintDialogHolds) {
         dialog->findChild<QAbstractButton*>(u"properties"_s)->click();
         dialog->accept();
     });
+    look.start(1);
     preview.findChild<QToolBar*>()->actions().first()->trigger();
     EXPECT_GT(PdfPages(file).size(), upright);
 }

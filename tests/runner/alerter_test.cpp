@@ -9,6 +9,7 @@
 #include <QScreen>
 #include <QScrollBar>
 #include <QTemporaryDir>
+#include <QWindow>
 
 #include "base/ask.h"
 #include "base/folders.h"
@@ -67,6 +68,11 @@ protected:
             lines << (i == grid.GetCurrentItem() ? u'[' + line + u']' : line);
         }
         return lines.join(u' ');
+    }
+    static bool Until(const std::function<bool()>& done) {
+        for (const QDeadlineTimer limit(10'000); !done() && !limit.hasExpired();)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        return done();
     }
     void Press(const char* button, quint32 ticksLater = 100) {
         alerterClock += ticksLater;
@@ -159,9 +165,7 @@ TEST_F(Alerter, TheListComesBackWhollyOnTheScreen) {
     const QRect desk = viewer.screen()->availableGeometry();
     viewer.setGeometry(desk.right() - 50, desk.bottom() - 10, 400, 150);
     viewer.PopupViewer();
-    for (const QDeadlineTimer limit(30'000); !desk.contains(viewer.frameGeometry()) && !limit.hasExpired();)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-    EXPECT_TRUE(desk.contains(viewer.frameGeometry()));
+    EXPECT_TRUE(Until([&] { return desk.contains(viewer.frameGeometry()); }));
 
     PlantSettings.AutoPopup = true;
     viewer.showMinimized();
@@ -175,6 +179,25 @@ TEST_F(Alerter, TheListComesBackWhollyOnTheScreen) {
     EXPECT_EQ(QRect(next.pos(), next.size()), QRect(30, 40, 400, 150));
 }
 
+TEST_F(Alerter, TheCounterStaysWhateverTheDesktopDoes) {
+    EXPECT_NE(counter.windowType(), Qt::Tool) << "some desktops hide those while another window is worked with";
+    counter.show();
+    counter.showMinimized();
+    EXPECT_TRUE(Until([&] { return counter.isVisible() && !counter.isMinimized(); }));
+}
+
+TEST_F(Alerter, TheListTakesTheKeyboardOnlyWhenSomebodyAsksForIt) {
+    const auto takesKeyboard = [&] { return !(viewer.windowHandle()->flags() & Qt::WindowDoesNotAcceptFocus); };
+    PlantSettings.AutoPopup = true;
+    Say(1, 6, 1);
+    viewer.Refresh();
+    EXPECT_TRUE(viewer.isVisible() && !takesKeyboard()) << "a new window might get it without asking";
+    EXPECT_TRUE(Until(takesKeyboard));
+    viewer.hide();
+    viewer.PopupViewer();
+    EXPECT_TRUE(takesKeyboard());
+}
+
 TEST_F(Alerter, WhatIsReadWithTheListEndsAboveIt) {
     const QRect desk = viewer.screen()->availableGeometry();
     QWidget archive;
@@ -182,11 +205,7 @@ TEST_F(Alerter, WhatIsReadWithTheListEndsAboveIt) {
     archive.setGeometry(desk);
     archive.show();
     const QRect whole = archive.frameGeometry();
-    const auto endsAt = [&](int bottom) {
-        for (const QDeadlineTimer limit(10'000); archive.frameGeometry().bottom() != bottom && !limit.hasExpired();)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-        return archive.frameGeometry().bottom() == bottom;
-    };
+    const auto endsAt = [&](int bottom) { return Until([&] { return archive.frameGeometry().bottom() == bottom; }); };
     for (int time = 0; time < 2; ++time) {
         viewer.setGeometry(desk.adjusted(desk.width() / 2, desk.height() - 150, 0, 0));
         viewer.PopupViewer();

@@ -179,6 +179,19 @@ TEST_F(ArchiveViewer, ShowsEachEventInTheWordsOfItsOwnProject) {
     EXPECT_TRUE(From1251(ReadWholeFile(file)).startsWith(u"15-03-2008 07:01:00.000 Привод "));
 }
 
+TEST_F(ArchiveViewer, NamesWhatOnlyAnEarlierProjectHad) {
+    constexpr int idGone = 7;  // the shifts have that number now
+    Load(plantText + u"    Gone : PFBData (7) \"Старый бункер\"\n      @field Load Float Уставка\n"_s);
+    TMadeHour hour = Hour(7);
+    Note(hour, idGone, u"Load", 12.5);
+    archive.Put(hour);
+    Load(plantText + shiftsText);
+    archive.Put(Hour(8));
+    EXPECT_EQ(Shown(u"ColumnFB"), u"Старый бункер"_s);
+    EXPECT_EQ(Shown(u"ColumnFld"), u"Load"_s);
+    EXPECT_EQ(Shown(), u"12.5"_s);
+}
+
 TEST_F(ArchiveViewer, ItsReportHoldsTheRowsThatAreShown) {
     TMadeHour hour = Hour(7);
     Note(hour, idLevel, u"XI", 3, evAnalogStatus);  // which the first filter hides

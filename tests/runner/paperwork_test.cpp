@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include "base/disk_file.h"
+#include "frames/plant_source.h"
 #include "frames/window/frame_window.h"
 #include "runner/paperwork/employee_select.h"
 #include "runner/paperwork/reports_manager.h"
@@ -216,6 +217,13 @@ TEST_F(Paperwork, ThePeriodBeginsWithNowAndSteps) {
     EXPECT_NEAR((present.From + present.To) / 2, Now(), 0.26);
     Do(byShifts, "actPrevShift");
     EXPECT_NEAR(byShifts.Period().To, present.From, 1e-8);
+
+    const auto session = std::make_shared<TTagSession>(std::make_shared<TProject>());
+    TPlantSource plant{session};
+    const TDataSourceScope connected(&plant);
+    ServerTime = May(2, 9);
+    EXPECT_NEAR(TReportsSelect(nullptr, shifts).Period().From, May(2, 8), 1e-8) << "the shift is the plant's";
+    ServerTime = 0;
 
     for (const QString& text : {u"1 запись"_s, u"21 запись"_s, u"3 записи"_s, u"24 записи"_s, u"0 записей"_s,
                                 u"11 записей"_s, u"31 записей"_s})

@@ -80,6 +80,7 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
                              QByteArray("object TStoredItem HasButton = True ImageIndex = 1 end ").repeated(63) +
                              "end end");
     TProto_RunTime strip;
+    EXPECT_TRUE(strip.testAttribute(Qt::WA_Moved)) << "some window managers choose the place of a window that has none";
     strip.show();
     const QLabel* sign = strip.findChild<QLabel*>(u"lbl_NoLink"_s);
     ASSERT_TRUE(Until([&] { return sign->isVisible(); }));
@@ -96,8 +97,20 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
     EXPECT_TRUE(Until([&] { return !frame->isMaximized() && frame->y() >= strip.geometry().bottom(); }));
     strip.showMinimized();
     EXPECT_TRUE(Until([&] { return !strip.isMinimized(); }));
-    strip.move(0, 30);  // as when a slow window manager gives it a title bar
-    EXPECT_TRUE(Until([&] { return frame->y() > strip.geometry().bottom(); }));
+
+    Write(u"Small.dk"_s, "object F: TForm_TechKadr Left = 100 Top = 60 Width = 200 Height = 100 end");
+    TForm_TechKadr* small = LoadTechKadr(folder.filePath(u"Small.dk"_s), true);
+    const QRect place = small->geometry();
+    for (const int y : {30, 0}) {  // moved, or given a title bar by a slow window manager
+        strip.move(0, y);
+        EXPECT_TRUE(Until([&] { return frame->y() == strip.frameGeometry().bottom() + 1; })) << y;
+        EXPECT_EQ(small->geometry(), place);
+    }
+    for (const bool fills : {true, false}) {
+        small->showMaximized();
+        EXPECT_TRUE(Until([&] { return !small->isMaximized() && (small->geometry() == place) != fills; })) << fills;
+        EXPECT_EQ(small->geometry() == frame->geometry(), fills);
+    }
 }
 
 TEST_F(Start, OkWithoutAChosenProjectChangesNothing) {

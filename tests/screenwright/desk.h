@@ -51,6 +51,7 @@ protected:
         RegisterStandardClasses();
         SetSettingsFolder(Folder.path());
         SetDataFolder(Folder.path());
+        ScreenLocale.Decimal = u',';  // as on the engineers' systems
         Write(u"machine.conf"_s, "[SOFTWARE\\Velkor\\QMV\\Unserved]\nDefaultPrj=1\nSearchAddress=127.0.0.1\n");
         Start();
     }

@@ -44,6 +44,13 @@ TEST_F(Drawing, AButtonPlacesOnceAndNamesFillTheGaps) {
     EXPECT_EQ(Names(Frame()), u"Label1 Label3 Label2");
 }
 
+TEST_F(Drawing, NoToolGoesWhileTheFrameIsWorkedOn) {
+    Open();
+    for (QStringView tool : {u"Action_AlignPanel", u"Action_CheckProj", u"Action_ShowBindings"}) Run(tool);
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        EXPECT_NE(window->windowType(), Qt::Tool) << "some desktops hide those: " << window->windowTitle();
+}
+
 TEST_F(Drawing, OnlyTheFrameAndPanelsTakeChildren) {
     Open(filledPanel);
     Place(u"TDataInpFP"_s, {125, 127});  // on the shape

@@ -290,4 +290,43 @@ TEST_F(Inspector, TypedBindingsReplaceTheOldOnesTogether) {
     EXPECT_TRUE(window.close());
 }
 
+// What an element opens belongs to its mill as well.
+TEST_F(Inspector, OnePartIsReplacedInAllNamesAndFrames) {
+    Open(
+        u"object M: TDataMotor FbName = 'K.Mill.M' DetailFramePath = 'Mill.dk' end "
+        u"object Two: TDataMotor FbName = 'K.Mill2.M' end "
+        u"object S: TDataSignalForms InvokedItems = <item FormName = 'Sub\\mill.dk' "
+        u"FieldIdentity.FieldName = 'K.Mill.M.SSF' end> end "
+        u"object T: TRTTrend NamesList.Strings = ('K.N.XT K.Mill.M.XT') end"_s);
+    Run(u"Action_ShowBindings");
+    auto& window = TopWindow<TForm_ReNameBindings>();
+    auto& grid = *window.findChild<QTableView*>();
+    const auto lines = window.findChildren<QLineEdit*>();
+    lines.at(0)->setText(u"Mill"_s);
+    lines.at(1)->setText(u"Mill3"_s);
+    PushButton(window, u"Заменить во всех именах");
+    lines.at(0)->setText(u"K."_s);
+    lines.at(1)->setText(u"K2."_s);
+    PressKey(*lines.at(1), Qt::Key_Return);
+    PushButton(window, u"Групповая замена");
+    QStringList names;
+    for (int row = 0; row < grid.model()->rowCount(); ++row) names << grid.model()->index(row, 2).data().toString();
+    names.sort();
+    EXPECT_EQ(names.join(u'|'), u"K2.Mill2.M|K2.Mill3.M|K2.Mill3.M.SSF|K2.N.XT K2.Mill3.M.XT|Mill3.dk|Sub\\Mill3.dk");
+
+    // Typed one below the other.
+    grid.setCurrentIndex(grid.model()->index(0, 3));
+    for (const QString& name : {u"A"_s, u"B"_s}) {
+        PressKey(grid, Qt::Key_A, {}, name);
+        auto* editor = grid.findChild<QLineEdit*>();
+        ASSERT_TRUE(editor);
+        PressKey(*editor, Qt::Key_Return);
+        QApplication::processEvents();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(grid.model()->index(0, 3).data().toString() + grid.model()->index(1, 3).data().toString(), u"AB");
+    Answers = {anNo};
+    window.close();
+}
+
 }  // namespace

@@ -131,16 +131,16 @@ TEST_F(MenuEditor, AChangedMenuIsNeverDroppedUnasked) {
 }
 
 TEST_F(MenuEditor, SavingAsksBeforeItReplacesAFile) {
-    Write(u"Other.mnu"_s, "old");
+    Write(u"K1.Mill.mnu"_s, "old");
     for (const TAnswer answer : {anCancel, anOk}) {
         Answers = {answer};
         InNextDialog([&](QDialog& dialog) {
             dialog.focusWidget()->clearFocus();  // Qt leaves a name alone that is being typed
-            static_cast<QFileDialog&>(dialog).selectFile(u"Other"_s);
+            static_cast<QFileDialog&>(dialog).selectFile(u"K1.Mill"_s);
             dialog.accept();
         });
         PushButton(editor, u"Сохранить");
-        EXPECT_EQ(Read(u"Other.mnu"_s) == "old", answer == anCancel);
+        EXPECT_EQ(Read(u"K1.Mill.mnu"_s) == "old", answer == anCancel);
     }
 }
 

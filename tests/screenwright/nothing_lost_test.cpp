@@ -1,4 +1,5 @@
 // What is on the disk after a save, and after every way of closing with every answer.
+#include <QLineEdit>
 #include <QListWidget>
 
 #include "frames/small_project.h"
@@ -188,6 +189,7 @@ TEST_F(NothingLost, WhatTheDesignerDoesNotUnderstandIsToldAndKept) {
 
 TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
     const QDir demo(SourcePath(u"demo/Kadrs"_s));
+    const auto captions = [](const QByteArray& frame) { return From1251(frame).split(u'\n').filter(u" Caption = "_s); };
     Open();
     for (const QString& name : demo.entryList({u"*.dk"_s})) {
         SCOPED_TRACE(name.toStdString());
@@ -205,6 +207,7 @@ TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
         EXPECT_FALSE(Window().Document().IsModified());
 
         Run(u"Action_Save");
+        EXPECT_EQ(captions(Read(name)), captions(ReadWholeFile(demo.filePath(name))));
         Window().close();
         ASSERT_TRUE(Work().OpenFrame(Path(name)));
         Run(u"Action_Save");
@@ -255,6 +258,26 @@ TEST_F(NothingLost, AProjectNumbersItsFramesAnewAndFollowsARenaming) {
                              "KADR3=Q:\\Works\\Far.dk\r\n"})
         EXPECT_TRUE(FileHolds(u"Plant/P.kpr"_s, line)) << line;
     EXPECT_EQ(Read(u"Plant/P.kpr"_s).count("\nKADR"), 3);
+
+    Work().SaveFrameAs(Window(), Path(u"Plant/Kadrs/Mühle.dk"_s));
+    EXPECT_FALSE(Work().SaveProject());
+    EXPECT_TRUE(Told.value(0).contains(u"Mühle.dk") && FileHolds(u"Plant/P.kpr"_s, "C.dk")) << "It would be M?hle.dk";
+    Work().SaveFrameAs(Window(), Path(u"Plant/Kadrs/D.dk"_s));
+    EXPECT_TRUE(Work().SaveProject());
+}
+
+TEST_F(NothingLost, AFrameGetsItsExtensionWhateverItsNameHolds) {
+    Open();
+    for (const auto& [typed, file] :
+         {std::pair("K1.Mill", "K1.Mill.dk"), {"B", "B.dk"}, {"K2.Mill.DK", "K2.Mill.DK"}}) {
+        InNextDialog([&, name = Path(QString::fromLatin1(typed))](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>(u"fileNameEdit"_s)->setText(name);
+            dialog.accept();
+        });
+        Run(u"Action_FileSaveAs");
+        EXPECT_EQ(Window().Document().FileName(), Path(QString::fromLatin1(file)));
+        QFile::remove(Window().Document().FileName());
+    }
 }
 
 TEST_F(NothingLost, AProjectNamedAtTheStartShowsItsMainFrameIfThatExists) {

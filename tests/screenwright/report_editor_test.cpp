@@ -8,6 +8,10 @@
 #include "reports/windows/pages_view.h"
 #include "screenwright/inspector_desk.h"
 
+// What the system does with a key before any widget gets it.
+Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* to, ulong time, int key, Qt::KeyboardModifiers keys,
+                                               const QString& text = {}, bool isRepeated = false, ushort count = 1);
+
 namespace {
 
 struct ReportEditor : TDesk {
@@ -45,6 +49,28 @@ TEST_F(ReportEditor, FillsItsPagesFromBothDatabasesAndKeepsTheText) {
     Run(u"Action_FileExit");
     EXPECT_TRUE(HasFinished);
     EXPECT_TRUE(Told.isEmpty());
+}
+
+// Both write a file of their own by the same key.
+TEST_F(ReportEditor, SavesByItsKeyWhileAFrameIsOpen) {
+    Open();
+    Place(u"TShape"_s, {10, 10});
+    Write(u"Day.frf"_s, "<report/>");
+    Run(u"Action_EditReports");
+    auto& editor = TopWindow<TfrQvDesignerForm>();
+    editor.BeginFile(Path(u"Day.frf"_s));
+    editor.Text->insertPlainText(u" "_s);
+    const auto pressSave = [](QWidget& window) {
+        window.activateWindow();
+        EXPECT_TRUE(WaitFor([&] { return window.isActiveWindow(); }));
+        qt_sendShortcutOverrideEvent(window.focusWidget() ? window.focusWidget() : &window, 0, Qt::Key_S,
+                                     Qt::ControlModifier, u"s"_s);
+    };
+    pressSave(editor);
+    EXPECT_EQ(Read(u"Day.frf"_s).trimmed(), "<report/>");
+    EXPECT_TRUE(Read(u"Day.frf"_s).startsWith(' ') && Window().Document().IsModified());
+    pressSave(Window());
+    EXPECT_FALSE(Window().Document().IsModified());
 }
 
 }  // namespace

@@ -117,6 +117,7 @@ TEST(Language, AnErrorSaysWhatIsWrongAndWhere) {
         // What is missing is named, and no field beside it that only one reading of the text calls wrong.
         {"«x := x * Sqr(y)»", "Неизвестное имя ST-процедуры Sqr"},
         {"«q := p AND x > bad»", "Имя параметра (bad) не найдено в списке параметров."},
+        {"«q := x > p AND q»", "Параметр <p> должен быть типа Float, Long, Int, Word или Byte"},
         {"«q := p AND a»", "Параметр <a> должен быть типа Boolean"},
         {"«Twice(1)»", "Целое ST-функция Twice не может быть вызвана как процедура"},
         {"«a := Half(1)»", "ST-функция Half выдаёт вещественное значение, а требуется целое"},

@@ -83,6 +83,23 @@ TEST_F(Slips, LettingGoOfThePressThatOpenedAMenuOrAListChoosesNothing) {
     }
 }
 
+// As in the cells of a list, whose editors drop theirs by a later event.
+TEST_F(Slips, AListThatOpensWhenItsClickIsOverTakesNoDoubleClickEither) {
+    slipClock += 1000;
+    pointer.MoveTo(window.mapToGlobal(QPoint(200, 100)));
+    pointer.Click(Qt::LeftButton);
+    slipClock += 2;
+    menu.popup(window.mapToGlobal(QPoint(200, 110)));
+    pointer.MoveTo(menu.mapToGlobal(QPoint(10, 5)));
+    pointer.MoveTo(menu.mapToGlobal(QPoint(12, 8)));
+    slipClock += 39;
+    pointer.Click(Qt::LeftButton);
+    EXPECT_EQ(chosen, QStringList());
+    ++slipClock;
+    pointer.Click(Qt::LeftButton);
+    EXPECT_EQ(chosen, QStringList{u"Пуск"_s});
+}
+
 TEST_F(Slips, TheWheelTurnsNothingOver) {
     QSpinBox number(&window);
     QSlider slider(&window);

@@ -7,6 +7,18 @@
 #include <QLineEdit>
 
 #include "base/pattern.h"
+#include "support/mouse.h"
+
+namespace {
+
+void Type(QWidget& into, const char* keys) {
+    for (; *keys; ++keys) {
+        QKeyEvent press(QEvent::KeyPress, 0, {}, QString(QLatin1Char(*keys)));
+        QCoreApplication::sendEvent(&into, &press);
+    }
+}
+
+}  // namespace
 
 TEST(TimeSpanEdit, BlanksAreZerosAndAWrongTimeIsUndone) {
     TTimeSpanEdit edit(new QLabel, new QLabel);
@@ -37,11 +49,27 @@ TEST(TimeSpanEdit, ATimeIsTypedOverAnyOther) {
             auto* time = edit.findChild<QLineEdit*>("TimeTo");
             const QTime old = QTime::fromString(before);
             edit.SetMoment(seTo, JoinDateTime({2008, 3, 15, old.hour(), old.minute(), old.second()}));
-            for (const char* key = keys; *key; ++key) {
-                QKeyEvent press(QEvent::KeyPress, 0, {}, QString(QLatin1Char(*key)));
-                QCoreApplication::sendEvent(time, &press);
-            }
+            Type(*time, keys);
             EXPECT_EQ(time->displayText(), expected) << keys << " over " << before;
             EXPECT_EQ(FormatDateTime(u"hh:nn:ss", edit.Moment(seTo)), expected) << keys << " over " << before;
+        }
+}
+
+TEST(TimeSpanEdit, ATimeIsWhatWasTypedWhateverWasClicked) {
+    struct {
+        const char *Keys, *Time;
+    } const cases[] = {{"22:30", "22:30:59"}, {"6:30", "06:30:59"}, {"1:5:7", "01:05:07"}, {"063000", "06:30:00"}};
+    for (const int place : {1, 4, 7, 8})
+        for (const auto& [keys, expected] : cases) {
+            TTimeSpanEdit edit(new QLabel, new QLabel);
+            edit.resize(400, 80);
+            auto* time = edit.findChild<QLineEdit*>("TimeTo");
+            edit.SetMoment(seTo, JoinDateTime({2008, 3, 15, 8, 59, 59}));
+            time->setCursorPosition(place);
+            ClickMouse(*time, time->inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            Type(*time, keys);
+            EXPECT_EQ(time->displayText(), expected) << keys << " after a click at " << place;
+            EXPECT_EQ(FormatDateTime(u"hh:nn:ss", edit.Moment(seTo)), expected)
+                << keys << " after a click at " << place;
         }
 }

@@ -103,8 +103,7 @@ void TAIntegr::TakeSource() {
     if (const auto* point = dynamic_cast<TFBPAPT*>(AVsrc)) {
         take(point->XI, point->XBmin, point->XBmax, point->XBLL, point->XBHH);
         EU = point->EU, FltFmt = point->FltFmt;
-        const auto* input = dynamic_cast<const TIAPoint*>(point);
-        if (Mode == imTEP && input) CurAV = input->XTep;
+        if (const auto* input = Mode == imTEP ? dynamic_cast<const TIAPoint*>(point) : nullptr) CurAV = input->XTep;
     } else if (const auto* other = dynamic_cast<TAIntegr*>(AVsrc)) {
         take(other->XS, other->RangeMin, other->RangeMax, other->XBL, other->XBH);
         EU = other->EU, FltFmt = other->FltFmt;

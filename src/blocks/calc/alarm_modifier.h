@@ -31,6 +31,7 @@ public:
     void Start() override;
     void Serve() override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return TFBCalc::Definitions() << u"@watch FIELD"_s; }
     QString CheckConfig() override;
 
     QString TextFor(int index, quint8 value, const QString& text, TPurpose purpose);

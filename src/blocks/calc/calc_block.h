@@ -44,6 +44,7 @@ public:
         if (!block.AtEnd()) Calc.Load(block, flags);
     }
     void SaveExtra(TByteWriter& block, quint32 flags) override { Calc.Save(block, flags); }
+    QStringList Definitions() const override { return Base::Definitions() << u"@program"_s; }
     void Define(const QString& what, const QString& text) override {
         if (what == u"program")
             Calc.Text = text;

@@ -19,6 +19,7 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return TFBDataCalc::Definitions() << u"@instance FIELD"_s; }
 
 protected:
     QString FieldText(int n) const override;
@@ -87,6 +88,7 @@ public:
     void LoadExtra(TByteReader& block, quint32) override { block.Rest(); }  // never any code
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@class TEMPLATE"_s}; }
     bool FieldValueValid(const TFieldInfo* info) const override { return TFBParamCalc::FieldValueValid(info); }
     bool FieldEnabled(int n) const override { return IsMine(n); }
     void FieldExtraInfo(int, int) override {}

@@ -112,6 +112,8 @@ void TFBDataProc::LoadExtra(TByteReader& block, quint32 flags) {
     const QByteArrayView kinds = block.LongBytes();
     argKinds = kinds.first(std::min<qsizetype>(kinds.size(), OwnFieldCount)).toByteArray();
     argKinds.resize(OwnFieldCount, char(akNone));
+    for (char& kind : argKinds)
+        if (quint8(kind) >= ArgKindCount) kind = char(akNone);  // of a damaged file
     TFBDataCalc::LoadExtra(block, flags);
 }
 

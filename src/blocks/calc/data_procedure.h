@@ -26,6 +26,7 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return TFBDataCalc::Definitions() << u"@argument FIELD KIND"_s; }
     bool CodeFitsOnline() const override { return false; }
     QString CheckConfig() override;
 

@@ -54,11 +54,14 @@ TTypeDesc TFBSfc::Describe() {
                  .Target(kySequenceManager)}};
 }
 
-// The manager is usually the first one that stands in the aggregate.
 void TFBSfc::Constructed() {
     TFBObj::Constructed();
     SetNRefs(FixedRefs());
     SetConditionCount(DefaultConditions);
+    FindManager();
+}
+
+void TFBSfc::FindManager() {
     TAgr* agr = Aggregate();
     if (!agr) return;
     TFBAddr& manager = Refs[size_t(ManagerRef() - 1)];

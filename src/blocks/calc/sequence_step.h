@@ -36,6 +36,7 @@ public:
 
     static TTypeDesc Describe();
     void Constructed() override;
+    void FindManager();  // usually the first one that stands in the aggregate
 
     const TSFCBlock* Block() const { return block; }
     const TSFCBlock* SubBlock() const { return subBlock; }
@@ -64,6 +65,9 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override {
+        return {u"@program"_s, u"@condition STEP [\"KIND\"] [DELAY] [\"GO ON\"]"_s};
+    }
     QString ValueName(int n, const TFieldValue& value) const override;
     QString GetExtraText() const override;
     QString CheckConfig() override;

@@ -26,7 +26,8 @@ public:
     std::optional<TMsgInfo> MessageInfo(int n) const override;
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
-    void Define(const QString& what, const QString& text) override;  // @message LEVEL set|reset TEXT: one more
+    void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@message LEVEL set|reset TEXT"_s}; }
 
     void DeleteMessage(int n);  // those behind it move up with their references; the caller binds them anew
     TWatch& Message(int n) { return watches.at(size_t(n - 1)); }

@@ -12,6 +12,9 @@ public:
     void DeleteField(int n) override;
     void InsertField(int n) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override {
+        return TFBData::Definitions() << u"@column NUMBER \"HEADING\" [\"UNIT\"] [COLOUR]"_s;
+    }
 
 protected:
     void FieldCountChanging(int n) override;

@@ -12,6 +12,7 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@shift HH:MM HH:MM"_s}; }
 
 private:
     TShiftList shifts;

@@ -18,7 +18,8 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     QString GetExtraText() const override { return JoinLines(u"@link "_s + LinkName, TFBData::GetExtraText()); }
-    void Define(const QString& what, const QString& text) override;  // "@link NAME"
+    void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return TFBData::Definitions() << u"@link NAME"_s; }
     void Detach();
 
 protected:

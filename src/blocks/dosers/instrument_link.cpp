@@ -93,7 +93,8 @@ bool TVantorLink::SendCommand(const QByteArray& text) {
 
 // One command starts a line that stands and stops one that runs. So it goes out only on a state that was read right
 // before, and only a wrong echo, after which it was not taken, allows another attempt. An order to start is older than
-// a silence, in which the instrument may have lost its power.
+// a silence, in which the instrument may have lost its power. A line that trips in between is started for two seconds:
+// its state follows late, so nothing that is read right after could tell that from a line that is just stopping.
 bool TVantorLink::Switch(int channel, bool on) {
     for (int i = 0; i < exchangeAttempts; ++i) {
         const std::optional<TFeederState> state = ReadState(channel);

@@ -37,13 +37,14 @@ void TUlu::ServeLogic() {
     SwitchSimulation();
     if (RunsElsewhere()) return;
     UpdateTravel();
+    if (!Ok) RecallState();
     EstimateState();
     ServeModes();
     Supervise();
     // What is shown as standing is not held on, whoever has switched that output on.
     if (OutTyp == otSolenoid && Mode != umStart && !SSF && !Dir && !BaseSt && DO0 && *DO0) SetDirective(drSupport0);
     // A motor's order is taken back in the cycle of its alarm, or somebody could clear that before.
-    if (!Turns() || !Alm || Mode < umForced) return;
+    if (!Alm || Mode < umForced || !Turns()) return;
     SetMode(umAlarm);
     Supervise();
 }

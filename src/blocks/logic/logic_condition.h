@@ -22,6 +22,7 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@condition NUMBER [inverted|on] [\"NAME\"]"_s}; }
     QString GetExtraText() const override;
     QString ValueName(int n, const TFieldValue& value) const override;
 

@@ -217,6 +217,7 @@ void TFBDisp7188::ForgetArrivals() {
 
 void TFBDisp7188::UpdateModules() {
     FollowFirstReading();
+    AskOneOfTheSilent();
     for (TFBIO* module : Modules()) UpdateModule(*module);
     NoDatas = ModulesWith(&TFBIO::Al_NoData);
 }
@@ -280,6 +281,21 @@ void TFBDisp7188::AskTheSilent() {
         if (module->PollState == plReset && KeepsFailing(*module)) module->StateTimer.StartAt(module->WathcDogTime);
 }
 
+// A stop may wait for it, and the others would keep the line busy. The first to answer brings its whole cabinet back,
+// so the time-outs cost no more than one a second.
+void TFBDisp7188::AskOneOfTheSilent() {
+    constexpr quint32 pause = 100, itsTurn = 50;
+    if (silentTimer.Running() && silentTimer.Elapsed() < pause) return;
+    silentTimer.Start();
+    TFBIO* longest = nullptr;
+    for (TFBIO* module : Modules())
+        if (module->PollState == plReset && KeepsFailing(*module) &&
+            (!longest || module->StateTimer.Elapsed() > longest->StateTimer.Elapsed()))
+            longest = module;
+    const qint64 soon = longest ? longest->WathcDogTime - qint64(itsTurn) : 0;
+    if (longest && TicksOf(longest->StateTimer) < soon) longest->StateTimer.StartAt(qint32(soon));
+}
+
 // A module that has not answered may have lost its power for a moment. Its inputs tell what has become of the machines,
 // and an order from before could start one.
 void TFBDisp7188::AwaitInputs(const TFBIO& module) {
@@ -294,13 +310,16 @@ void TFBDisp7188::AwaitInputs(const TFBIO& module) {
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
-        if (module->PollState != plBack || !InputsRead(*module, waited)) continue;
-        if (TFBIOBoolOut* outputs = DiscreteOutputs(*module)) {
+        TFBIOBoolOut* outputs = DiscreteOutputs(*module);
+        const bool isBack = module->PollState == plBack && InputsRead(*module, waited);
+        if (outputs && isBack) {
             if (waited > longSilence) outputs->Held.CameBack(true);
             outputs->TellDrives();
         }
-        module->SetPollState(plDue);
+        if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();
+        if (isBack) module->SetPollState(plDue);
     }
+    contactsChanged = false;
 }
 
 void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {

@@ -94,6 +94,7 @@ public:
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
     // "@model 7053": a model of the dispatcher by its name, with the properties that the dispatcher proposes for it.
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@model NAME"_s}; }
 
 protected:
     virtual int ChannelCapacity() const = 0;

@@ -43,6 +43,7 @@ public:
 
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return TFBData::Definitions() << u"@tag FIELD \"ITEM\""_s; }
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 

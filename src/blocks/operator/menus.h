@@ -56,7 +56,8 @@ public:
     }
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
-    void Define(const QString& what, const QString& text) override;  // @item LINE
+    void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@item TEXT"_s}; }
     const QStringList& Lines() const { return lines; }
     void SetLines(const QStringList& list);
 

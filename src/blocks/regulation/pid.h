@@ -49,7 +49,8 @@ public:
     int FirstMenuBit() const override { return 1; }
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
-    void Define(const QString& what, const QString& text) override;  // "@selection MODE TAG"
+    void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@selection MODE [TAG]"_s}; }
     QString GetExtraText() const override;
     QString CheckConfig() override;
     // The output that somebody left by hand would move the actuator in the first second.

@@ -14,6 +14,7 @@ public:
     void BeforeLoadFields(TByteReader& file, quint32 flags) override;
     void BeforeSaveFields(TByteWriter& file, quint32 flags) override;
     void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@elements KIND COUNT"_s, u"@elements KIND \"NAME,NAME\""_s}; }
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;

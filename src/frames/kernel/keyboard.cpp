@@ -40,7 +40,7 @@ private:
         const bool isTyped = press.key() == Qt::Key_Space && qobject_cast<QLineEdit*>(element.Widget());
         const bool orders =
             press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter || press.key() == Qt::Key_Space;
-        return orders && !isTyped && repeats.IsRepeat(press);
+        return ((orders && !isTyped) || element.OrdersByMoves()) && repeats.IsRepeat(press);
     }
 
     // By the second click of a double click the plant may have put another button there, or turned the switch over.

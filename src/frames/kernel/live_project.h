@@ -13,3 +13,8 @@ inline TProject* LiveProject() {
 inline std::shared_ptr<TProject> SharedLiveProject() {
     return LiveProject() ? LiveProject()->weak_from_this().lock() : nullptr;
 }
+
+// By the plant's clock, which also knows its shifts; the workstation may stand in another time zone.
+inline TDateTime PlantNow() {
+    return IsConnected() ? DataSource()->PlantTime() : Now();
+}

@@ -74,9 +74,9 @@ public:
              std::constructible_from<TAny, T>) TValue(T&& v)
         : any(std::forward<T>(v)) {}
     template <std::integral T>
-    requires(!std::same_as<T, bool>) TValue(T v) : any(qint64(v)) {}
-    TValue(std::floating_point auto v) : any(TReal{v}) {}
-    TValue(std::same_as<bool> auto v) : any(TIdent{v ? QStringLiteral("True") : QStringLiteral("False")}) {}
+    requires(!std::same_as<T, bool>) TValue(T v);
+    TValue(std::floating_point auto v);
+    TValue(std::same_as<bool> auto v);
 
     bool IsNull() const { return any.index() == 0; }
     template <class T>
@@ -123,3 +123,9 @@ struct TNode {
     const TValue* Find(QStringView prop) const;  // null when the node does not hold it
     bool operator==(const TNode&) const = default;
 };
+
+// A value can only be made where all that it may hold is known.
+template <std::integral T>
+requires(!std::same_as<T, bool>) TValue::TValue(T v) : any(qint64(v)) {}
+TValue::TValue(std::floating_point auto v) : any(TReal{v}) {}
+TValue::TValue(std::same_as<bool> auto v) : any(TIdent{v ? QStringLiteral("True") : QStringLiteral("False")}) {}

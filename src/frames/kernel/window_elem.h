@@ -18,12 +18,13 @@ public:
     qint32 TabOrder = -1;
     bool TabStop = false;
 
-    void Open(QWidget* parent);                          // makes its widget, and those of the elements on it
-    void Close();                                        // deletes the widgets; call it while the elements still exist
-    QWidget* Widget() const { return widget; }           // null while nothing is shown
-    void ShowChild(TWindowElem& child);                  // opens one that was added while this one is open
-    virtual bool IsBeingTyped() const { return false; }  // it keeps the keyboard when another window comes up
-    virtual bool TurnsOver() const { return false; }     // each click on it orders the opposite of the one before
+    void Open(QWidget* parent);                           // makes its widget, and those of the elements on it
+    void Close();                                         // deletes the widgets; call it while the elements still exist
+    QWidget* Widget() const { return widget; }            // null while nothing is shown
+    void ShowChild(TWindowElem& child);                   // opens one that was added while this one is open
+    virtual bool IsBeingTyped() const { return false; }   // it keeps the keyboard when another window comes up
+    virtual bool TurnsOver() const { return false; }      // each click on it orders the opposite of the one before
+    virtual bool OrdersByMoves() const { return false; }  // so does its cursor wherever a key brings it
     void Repaint(const QRect& r) const;
     void Changed() override;
 

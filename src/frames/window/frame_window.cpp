@@ -294,10 +294,9 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     window.activateWindow();
 }
 
-void UncoverFrames(const QWidget& mainWindow) {
+void FollowMainWindow(const QWidget& mainWindow, int edgeBefore) {
     for (TForm_TechKadr* frame : openFrames)
-        if (frame->isVisible() && IsSizeable(frame->Frame()) &&
-            frame->frameGeometry().intersects(mainWindow.frameGeometry()))
+        if (frame->isVisible() && IsSizeable(frame->Frame()) && FillsScreenBelow(*frame, edgeBefore))
             FillScreenBelow(*frame, &mainWindow);
 }
 

@@ -6,6 +6,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include "widgets/placement.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -19,10 +21,30 @@ int EndOfRoom(const QRect& window) {
     const int none = std::numeric_limits<int>::max();
     if (!lowerList || !lowerList->isVisible() || lowerList->isMinimized()) return none;
     if (!lowerList->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) return none;
-    const QRect list = lowerList->frameGeometry(), desk = lowerList->screen()->availableGeometry();
+    const QRect list = lowerList->frameGeometry(), desk = FreeRoom(*lowerList->screen());
     const bool isBeside = list.right() < window.left() || list.left() > window.right();
     return isBeside || list.bottom() < desk.bottom() - edge ? none : list.top();
 }
+
+// The screen from this height on.
+QRect RoomBelow(const QWidget& window, int edge) {
+    QRect room = FreeRoom(*window.screen());
+    room.setTop(edge + 1);
+    return room;
+}
+
+// A window may have got its title bar, or lost it, since it was fitted.
+bool IsNear(int a, int b) {
+    constexpr int titleBar = 60;
+    return std::abs(a - b) < titleBar;
+}
+
+bool HasTopOf(const QRect& room, const QRect& window) {
+    return IsNear(window.top(), room.top()) && IsNear(window.left(), room.left()) &&
+           IsNear(window.right(), room.right());
+}
+
+constexpr char smallPlace[] = "PlaceBeforeItFilledTheScreen";
 
 }  // namespace
 
@@ -33,13 +55,22 @@ void KeepInSight(const QWidget* mainWindow) {
 void LeaveMainWindowInSight(QWidget& maximised) {
     if (!keptInSight || !maximised.isVisible() || maximised.isMinimized()) return;
     if (!maximised.isMaximized() && !maximised.isFullScreen()) return;
+    const QRect before = maximised.normalGeometry(), small = maximised.property(smallPlace).toRect();
+    const bool filled = HasTopOf(RoomBelow(maximised, keptInSight->frameGeometry().bottom()), before);
     maximised.showNormal();
+    maximised.setProperty(smallPlace, filled ? QRect() : before);
+    if (filled && small.isValid()) return maximised.setGeometry(small);
     FillScreenBelow(maximised, keptInSight);
 }
 
+bool FillsScreenBelow(const QWidget& window, int edge) {
+    const QRect room = RoomBelow(window, edge), place = window.frameGeometry();
+    return HasTopOf(room, place) && IsNear(place.bottom(), room.bottom());
+}
+
 void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
-    QRect place = window.screen()->availableGeometry();
-    if (mainWindow) place.setTop(mainWindow->frameGeometry().bottom() + 1);
+    const QRect place =
+        mainWindow ? RoomBelow(window, mainWindow->frameGeometry().bottom()) : FreeRoom(*window.screen());
     // A window has no border until it has been shown, so the main window's border stands in for it.
     window.winId();
     QMargins edge = window.windowHandle()->frameMargins();

@@ -9,11 +9,12 @@
 class QWidget;
 
 // From now on a frame that is maximised fills only the screen below this window, which holds the only sign of a lost
-// link.
+// link. Maximised once more, the frame returns to its old place.
 void KeepInSight(const QWidget* mainWindow);
 void LeaveMainWindowInSight(QWidget& maximised);
 
 void FillScreenBelow(QWidget& window, const QWidget* mainWindow);
+bool FillsScreenBelow(const QWidget& window, int edge);
 
 // Ends the window that owns it above the list, as long as that is shown at the lower edge and stays on top. What is cut
 // off comes back afterwards.

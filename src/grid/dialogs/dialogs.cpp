@@ -64,10 +64,13 @@ TChosenFile AskToSave(QWidget* parent, const QString& title, const QString& fold
     QFileDialog dialog(parent, title, folder);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     TChosenFile file = AskFile(dialog, QFileInfo(folder), kinds);
-    // Qt takes the end of "Смена 26.12" for an extension, and the file would never be offered again.
-    bool isNumber = false;
-    QFileInfo(file.Name).suffix().toInt(&isNumber);
-    if (!isNumber) return file;
+    // Qt takes the end of "Смена 26.12" or "K1.Mill" for an extension, and the file would never be offered again.
+    const QString mask = u"*."_s + QFileInfo(file.Name).suffix();
+    const auto isKnown = [&](const QString& kind) {
+        return kind.contains(mask + u')', Qt::CaseInsensitive) || kind.contains(mask + u' ', Qt::CaseInsensitive);
+    };
+    if (file.Name.isEmpty() || kinds.value(file.Kind).contains(u"*.*") || std::ranges::any_of(kinds, isKnown))
+        return file;
     file.Name += u'.' + dialog.defaultSuffix();
     const QString question = Format(u"Файл %s уже существует.\nЗаменить его?", file.Name);
     return !QFile::exists(file.Name) || Ask(akConfirm, question, anYes | anNo) == anYes ? file : TChosenFile();

@@ -13,7 +13,7 @@
 #include "widgets/dialog_frame.h"
 #include "widgets/time_span_edit.h"
 
-// ---- Two lists of values
+// ── Two lists of values ─────────────────────────────────────────────────────────────────────────────────────────────
 
 TValueLists::TValueLists(const QString& inCaption, const QString& outCaption, QWidget* parent) : QWidget(parent) {
     auto* row = new QHBoxLayout(this);
@@ -95,7 +95,7 @@ bool TValueLists::NothingOut() const {
     return out->count() == 0;
 }
 
-// ---- The dialogs
+// ── The dialogs ─────────────────────────────────────────────────────────────────────────────────────────────────────
 
 namespace {
 

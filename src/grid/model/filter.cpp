@@ -65,7 +65,7 @@ void TGridFilter::SaveSettings() const {
     if (auto store = Column.Order.HistoryOf(Column, u"Filters"_s)) Save(*store);
 }
 
-// ---- With a history
+// ── With a history ──────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TGridHistoryFilter::GetText(const TLocale&) const {
     const QString text = History.value(0);
@@ -90,7 +90,7 @@ void TGridHistoryFilter::LoadHistory(const TSettings& from) {
     AddRecent(History, present);
 }
 
-// ---- A choice of enumeration texts
+// ── A choice of enumeration texts ───────────────────────────────────────────────────────────────────────────────────
 
 bool TGridEnumFilter::Passes(const TCellData& cell) const {
     return std::find(Values.begin(), Values.end(), cell.Int()) != Values.end();
@@ -143,7 +143,7 @@ void TGridEnumFilter::Save(TSettings& to) const {
     for (size_t i = 0; i < Values.size(); ++i) to.SetInt(u"Value"_s + QString::number(i), Values[i]);
 }
 
-// ---- Ranges of numbers
+// ── Ranges of numbers ───────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TGridRangeFilter::Passes(const TCellData& cell) const {
     const bool inside = std::any_of(Ranges.begin(), Ranges.end(), [&](const TRange& r) {
@@ -209,7 +209,7 @@ void TGridRangeFilter::Save(TSettings& to) const {
     to.SetBool(u"InvertFilter", InvertFilter);
 }
 
-// ---- A piece of text
+// ── A piece of text ─────────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TGridStringFilter::Passes(const TCellData& cell) const {
     if (ShowAllNotEmpty) return true;
@@ -242,7 +242,7 @@ void TGridStringFilter::Save(TSettings& to) const {
     to.SetBool(u"ShowAllNotEmpty", ShowAllNotEmpty);
 }
 
-// ---- An interval of time
+// ── An interval of time ─────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TGridDateTimeFilter::Passes(const TCellData& cell) const {
     constexpr double second = 1000;

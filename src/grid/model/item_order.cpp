@@ -34,7 +34,7 @@ void TItemRef::ItemsDeleted(const std::vector<int>& deleted) {
 TItemOrder::TItemOrder() = default;
 TItemOrder::~TItemOrder() = default;
 
-// ---- Columns
+// ── Columns ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TColumnData& TItemOrder::AddColumn(TCellDataType type, const QString& ident, const QString& caption, int width) {
     auto column = std::make_unique<TColumnData>(*this);
@@ -75,7 +75,7 @@ void TItemOrder::ColumnChanged(const TColumnData& column) {
     if (const int i = IndexOf(&column); i >= 0 && Watcher) Watcher->ColumnChanged(i);
 }
 
-// ---- Items
+// ── Items ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TItemOrder::SetItemCount(int n) {
     TakeItems(n, {});
@@ -167,7 +167,7 @@ void TItemOrder::CellStored(const TColumnData& column, int item) {
     if (!IsInSortOrder(column, item)) ClearSort(false);
 }
 
-// ---- Rows
+// ── Rows ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 int TItemOrder::ItemOfRow(int row) const {
     const auto& items = rowItems.empty() ? shown : rowItems;
@@ -226,7 +226,7 @@ void TItemOrder::Refresh(TRefresh mode, bool keepPosition) {
     RebuildRows();
 }
 
-// ---- Sorting
+// ── Sorting ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TColumnData* TItemOrder::InitialSortColumn() const {
     for (const auto& c : columns)
@@ -331,7 +331,7 @@ void TItemOrder::SortAll(bool force) {
     }
 }
 
-// ---- Filters
+// ── Filters ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TItemOrder::ItemPassesFilters(int item) const {
     if (OnFilterRecord && !OnFilterRecord(item)) return false;

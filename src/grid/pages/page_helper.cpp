@@ -37,7 +37,7 @@ TPageHelper::TPageHelper(QWidget* form, TTabListGrid* grid) : TActionHelper(form
     if (module.Bound() == this) module.Bind(this);  // a module made just now met this helper without its list
 }
 
-// ---- As a page
+// ── As a page ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 TTopPos TPageHelper::GetTopPos() const {
     TTopPos top{&typeid(*Form)};
@@ -71,7 +71,7 @@ void TPageHelper::SetCommonData(int value) {
     if (std::exchange(Grid->Items.CommonData, value) != value && OnCommonDataChanged) OnCommonDataChanged();
 }
 
-// ---- Settings
+// ── Settings ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TPageHelper::GetSettingsSection() const {
     return TActionModule::Get().History == TActionModule::hsShared ? QString() : OwnSection();
@@ -107,7 +107,7 @@ void TPageHelper::ResetGridSettings() {
     store.Save();
 }
 
-// ---- Mark and filter files
+// ── Mark and filter files ───────────────────────────────────────────────────────────────────────────────────────────
 
 QString TPageHelper::MarkFolder() const {
     QString folder = MarkSaveSubdir;
@@ -151,7 +151,7 @@ void TPageHelper::SaveFilters() {
     file.Save();
 }
 
-// ---- What a command means
+// ── What a command means ────────────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<TGridData> TPageHelper::GetSelectedItems() const {
     const int item = Grid->GetCurrentItem();

@@ -49,7 +49,7 @@ void TQvDBGridEh::Loaded(const QString& formClass) {
     UpdatePopupMenu();
 }
 
-// ---- The menu
+// ── The menu ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TQvDBGridEh::SetPopupMenuInternal(bool on) {
     popupMenuInternal = on;
@@ -80,7 +80,7 @@ void TQvDBGridEh::ExportToFile(TExportFormat format) {
     ExportShownRows(*this, format, DataFolders().value(0));
 }
 
-// ---- Columns
+// ── Columns ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 // The last column of a list always scrolls, so the number that was asked for is kept beside the one that holds.
 int TQvDBGridEh::FrozenCols() const {
@@ -115,7 +115,7 @@ void TQvDBGridEh::ShareWidth() {
     }
 }
 
-// ---- The stored layout
+// ── The stored layout ───────────────────────────────────────────────────────────────────────────────────────────────
 
 TSettings TQvDBGridEh::Store() const {
     return UserSettings(u"SoftWare\\Velkor\\"_s + QCoreApplication::applicationName()).Sub(section);

@@ -112,7 +112,7 @@ bool TGridHeader::viewportEvent(QEvent* e) {
     return true;
 }
 
-// ---- Mouse. Qt believes that fixed columns scroll too, so a position over them is shifted by the scroll offset.
+// ── Mouse. Qt believes that fixed columns scroll too, so a position over them is shifted by the scroll offset. ──────
 
 int TGridHeader::ColumnAt(const QPoint& at) const {
     return logicalIndexAt(at.x() < grid.FixedWidth() ? at.x() - offset() : at.x());

@@ -60,7 +60,7 @@ void TListGrid::SetOptions(TGridOptions value) {
     emit StateChange();
 }
 
-// ---- Items
+// ── Items ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TListGrid::AddItems(int n) {
     const bool follow = ItemCount() >= 2 && GetCurrentItem() == ItemCount() - 1;
@@ -92,7 +92,7 @@ void TListGrid::InvalidateItemCell(int item, const TColumnData& column) {
     if (const int row = Items.RowOfItem(item); row >= 0) update(listModel->index(row, Items.IndexOf(&column)));
 }
 
-// ---- The place where the user reads
+// ── The place where the user reads ──────────────────────────────────────────────────────────────────────────────────
 
 TListGridPosition TListGrid::SavePosition() const {
     const int row = CurrentRow(), top = TopRow();
@@ -157,7 +157,7 @@ int TListGrid::VisibleRowCount() const {
     return std::max(1, viewport()->height() / std::max(1, verticalHeader()->defaultSectionSize()));
 }
 
-// ---- The current cell
+// ── The current cell ────────────────────────────────────────────────────────────────────────────────────────────────
 
 int TListGrid::UsableColumn(int column) const {
     if (column >= 0 && column < Items.ColumnCount() && !IsFixed(column) && Items.Column(column).Visible())
@@ -205,7 +205,7 @@ bool TListGrid::IsItemVisible(int item) const {
     return row >= top && row < top + VisibleRowCount();
 }
 
-// ---- Columns
+// ── Columns ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 std::vector<int> TListGrid::ShownOrder() const {
     std::vector<int> order;
@@ -246,7 +246,7 @@ void TListGrid::SaveSettings(TSettings& to, int kinds) const {
     SaveOrderSettings(Items, to, kinds);
 }
 
-// ---- Marks
+// ── Marks ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TListGrid::IsMarked(int row, int column) const {
     const int item = Items.ItemOfRow(row);
@@ -333,7 +333,7 @@ QString TListGrid::GetStatusText() const {
     return options & goMarking ? items + Format(u"\n\rМаркировано %d", Items.Marks.Count()) : items;
 }
 
-// ---- Edits taken back
+// ── Edits taken back ────────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TListGrid::MayEdit(int item, int column) {
     return (options & goEditing) && Items.Column(column).CanEdit(item);

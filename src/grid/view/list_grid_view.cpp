@@ -13,7 +13,7 @@
 #include "widgets/look.h"
 #include "widgets/screen_locale.h"
 
-// ---- Fixed columns are the first ones of the header. Qt scrolls them with the others, so they are painted again on
+// ── Fixed columns are the first ones of the header. Qt scrolls them with the others, so they are painted again on ───
 // top, at their unscrolled place, and the mouse finds them there.
 
 int TListGrid::FixedEnd() const {
@@ -91,7 +91,7 @@ void TListGrid::paintEvent(QPaintEvent* e) {
     painter.fillRect(width - 1, 0, 1, viewport()->height(), Mix(palette().color(QPalette::Base), Qt::black, 0.4));
 }
 
-// ---- State and hint of a cell
+// ── State and hint of a cell ────────────────────────────────────────────────────────────────────────────────────────
 
 TDrawState TListGrid::DrawState(const QModelIndex& index) const {
     const QModelIndex current = currentIndex();
@@ -144,7 +144,7 @@ bool TListGrid::event(QEvent* e) {
     return done;
 }
 
-// ---- Keys
+// ── Keys ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QModelIndex TListGrid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
     const QModelIndex to = QTableView::moveCursor(action, modifiers & ~Qt::ShiftModifier);
@@ -182,7 +182,7 @@ void TListGrid::PopupAtCurrent() {
     if (menu) menu->popup(viewport()->mapToGlobal(cell.topLeft() + QPoint(6, std::max(0, cell.height() - 6))));
 }
 
-// ---- Mouse
+// ── Mouse ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TListGrid::mousePressEvent(QMouseEvent* e) {
     const QModelIndex at = indexAt(e->position().toPoint());

@@ -50,7 +50,7 @@ void TTabListGrid::SetOptions(TGridOptions value) {
     updateGeometries();
 }
 
-// ---- Sizes
+// ── Sizes ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TTabListGrid::SetDefaultRowHeight(int pixels) {
     const int height = std::max(pixels, fontMetrics().height() + 2);
@@ -117,7 +117,7 @@ void TTabListGrid::FixColumn(int column, bool fix) {
     SetFixedCols(fix ? fixed + 1 : fixed - 1);
 }
 
-// ---- Settings
+// ── Settings ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TTabListGrid::SaveSettings(TSettings& to, int kinds) const {
     if (kinds & gsLayout) {
@@ -151,7 +151,7 @@ void TTabListGrid::LoadSettings(const TSettings& from, int kinds) {
     FitColumnsLater();
 }
 
-// ---- Marks stand for whole rows
+// ── Marks stand for whole rows ──────────────────────────────────────────────────────────────────────────────────────
 
 void TTabListGrid::MarksChanged() {
     verticalHeader()->viewport()->update();
@@ -201,7 +201,7 @@ void TTabListGrid::InvertMarks() {
     MarksChanged();
 }
 
-// ---- Rows
+// ── Rows ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TTabListGrid::AppendRow() {
     if (!(Options() & goRowAdding) || !OnAddRow || !OnAddRow()) return false;
@@ -297,7 +297,7 @@ void TTabListGrid::ChangeAllVisible(TColumnData& column) {
     if (changed) emit Modified();
 }
 
-// ---- Spreadsheets
+// ── Spreadsheets ────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TTabListGrid::CopyCell() {
     if (const int item = GetCurrentItem(); item >= 0)

@@ -28,7 +28,7 @@ void RunEditButton(TColumnData& column, int item) {
 
 }  // namespace
 
-// ---- Opening
+// ── Opening ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 bool TTabListGrid::MayEdit(int item, int column) {
     return TListGrid::MayEdit(item, column) && (!OnShowEditor || OnShowEditor(item, column));
@@ -80,7 +80,7 @@ void TTabListGrid::PasteCell() {
     if (editor) editor->paste();
 }
 
-// ---- The editor stays with its item while the list changes
+// ── The editor stays with its item while the list changes ───────────────────────────────────────────────────────────
 
 void TTabListGrid::WatchEditedCell() {
     connect(listModel, &TListModel::ItemsChange, this, [this](const std::vector<int>& deleted) {
@@ -133,7 +133,7 @@ void TTabListGrid::focusInEvent(QFocusEvent* e) {
     if (editor) editor->setFocus();
 }
 
-// ---- Closing
+// ── Closing ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 std::optional<QString> TTabListGrid::DropEditor() {
     TCellEditor* closing = std::exchange(editor, nullptr);

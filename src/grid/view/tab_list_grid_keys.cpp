@@ -13,7 +13,7 @@
 #include "widgets/popup_menu.h"
 #include "widgets/screen_locale.h"
 
-// ---- Keys
+// ── Keys ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TTabListGrid::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     TListGrid::currentChanged(current, previous);
@@ -126,7 +126,7 @@ bool TTabListGrid::MoveMarking(QKeyEvent* e) {
     return true;
 }
 
-// ---- Mouse: pressing the current cell once more edits it
+// ── Mouse: pressing the current cell once more edits it ─────────────────────────────────────────────────────────────
 
 void TTabListGrid::mousePressEvent(QMouseEvent* e) {
     const QModelIndex at = indexAt(e->position().toPoint());
@@ -149,7 +149,7 @@ void TTabListGrid::mouseDoubleClickEvent(QMouseEvent* e) {
         TListGrid::mouseDoubleClickEvent(e);
 }
 
-// ---- The column's menu
+// ── The column's menu ───────────────────────────────────────────────────────────────────────────────────────────────
 
 void TTabListGrid::ShowColumnMenu(int i, const QPoint& at) {
     FocusGrid();

@@ -2,13 +2,9 @@
 
 #include <thread>
 
-#include <QDeadlineTimer>
-#include <QEventLoop>
-#include <QTimer>
-
 #include "base/text.h"
 #include "reports/database/firebird.h"
-#include "widgets/look.h"
+#include "widgets/waiting.h"
 
 using namespace std::chrono_literals;
 
@@ -51,21 +47,10 @@ TReportRows RunSql(TSqlOperation operation) {
     const auto abandoned = operation.Abandoned, committing = operation.Committing;
     std::future<TReportRows> result = StartSql(std::move(operation));
     const auto isReady = [&result] { return result.wait_for(0s) == std::future_status::ready; };
-    const QDeadlineTimer limit(SqlTimeLimit);
-
-    // The worker may outlive every object of this thread, so it is watched and tells nobody.
-    QEventLoop waiting;
-    QTimer watch;
-    QObject::connect(&watch, &QTimer::timeout, &waiting, [&] {
-        if (isReady() || limit.hasExpired()) waiting.quit();
-    });
-    watch.start(2ms);
-    const TShownCursor cursor(Qt::WaitCursor);
-    waiting.exec(QEventLoop::ExcludeUserInputEvents);
-
-    if (isReady()) return result.get();
+    const TWaitEnd end = WaitInEvents(isReady, SqlTimeLimit);
+    if (end == weReady) return result.get();
     *abandoned = true;
-    if (!limit.hasExpired()) throw EAbort();
+    if (end == weProgramEnds) throw EAbort();
     if (*committing) throw ESqlUnreachable(u"база данных не отвечает; изменение могло сохраниться, проверьте его"_s);
     throw ESqlUnreachable(u"база данных не отвечает"_s);
 }

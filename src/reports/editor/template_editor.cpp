@@ -13,6 +13,7 @@
 #include <QStatusBar>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
+#include <QTimer>
 #include <QToolBar>
 #include <QTreeWidget>
 
@@ -23,6 +24,7 @@
 #include "grid/dialogs/dialogs.h"
 #include "reports/database/data_clients.h"
 #include "reports/dates/interval_dialog.h"
+#include "reports/progress.h"
 #include "reports/template/functions.h"
 #include "reports/template/report_template.h"
 #include "reports/windows/pages_view.h"
@@ -168,7 +170,13 @@ void TfrQvDesignerForm::Take(const QString& name, const QString& text) {
     Text->setPlainText(text);
     SetFileName(name);
     Pages->ShowReport(nullptr);
-    Refresh();
+    report.Cancel();
+    RefreshWhenIdle();
+}
+
+void TfrQvDesignerForm::RefreshWhenIdle() {
+    if (!TReportProgress::IsRunning()) return Refresh();
+    QTimer::singleShot(50, this, &TfrQvDesignerForm::RefreshWhenIdle);
 }
 
 void TfrQvDesignerForm::SetFileName(const QString& name) {

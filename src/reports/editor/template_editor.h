@@ -34,6 +34,7 @@ private:
     void BuildToolsMenu();
     QWidget* NewFunctionList();
     void Take(const QString& name, const QString& text);
+    void RefreshWhenIdle();
     void SetFileName(const QString& name);
     void ShowFault(const QString& text, int line);
 

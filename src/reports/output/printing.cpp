@@ -67,24 +67,23 @@ QByteArray ReportAsPdf(const TPreparedReport& report, const std::vector<int>& pa
     return bytes.data();
 }
 
-void PrintReport(const TPreparedReport& report, QPrinter& printer, TReportProgress& progress) {
-    const std::vector<int> pages = PagesToPrint(report, printer);
+void PrintReport(const TPreparedReport& report, const std::shared_ptr<QPrinter>& printer, TReportProgress& progress) {
+    const std::vector<int> pages = PagesToPrint(report, *printer);
     // Qt would report success for a file that the disk had no room for.
-    if (!printer.outputFileName().isEmpty())
-        return WriteWholeFile(printer.outputFileName(), ReportAsPdf(report, pages, progress));
+    if (!printer->outputFileName().isEmpty())
+        return WriteWholeFile(printer->outputFileName(), ReportAsPdf(report, pages, progress));
 
-    printer.setDocName(report.Filled->Title);
-    printer.setFullPage(true);
-    printer.setPageSize(report.Page.pageSize());
-    printer.setPageOrientation(report.Page.orientation());
-    QPainter painter;
-    if (!painter.begin(&printer)) throw EInOutError(Format(u"Печать не удалась: %s", printer.printerName()));
+    printer->setDocName(report.Filled->Title);
+    printer->setFullPage(true);
+    printer->setPageSize(report.Page.pageSize());
+    printer->setPageOrientation(report.Page.orientation());
+    auto painter = std::make_shared<QPainter>();
+    if (!painter->begin(printer.get())) throw EInOutError(Format(u"Печать не удалась: %s", printer->printerName()));
     try {
-        PaintPages(report, pages, printer, painter, progress);
+        PaintPages(report, pages, *printer, *painter, progress);
     } catch (...) {
-        DropPrintJob(printer);
+        DropPrintJob(printer, std::move(painter));
         throw;
     }
-    painter.end();
-    CheckPrintJob(printer);
+    EndPrintJob(printer, std::move(painter));
 }

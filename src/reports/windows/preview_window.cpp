@@ -165,26 +165,27 @@ void TReportPreview::Save() {
 
 void TReportPreview::Print() {
     const QString fileName = OfferedFileName(*View->Report());
-    QPrinter printer(QPrinter::HighResolution);
-    printer.setPageLayout(View->Report()->Page);
-    printer.setCopyCount(copies);
-    printer.setCollateCopies(true);
-    printer.setDocName(QFileInfo(fileName).fileName());
-    if (printer.outputFormat() == QPrinter::PdfFormat) printer.setOutputFileName(fileName + u".pdf"_s);
-    QPrintDialog dialog(&printer, this);
+    const std::shared_ptr<QPrinter> printer = NewPrinter();
+    printer->setPageLayout(View->Report()->Page);
+    printer->setCopyCount(copies);
+    printer->setCollateCopies(true);
+    printer->setDocName(QFileInfo(fileName).fileName());
+    if (printer->outputFormat() == QPrinter::PdfFormat) printer->setOutputFileName(fileName + u".pdf"_s);
+    QPrintDialog dialog(printer.get(), this);
     dialog.setMinMax(1, View->Report()->PageCount());
-    OfferPdfPrinter(dialog, printer.docName());
-    if (dialog.exec() != QDialog::Accepted) return;
-    if (HasConfirmedProperties(dialog)) TakePage(printer.pageLayout());
+    OfferPdfPrinter(dialog, printer->docName());
+    if (ExecPrintDialog(dialog) != QDialog::Accepted) return;
+    if (printer->outputFileName().isEmpty() && WarnOfPausedPrinter(printer->printerName())) return;
+    if (HasConfirmedProperties(dialog)) TakePage(printer->pageLayout());
     TReportProgress progress(true, life);
     PrintReport(*View->Report(), printer, progress);
 }
 
 void TReportPreview::SetUpPage() {
-    QPrinter printer;
-    printer.setOutputFormat(QPrinter::PdfFormat);  // which takes any paper
-    printer.setPageLayout(View->Report()->Page);
-    if (QPageSetupDialog(&printer, this).exec() == QDialog::Accepted) TakePage(printer.pageLayout());
+    const std::shared_ptr<QPrinter> printer = NewPrinter();
+    printer->setOutputFormat(QPrinter::PdfFormat);  // which takes any paper
+    printer->setPageLayout(View->Report()->Page);
+    if (QPageSetupDialog(printer.get(), this).exec() == QDialog::Accepted) TakePage(printer->pageLayout());
 }
 
 void TReportPreview::TakePage(const QPageLayout& page) {

@@ -11,6 +11,7 @@
 
 #include "base/disk_file.h"
 #include "base/format.h"
+#include "frames/kernel/live_project.h"
 #include "frames/window/frame_window.h"
 #include "grid/dialogs/dialogs.h"
 #include "reports/database/data_clients.h"
@@ -56,8 +57,8 @@ TReportsSelect::TReportsSelect(QWidget* parent, TShiftList shifts)
     resize(std::max(640, sizeHint().width()), 380);
     CenterOnScreen(*this);
 
-    shiftList.UpdateCurrent(Now());
-    const TDateTime today = std::floor(Now());
+    const TDateTime now = PlantNow(), today = std::floor(now);
+    shiftList.UpdateCurrent(now);
     ShowPeriod(shiftList.Count() > 0 ? shiftList.CurrentInterval() : TDateRange{today - 1, today});
 }
 

@@ -322,9 +322,9 @@ bool TFormMenuEditor::AskToSaveMenu() {
     QFileDialog dialog(this, {}, FolderOfMenu(menu), menuFileKind);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setOption(QFileDialog::DontConfirmOverwrite);
-    dialog.setDefaultSuffix(u"mnu"_s);
     if (dialog.exec() != QDialog::Accepted) return false;
-    const QString file = FindFile(dialog.selectedFiles().value(0));
+    const QString chosen = dialog.selectedFiles().value(0);  // Qt would take the end of "K1.Mill" for an extension
+    const QString file = FindFile(SameText(QFileInfo(chosen).suffix(), u"mnu") ? chosen : chosen + u".mnu"_s);
     const QString question = Format(u"Файл %s уже существует, перезаписать", file);
     return (!QFileInfo::exists(file) || Ask(akWarning, question, anOk | anCancel) == anOk) && SaveTo(file);
 }

@@ -10,6 +10,7 @@
 #include "base/format.h"
 #include "base/ini.h"
 #include "base/settings.h"
+#include "base/text.h"
 #include "base/text_stream.h"
 
 namespace {
@@ -57,21 +58,31 @@ QString TKadrsProject::Resolved(const QString& stored) {
 
 void TKadrsProject::SaveAs(const QString& file) {
     const QFileInfo target(FindFile(file));
+    const auto nameOf = [&](const QString& frame) {
+        const QString stored = remote.contains(frame) && !FrameFileExists(frame)
+                                   ? remote[frame]
+                                   : StoredPath(frame, target.absolutePath());
+        if (From1251(To1251(stored)) != stored)
+            throw EError(
+                Format(u"Проект не сохранён: в имени кадра %s есть буквы, которых его файл не знает.\n"
+                       u"Сохраните кадр под другим именем.",
+                       frame));
+        return stored;
+    };
+    QStringList names, missing;
+    for (const QString& frame : std::as_const(frames))
+        if (FrameFileExists(frame) || remote.contains(frame))
+            names += nameOf(frame);
+        else
+            missing += frame;
+    const QString mainFrame = autoForm.isEmpty() ? QString() : nameOf(autoForm);
+
     TSettings ini = IniFile(target.absoluteFilePath());
     TSettings main = ini.Sub(mainSection), list = ini.Sub(framesSection);
     main.SetStr(projectNameKey, name);
     list.Erase();
-    const auto nameOf = [&](const QString& frame) {
-        return remote.contains(frame) && !FrameFileExists(frame) ? remote[frame]
-                                                                 : StoredPath(frame, target.absolutePath());
-    };
-    QStringList missing;
-    for (int n = 1; const QString& frame : std::as_const(frames))
-        if (FrameFileExists(frame) || remote.contains(frame))
-            list.SetStr(Format(u"KADR%d", n++), nameOf(frame));
-        else
-            missing += frame;
-    main.SetStr(autoFormKey, autoForm.isEmpty() ? QString() : nameOf(autoForm));
+    for (int n = 1; const QString& frame : std::as_const(names)) list.SetStr(Format(u"KADR%d", n++), frame);
+    main.SetStr(autoFormKey, mainFrame);
     ini.Save();
 
     fileName = target.absoluteFilePath();

@@ -6,7 +6,11 @@
 #include <QCloseEvent>
 #include <QFileInfo>
 #include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
+#include <QStyledItemDelegate>
 #include <QTableWidget>
 #include <QTimer>
 
@@ -28,15 +32,24 @@ QString TForm_ReNameBindings::TBindingObject::Name() const {
 
 // The names are read by an event of their own, when the frames have been bound to the new project.
 TForm_ReNameBindings::TForm_ReNameBindings(std::function<std::vector<TDesignFrame*>()> frames)
-    : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint),
+    : QWidget(nullptr, Qt::Dialog | Qt::WindowStaysOnTopHint),
       frames(std::move(frames)),
       grid(new QTableWidget(0, BindingColumnCount)),
+      part(new QLineEdit),
+      newPart(new QLineEdit),
       notify([this](bool) { QTimer::singleShot(0, this, [this] { ShowPresent(nullptr); }); }) {
     setWindowTitle(u"Изменение настроек"_s);
     grid->setHorizontalHeaderLabels({u"Кадр"_s, u"Имя компонента"_s, u"Старое значение"_s, u"Новое значение"_s});
     grid->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     grid->verticalHeader()->hide();
     grid->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
+    auto* replacePart = new QPushButton(u"Заменить во всех именах"_s);
+    auto* parts = new QHBoxLayout;
+    parts->addWidget(new QLabel(u"Часть имени"_s));
+    parts->addWidget(part);
+    parts->addWidget(new QLabel(u"на"_s));
+    parts->addWidget(newPart);
+    parts->addWidget(replacePart);
     auto* restore = new QPushButton(u"Восстановить"_s);
     auto* replace = new QPushButton(u"Групповая замена"_s);
     auto* leave = new QPushButton(u"Закрыть"_s);
@@ -47,9 +60,19 @@ TForm_ReNameBindings::TForm_ReNameBindings(std::function<std::vector<TDesignFram
     buttons->addWidget(leave);
     auto* column = new QVBoxLayout(this);
     column->addWidget(grid);
+    column->addLayout(parts);
     column->addLayout(buttons);
     resize(760, 480);
     CenterOnScreen(*this);
+    // Enter goes on to the next name, or whatever is typed next would replace the one just entered.
+    connect(grid->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, [this](QWidget*, auto hint) {
+        const int next = grid->currentRow() + 1;
+        if (hint == QAbstractItemDelegate::SubmitModelCache && next < grid->rowCount())
+            grid->setCurrentCell(next, bcNew);
+    });
+    for (QLineEdit* line : {part, newPart})
+        connect(line, &QLineEdit::returnPressed, this, &TForm_ReNameBindings::ReplacePart);
+    connect(replacePart, &QPushButton::clicked, this, &TForm_ReNameBindings::ReplacePart);
     connect(restore, &QPushButton::clicked, this, &TForm_ReNameBindings::Restore);
     connect(replace, &QPushButton::clicked, this, &TForm_ReNameBindings::Replace);
     connect(leave, &QPushButton::clicked, this, &QWidget::close);
@@ -63,6 +86,7 @@ void TForm_ReNameBindings::CollectFrom(const TInstance& owner) {
         const TType& type = p->Type();
         const QString property = QString::fromLatin1(p->Name);
         TBindingObject binding{owner, property};
+        binding.IsFrame = &type == &TTypeOf<TDetailPath>::Type() || property == u"FormName";
         if (p->Inner) {
             CollectFrom(owner.Nested(*p));
         } else if (type.Items) {
@@ -72,9 +96,9 @@ void TForm_ReNameBindings::CollectFrom(const TInstance& owner) {
         } else if (&type == &TTypeOf<TFieldNames>::Type()) {
             for (const qsizetype count = owner.Get(property).Texts().size(); ++binding.Line < count;)
                 rows.push_back(binding);
-        } else if (&type == &TTypeOf<TFbName>::Type() ||
-                   ((&type == &TTypeOf<TFieldName>::Type() || &type == &TTypeOf<TDataPath>::Type()) &&
-                    !binding.Name().isEmpty())) {
+        } else if (&type == &TTypeOf<TFbName>::Type() || ((binding.IsFrame || &type == &TTypeOf<TFieldName>::Type() ||
+                                                           &type == &TTypeOf<TDataPath>::Type()) &&
+                                                          !binding.Name().isEmpty())) {
             rows.push_back(binding);
         }
     }
@@ -85,7 +109,7 @@ void TForm_ReNameBindings::CollectComponent(TComponent& c) {
     const auto first = std::ptrdiff_t(rows.size());
     CollectFrom(TInstance(c));
     const auto isEmpty = [](const TBindingObject& binding) { return binding.Name().isEmpty(); };
-    if (!std::all_of(rows.begin() + first, rows.end(), isEmpty))
+    if (!std::all_of(rows.begin() + first, rows.end(), [&](const auto& b) { return b.IsFrame || isEmpty(b); }))
         rows.erase(std::remove_if(rows.begin() + first, rows.end(),
                                   [&](const auto& binding) { return binding.Line < 0 && isEmpty(binding); }),
                    rows.end());
@@ -148,6 +172,19 @@ void TForm_ReNameBindings::ComponentDeleted(TComponent& c) {
 
 void TForm_ReNameBindings::Restore() {
     for (int row = 0; row < grid->rowCount(); ++row) grid->item(row, bcNew)->setText(grid->item(row, bcOld)->text());
+}
+
+// Whole words only: "K1.Mill" stands in "K1.Mill.Main", but not in "K1.Mill2.Main".
+void TForm_ReNameBindings::ReplacePart() {
+    const QString old = part->text().trimmed(), fresh = newPart->text().trimmed();
+    if (old.isEmpty()) return;
+    const QRegularExpression places(
+        u"(?:\\b|(?!\\w))"_s + QRegularExpression::escape(old) + u"(?:\\b|(?<!\\w))"_s,
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    for (int row = 0; row < grid->rowCount(); ++row) {
+        QString name = grid->item(row, bcNew)->text();
+        grid->item(row, bcNew)->setText(name.replace(places, fresh));
+    }
 }
 
 // All are noted first, since each change shows the present names anew, and a trend may regroup its lines.

@@ -1,5 +1,6 @@
-// All names of blocks and fields that the open frames are bound to, in one list: so a frame that was copied for the
-// next mill is given that mill's names at once. What the engineer types waits here until he replaces all of it.
+// All names of blocks and fields that the open frames are bound to, and of the frames that they open, in one list: so a
+// frame that was copied for the next mill is given that mill's names at once. What the engineer types waits here until
+// he replaces all of it.
 #pragma once
 
 #include <functional>
@@ -10,6 +11,7 @@
 #include "screenwright/designer.h"
 #include "screenwright/inspector/instance.h"
 
+class QLineEdit;
 class QTableWidget;
 class TDesignFrame;
 
@@ -27,6 +29,7 @@ private:
         TInstance Owner;  // the component, or what in it holds the name
         QString Property;
         int Line = -1;  // of a property that holds several names
+        bool IsFrame = false;
 
         QString Name() const;
     };
@@ -39,10 +42,12 @@ private:
     bool IsTyped(int row) const;
     bool HasTyped() const;
     void Restore();
+    void ReplacePart();
     bool Replace();
 
     const std::function<std::vector<TDesignFrame*>()> frames;
     QTableWidget* const grid;
+    QLineEdit *const part, *const newPart;
     std::vector<TBindingObject> rows;
     TTagNotify notify;
 };

@@ -5,7 +5,7 @@
 #include "widgets/placement.h"
 
 TFormDesignErrors::TFormDesignErrors() {
-    setWindowFlags(Qt::Tool | Qt::WindowStaysOnTopHint);
+    setWindowFlags(Qt::Dialog | Qt::WindowStaysOnTopHint);
     setWindowTitle(u"Ошибки в кадрах"_s);
     setReadOnly(true);
     resize(620, 170);

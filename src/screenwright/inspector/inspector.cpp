@@ -30,7 +30,7 @@ size_t ListedCount() {
 }  // namespace
 
 TQvObjectInspector::TQvObjectInspector()
-    : QWidget(nullptr, Qt::Tool),
+    : QWidget(nullptr, Qt::Dialog),
       box(new QComboBox),
       surface(new TPropertySurface),
       notify([this](bool) { RequestRefresh(); }) {

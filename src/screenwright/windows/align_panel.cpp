@@ -7,7 +7,7 @@
 #include "widgets/icon.h"
 
 TForm_AlignPanel::TForm_AlignPanel(const std::function<void(TAlignOperation)>& align)
-    : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint) {
+    : QWidget(nullptr, Qt::Dialog | Qt::WindowStaysOnTopHint) {
     static const struct {
         TAlignOperation Operation;
         const char* Icon;

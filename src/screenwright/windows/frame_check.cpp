@@ -8,7 +8,8 @@
 #include "frames/kernel/data_source.h"
 #include "frames/kernel/name_check.h"
 
-TFrmCheckMessages::TFrmCheckMessages() : QWidget(nullptr, Qt::Tool | Qt::WindowStaysOnTopHint), list(new QListWidget) {
+TFrmCheckMessages::TFrmCheckMessages()
+    : QWidget(nullptr, Qt::Dialog | Qt::WindowStaysOnTopHint), list(new QListWidget) {
     setWindowTitle(u"Проверка кадра"_s);
     list->setObjectName(u"LBMessages"_s);
     list->setContextMenuPolicy(Qt::ActionsContextMenu);

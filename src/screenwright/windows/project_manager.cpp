@@ -36,7 +36,7 @@ protected:
 }  // namespace
 
 TForm_PrjManager::TForm_PrjManager(TWorkspace& workspace)
-    : QWidget(nullptr, Qt::Tool),
+    : QWidget(nullptr, Qt::Dialog),
       workspace(workspace),
       nameEdit(new QLineEdit),
       autoForm(new TPathBox),

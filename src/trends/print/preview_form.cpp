@@ -24,7 +24,7 @@ public:
 private:
     QRect Paper() const {
         constexpr int border = 14;
-        QRect paper(QPoint(), form.Chosen.Printer.pageLayout().paintRectPoints().size().scaled(
+        QRect paper(QPoint(), form.Chosen.Printer().pageLayout().paintRectPoints().size().scaled(
                                   size() - QSize(2 * border, 2 * border), Qt::KeepAspectRatio));
         paper.moveCenter(rect().center());
         return paper;

@@ -40,7 +40,7 @@ TGraphPrintForm::TGraphPrintForm(QWidget* parent, const QString& title, QPageLay
         LoadMargins(QPageLayout::Portrait);
         LoadMargins(QPageLayout::Landscape);
     }
-    Chosen.Printer.setPageOrientation(orientation);
+    Chosen.Printer().setPageOrientation(orientation);
 
     auto* all = new QVBoxLayout(this);
     all->addLayout(MakeTop());
@@ -72,7 +72,7 @@ QLayout* TGraphPrintForm::MakeTop() {
     connect(printers, &QComboBox::textActivated, this, [this](const QString& name) {
         const QPageLayout::Orientation orientation = Orientation();
         Chosen.Choose(name);
-        Chosen.Printer.setPageOrientation(orientation);
+        Chosen.Printer().setPageOrientation(orientation);
         ShowPage();
     });
     AddButton(*top, u"Настройка принтера"_s, {}, [this] {
@@ -93,7 +93,7 @@ QWidget* TGraphPrintForm::MakeOrientation() {
         auto* button = new QRadioButton(orientation == QPageLayout::Portrait ? u"Книжная"_s : u"Альбомная"_s);
         column->addWidget(orientations[orientation] = button);
         connect(button, &QRadioButton::clicked, this, [this, orientation] {
-            Chosen.Printer.setPageOrientation(orientation);
+            Chosen.Printer().setPageOrientation(orientation);
             ShowPage();
         });
     }
@@ -167,23 +167,20 @@ void TGraphPrintForm::Save() {
 }
 
 void TGraphPrintForm::DrawOn(TChartPainter& painter, QSize page) const {
-    const double paperInches = Chosen.Printer.pageLayout().paintRect(QPageLayout::Inch).width();
+    const double paperInches = Chosen.Printer().pageLayout().paintRect(QPageLayout::Inch).width();
     const QRect area = PrintArea(page, Margins());
     DrawPage(painter, area, paperInches * area.width() / page.width());
 }
 
 void TGraphPrintForm::Print() {
-    if (Chosen.IsPaused()) {
-        Ask(akWarning,
-            u"На выбранном принтере приостановлена печать. Подождите до возобновления печати и повторите операцию, или выберите другой принтер."_s);
-        return;
-    }
+    if (Chosen.IsPaused()) return;
     const TShownCursor hourglass(Qt::WaitCursor);
     written->clear();
-    const QString fileName = Chosen.Print(DocumentTitle(), [this](QPrinter& printer) {
-        TChartPainter painter(printer);
-        if (!painter.Painter().isActive()) throw EInOutError(Format(u"Печать не удалась: %s", Chosen.Name()));
-        DrawOn(painter, {printer.width(), printer.height()});
+    const QString fileName = Chosen.Print(DocumentTitle(), [this](const std::shared_ptr<QPrinter>& printer) {
+        auto painter = std::make_shared<TChartPainter>(*printer);
+        if (!painter->Painter().isActive()) throw EInOutError(Format(u"Печать не удалась: %s", Chosen.Name()));
+        DrawOn(*painter, {printer->width(), printer->height()});
+        EndPrintJob(printer, std::move(painter));
     });
     if (!fileName.isEmpty()) written->setText(Format(u"Записан файл %s", fileName));
 }

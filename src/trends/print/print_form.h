@@ -34,7 +34,7 @@ protected:
     QPushButton* PrintButton = nullptr;
 
 private:
-    QPageLayout::Orientation Orientation() const { return Chosen.Printer.pageLayout().orientation(); }
+    QPageLayout::Orientation Orientation() const { return Chosen.Printer().pageLayout().orientation(); }
     QLayout* MakeTop();
     QWidget* MakeOrientation();
     QWidget* MakeMargins();

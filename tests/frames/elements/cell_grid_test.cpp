@@ -71,6 +71,28 @@ TEST_F(CellGrid, ASelectionWritesItsRowAndColumnInOneSendAndThenTheSelectorsNumb
     EXPECT_EQ(grid->Current(), QPoint(2, 3));
 }
 
+TEST_F(CellGrid, AHeldArrowRunsOnOnlyWhereItOrdersNothing) {
+    const auto hold = [&] {
+        for (const bool isRepeat : {false, true, true}) {
+            QKeyEvent press(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier, {}, isRepeat);
+            QCoreApplication::sendEvent(grid->Widget(), &press);
+        }
+    };
+    Open();
+    hold();
+    EXPECT_EQ(Writes(), u"Row = 2 … Col = 1");
+
+    table.Infos.clear();
+    Open();
+    hold();
+    EXPECT_EQ(grid->Current(), QPoint(1, 4));
+
+    table.Cell(4, 3, u"TSelectorCellInfo"_s + ofField);
+    Open();
+    hold();
+    EXPECT_EQ(grid->Current(), QPoint(1, 2));
+}
+
 TEST_F(CellGrid, TheWheelOnlyScrollsAndANumberThatDoesNotFitIsTold) {
     table.Heights.assign(300, 20);
     table.Cell(299, 3, u"TSelectorCellInfo"_s + ofField);

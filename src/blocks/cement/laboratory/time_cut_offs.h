@@ -41,7 +41,8 @@ public:
     void Serve() override;
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32) override { CutOffs.Save(block); }
-    void Define(const QString& what, const QString& text) override;  // @time 06:00
+    void Define(const QString& what, const QString& text) override;
+    QStringList Definitions() const override { return {u"@time HH:MM"_s}; }
 
     void SetModified() { modified = true; }
 

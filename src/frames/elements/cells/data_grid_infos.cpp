@@ -28,6 +28,13 @@ bool TVOLQGridInfos::CanSelectCell(int row, int col) {
     return SendPosition(row, col) && TBound::CanSelectCell(row, col);
 }
 
+bool TVOLQGridInfos::OrdersBySelection() const {
+    bool any = Binding().Has(0) || Binding().Has(1);
+    for (int row = 0; row < RowCount(); ++row)
+        for (int col = 0; col < ColCount() && !any; ++col) any = As<TSelectorCellInfo>(GetCellInfo(row, col));
+    return any;
+}
+
 bool TVOLQGridInfos::SendPosition(int row, int col) {
     const QString rowPath = IndexPath(RowIndexField, row), colPath = IndexPath(ColIndexField, col);
     if (rowPath.isEmpty() && colPath.isEmpty()) return true;

@@ -12,6 +12,7 @@ public:
     TFieldIdentity RowIndexField{"RowIndex", 1 << fdtByte}, ColIndexField{"ColIndex", 1 << fdtByte};
 
     bool CanSelectCell(int row, int col) override;
+    bool OrdersBySelection() const override;
 
 protected:
     std::vector<TLink> Links() override;

@@ -69,6 +69,7 @@ public:
 
     TComponent* CellContextMenu(int row, int col);
     virtual bool CanSelectCell(int row, int col);
+    virtual bool OrdersBySelection() const { return false; }
     void DrawCell(int row, int col, QPainter& p, const QRect& r);  // a fault is logged
 
     // Changes wait while an update is open, and while nobody is attached.

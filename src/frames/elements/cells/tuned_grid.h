@@ -27,6 +27,7 @@ public:
     void Paint(QPainter& p) override;
     void MouseDown(const TMouse& m) override;
     TComponent* PopupMenuAt(QPoint at) override;
+    bool OrdersByMoves() const override { return attached && attached->OrdersBySelection(); }
 
 protected:
     QWidget* MakeWidget(QWidget* parent) override;
