@@ -507,5 +507,5 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({1, 2, 3, 4});  // half a day
+    LiveAll<TSlurryLife>({1, 4, 5, 10});
 }
