@@ -16,6 +16,7 @@ std::shared_ptr<const TArcMap> TArcNumbers::MapOf(QByteArrayView initSection) {
     const std::scoped_lock guard(lock);
     std::optional<TImageLayout> layout;
     try {
+        if (project && known.empty()) KnowPresent();
         const QByteArrayView image = TInitSection::Read(initSection).Project;
         for (const TKnown& hour : known)
             if (hour.Layout.Fits(image)) return hour.Map;
@@ -27,6 +28,14 @@ std::shared_ptr<const TArcMap> TArcNumbers::MapOf(QByteArrayView initSection) {
     auto map = Make(initSection);
     if (layout) known.push_back({std::move(*layout), map});
     return map;
+}
+
+// Most hours have the present project, which need not be loaded once more to tell of them.
+void TArcNumbers::KnowPresent() {
+    const TProjectDataLock locked(*project);
+    auto map = std::make_shared<TArcMap>();
+    if (asked) map->unarchived = UnarchivedIn(*project, *map);
+    known.push_back({TImageLayout(project->Save()), std::move(map)});
 }
 
 std::shared_ptr<const TArcMap> TArcNumbers::Make(QByteArrayView initSection) {

@@ -56,6 +56,7 @@ private:
         TImageLayout Layout;
         std::shared_ptr<const TArcMap> Map;
     };
+    void KnowPresent();
     std::shared_ptr<const TArcMap> Make(QByteArrayView initSection);
     void Match(TArcMap& map, const std::shared_ptr<TProject>& hour, QByteArrayView image);
     std::vector<TArcMap::TField> UnarchivedIn(const TProject& hour, const TArcMap& map) const;

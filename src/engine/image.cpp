@@ -3,6 +3,7 @@
 #include "engine/image.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/format.h"
 #include "base/log.h"
@@ -377,7 +378,9 @@ TImageLayout::TImageLayout(const QByteArray& bytes) : image(bytes) {
 bool TImageLayout::Fits(QByteArrayView other) const {
     if (other.size() != image.size()) return false;
     auto value = values.begin();
+    constexpr qsizetype piece = 4096;  // these compare many times faster than bytes do
     for (const char *a = image.constData(), *b = other.data(), *end = a + image.size(), *p = a;;) {
+        while (end - p > piece && std::memcmp(p, b + (p - a), piece) == 0) p += piece;
         p = std::mismatch(p, end, b + (p - a)).first;
         if (p == end) return true;
         value = std::lower_bound(value, values.end(), p - a,
