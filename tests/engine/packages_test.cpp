@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include "base/disk_file.h"
@@ -51,6 +52,20 @@ TEST(Packages, OneThatWasBuiltForAnotherVersionIsRefusedBeforeItRuns) {
     LoadPackagesFromFolder(folder.path());
     EXPECT_EQ(told, QStringList{u"Пакет old не загружен из-за ошибки - "
                                 u"он собран для другой версии программ, соберите его заново"_s});
+}
+
+TEST(Packages, EachChangeOfAHeaderIsAnotherVersion) {
+    const QTemporaryDir folder;
+    const auto version = [&](const QByteArray& header) {
+        WriteWholeFile(folder.filePath(u"a.h"_s), header);
+        const QString to = folder.filePath(u"made"_s);
+        QProcess::execute(u"cmake"_s, {u"-DOUTPUT="_s + to, u"-DSOURCE="_s + folder.path(), u"-P"_s,
+                                       SourcePath(u"cmake/room_version.cmake"_s)});
+        return ReadWholeFile(to + u".map"_s);
+    };
+    const QByteArray before = version("int A;");
+    EXPECT_NE(version("long A;"), before);
+    EXPECT_EQ(version("int A;"), before);
 }
 
 TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {
