@@ -29,7 +29,8 @@ struct TArcStretch {
     size_t FirstEvent = 0;
     // In the same hour as the stretch before, what was known there holds until an event says otherwise.
     bool SameHour = false;
-    // Else the values at its beginning, of those fields that the read's filter names.
+    // Else the values at its beginning, of those fields that the read's filter names; also those that changed last at a
+    // time behind the end of the read, before the clock was put back.
     std::vector<TFieldItem> Slice = {};
     // And those of them that the server did not archive then: the slice has their values at its moment, no more.
     std::vector<std::pair<quint16, quint8>> Unarchived = {};

@@ -62,6 +62,26 @@ std::vector<TFieldItem> NamedItems(const TFieldsDataBuff& slice, const TArcReadF
     return items;
 }
 
+// Of each field the latest value that was recorded behind the end of the read. After a clock was put back it holds.
+class TLaterValues {
+public:
+    const std::vector<TFieldItem>& Items() const { return items; }
+    void Keep(const TArcRecord& r, quint16 id, quint8 field) {
+        Drop(id, field);
+        TFieldItem item{.Addr = {id, field}, .Time = r.Time};
+        if (size_t(r.Value.size()) > sizeof(item.Value)) return;  // no curve
+        std::memcpy(&item.Value, r.Value.data(), size_t(r.Value.size()));
+        items.push_back(item);
+    }
+    void Drop(quint16 id, quint8 field) {
+        if (items.empty()) return;
+        std::erase_if(items, [=](const TFieldItem& i) { return i.Addr.FB == id && i.Addr.Field == field; });
+    }
+
+private:
+    std::vector<TFieldItem> items;
+};
+
 }  // namespace
 
 // What one file gives. Records before its first time mark have the time 0 until the hours are joined.
@@ -145,9 +165,12 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
     TArcRecords records(file->Records());
     TDateTime first = 0;   // record of the file
     TDateTime latest = 0;  // of the present stretch
+    const bool isForCurves = filter && TellsUnarchived;
+    TLaterValues later;
     const auto beginStretch = [&](TDateTime endOfLast, TDateTime time) {
         stretches.back().To = endOfLast;
-        stretches.push_back({.From = time, .FirstEvent = part.Data.Events.size(), .SameHour = true});
+        stretches.push_back(
+            {.From = time, .FirstEvent = part.Data.Events.size(), .SameHour = true, .Slice = later.Items()});
         latest = time;
     };
     for (TArcRecord r; records.Next(r);) {
@@ -161,15 +184,20 @@ std::optional<THourFile> TArcReader::LoadHourFile(TDateTime time) const {
         if (r.Time < first) stretches.front().From = first;
         latest = std::max(latest, r.Time);
         // What follows a time behind the end may still belong to the span, when the clock was put back.
-        if (r.Time > end || r.EventType == HiddenEventType) continue;
+        if (r.EventType == HiddenEventType || (r.Time > end && !isForCurves)) continue;
         const auto [id, field] = map.Now(r.GlobalId, r.FieldIndex);
         if ((filter && !filter->Accept(id, field, r.EventType)) || (id == 0 && !map.IsSame())) continue;
+        if (r.Time > end) {
+            later.Keep(r, id, field);
+            continue;
+        }
+        later.Drop(id, field);
         if (part.Data.Events.size() == MaxEvents) throw std::bad_alloc();
         part.Data.AddEvent(r.Time, id, field, r.EventType, r.Value);
     }
     stretches.back().To = stretches.size() == 1 ? part.Header.LastTime : std::max(latest, records.Time());
     part.LastMark = records.Time();
-    if (filter && TellsUnarchived) {
+    if (isForCurves) {
         auto unarchived = map.Unarchived();
         for (const TArcEvent& e : part.Data.Events) {  // a field that has events was archived
             if (unarchived.empty()) break;

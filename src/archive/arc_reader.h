@@ -24,7 +24,9 @@ public:
     QString ArcPath;
     QString ErrorText;  // why the last ReadData failed; empty when it asked for a time outside the archive
 
-    bool TellsUnarchived = false;  // of the fields that the filter names; it costs a look into the projects
+    // For curves: tells of the fields that the filter names which were not archived, by a look into the projects, and
+    // what they were when a clock was put back.
+    bool TellsUnarchived = false;
 
     // In its numbers the filter names fields, and the events come. Without one each hour keeps its own, which may mean
     // other fields there. What this project lacks comes only when KeepsFormer says so.

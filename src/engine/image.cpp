@@ -401,7 +401,8 @@ std::vector<quint8> FieldsNow(const TFB& fb, const TRecordSkipper::TNames& store
         return other <= fb.FieldCount() ? other : 0;
     };
     bool moved = false;
-    for (auto named = stored.begin();;) {
+    constexpr size_t mostFields = 255;  // a damaged image may name them in any order
+    for (auto named = stored.begin(); now.size() <= mostFields + 1;) {
         const int then = int(now.size());
         int n = 0;
         if (named != stored.end() && named->first == then) {
@@ -414,6 +415,7 @@ std::vector<quint8> FieldsNow(const TFB& fb, const TRecordSkipper::TNames& store
         now.push_back(quint8(n));
         moved = moved || n != then;
     }
+    return {};
 }
 
 }  // namespace

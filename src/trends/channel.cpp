@@ -119,8 +119,9 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
     bool wasUnarchived = false;
     for (size_t n = 0; n < data.Stretches.size(); ++n) {
         const TArcStretch& stretch = data.Stretches[n];
-        if (std::ranges::find(stretch.Unarchived, std::pair(FBNumber, FieldNumber)) != stretch.Unarchived.end()) {
-            wasUnarchived = true;
+        wasUnarchived =
+            std::ranges::find(stretch.Unarchived, std::pair(FBNumber, FieldNumber)) != stretch.Unarchived.end();
+        if (wasUnarchived) {
             value.reset();
             continue;
         }

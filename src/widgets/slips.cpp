@@ -18,6 +18,7 @@
 namespace {
 
 constexpr quint32 timeToRead = 50, doubleClick = 40, justNow = 10;  // ticks
+constexpr int nearBy = 60;                                          // pixels
 
 class TSlipGuard final : public QObject {
 public:
@@ -57,7 +58,7 @@ public:
     }
 
     bool IsSlipAt(const QWidget& widget, QPoint at, Qt::MouseButton button) const {
-        if (widget.window()->windowType() == Qt::Popup) return IsSecondClick(button);
+        if (widget.window()->windowType() == Qt::Popup) return IsSecondClick(at, button);
         return IsUnread(*widget.window()) || (IsJustClosed() && closedAt.contains(at));
     }
 
@@ -71,6 +72,7 @@ private:
         // The list of a cell opens only when the click is over.
         openers = !held && released.Elapsed() < justNow ? lastReleased : toLetGo;
         opened.Start();
+        openedAt = pressedPoint;
     }
 
     bool IsSlip(const QWidget& widget, const QMouseEvent& e) {
@@ -79,19 +81,30 @@ private:
         const bool isSlip =
             isRelease ? bool(toLetGo & e.button()) : IsSlipAt(widget, e.globalPosition().toPoint(), e.button());
         toLetGo.setFlag(e.button(), isSlip && !isRelease);
+        if (!isRelease) pressedPoint = e.globalPosition().toPoint();
         return isSlip;
     }
 
-    // Who knows a list chooses fast from it, by the button that opened it, but nobody by the right one.
-    bool IsSecondClick(Qt::MouseButton button) const {
-        return openers & button && opened.Elapsed() < (button == Qt::RightButton ? timeToRead : doubleClick);
+    // Who knows a list chooses fast from it, by the button that opened it, but nobody by the right one. And a hand that
+    // has gone far on purpose, as into a submenu, did not slip.
+    bool IsSecondClick(QPoint at, Qt::MouseButton button) const {
+        if (toLetGo & QGuiApplication::mouseButtons()) return true;  // two fingers came down
+        return openers & button && opened.Elapsed() < (button == Qt::RightButton ? timeToRead : doubleClick) &&
+               (at - openedAt).manhattanLength() <= nearBy;
     }
 
-    // After a dialog only the keys that answer one: who goes on typing a number must not lose its first digit.
-    bool IsSlip(const QWidget& widget, const QKeyEvent& e) const {
+    // After a dialog only the keys that answer one: who goes on typing a number must not lose its first digit. One that
+    // is held answers what it was pressed for, and not what comes up next.
+    bool IsSlip(const QWidget& widget, const QKeyEvent& e) {
         static constexpr int answers[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape};
-        if (IsMessage(*widget.window())) return IsUnread(*widget.window()) || repeats.IsRepeat(e);
-        return IsJustClosed() && std::ranges::find(answers, e.key()) != std::end(answers);
+        const QWidget* popup = QApplication::activePopupWidget();
+        const QWidget* at = popup ? popup : QApplication::focusWidget();
+        const bool isHeld = repeats.IsRepeat(e);
+        // What the widget leaves goes on to its parents, when the keyboard may be elsewhere already.
+        if (!isHeld && (&widget == at || widget.window() == popup)) pressedAt = at;
+        if (IsMessage(*widget.window())) return IsUnread(*widget.window()) || isHeld;
+        return (IsJustClosed() || (isHeld && at != pressedAt)) &&
+               std::ranges::find(answers, e.key()) != std::end(answers);
     }
 
     static bool IsMadeByProgram(const QEvent& e) {
@@ -113,10 +126,12 @@ private:
     QRect closedAt;
     bool isMainMenu = false;            // the open menus are, and not those of a right click or a list
     TTickTimer opened;                  // since the newest of them stands open
+    QPoint pressedPoint, openedAt;      // of the last press, and of the one that opened it
     Qt::MouseButtons openers, toLetGo;  // whose click opened it; whose next release chooses nothing
     TTickTimer released;                // since the last button was let go
     Qt::MouseButton lastReleased = Qt::NoButton;
     TKeyRepeats repeats;
+    QPointer<const QWidget> pressedAt;  // had the keyboard when the last key went down
 };
 
 QPointer<TSlipGuard> guard;

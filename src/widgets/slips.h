@@ -4,6 +4,7 @@
 //   neither does the second click of a double click.
 // - A message takes no mouse and no key in its first half second. What lies below a dialog takes none for as long after
 //   it has closed.
+// - A key that is held answers only what it was pressed for.
 // - The wheel scrolls. It turns over no list, number or date.
 #pragma once
 

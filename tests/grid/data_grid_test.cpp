@@ -1,10 +1,14 @@
 #include "grid/view/data_grid.h"
 
+#include <QApplication>
 #include <QDialogButtonBox>
+#include <QFileDialog>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMenu>
+#include <QScopeGuard>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include "base/disk_file.h"
 #include "base/folders.h"
@@ -117,6 +121,24 @@ TEST_F(DataGrid, NoTextBecomesMarkupOrAFormula) {
     EXPECT_TRUE(Exported(table, efRtf).contains("{<\\u1046\\'3f>\\{;\\}}\\cell"));
     EXPECT_TRUE(Exported(table, efSheet).contains("xl/worksheets/sheet1.xml"));
     EXPECT_EQ(table.Row(1).Cells[2].Number, -1.5);
+}
+
+TEST_F(DataGrid, AnExportBeginsInTheFolderOfThePlant) {
+    SetDataFolder(folder.path());
+    const auto restore = qScopeGuard([] { SetDataFolder({}); });
+    const auto grid = Open();
+    QString place;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!dialog) return;
+        place = dialog->directory().path();
+        dialog->reject();
+    });
+    timer.start(1);
+    for (QAction* action : grid->findChildren<QAction*>())
+        if (action->text() == ExportCaption(efText)) action->trigger();
+    EXPECT_EQ(place, folder.path());
 }
 
 TEST_F(DataGrid, AFailedExportLeavesTheOldFile) {

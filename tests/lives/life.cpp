@@ -24,7 +24,7 @@ TFate TLife::Fate() {
     // Many things happen at once, and some only after all has settled.
     const auto time = [this] {
         const int longest[] = {20, 200, 1000, 4000};
-        return quint32(Any(1, longest[Any(0, 3)]));
+        return slowness * quint32(Any(1, longest[Any(0, 3)]));
     };
     std::vector<int> weights;
     for (const TDeed& deed : deeds) weights.push_back(deed.Weight);
@@ -61,7 +61,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
     quint32 end = 0;
     for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
     auto next = fate.begin();
-    for (; Now() < end + notice + 10 * second; ++TSteppedClock::Tick) {
+    for (; Now() < end + slowness * (notice + 10 * second); TSteppedClock::Tick += slowness) {
         for (; next != fate.end() && next->At <= Now(); ++next) {
             const TDeed& deed = deeds[next->Deed];
             Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
@@ -70,7 +70,7 @@ std::optional<QString> TLife::Live(const TFate& fate) {
         }
         Work();
         Serve();
-        if (const auto breach = Judge(Look())) return breach;
+        if (const auto breach = Judge()) return breach;
     }
     return {};
 }

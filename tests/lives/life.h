@@ -38,7 +38,7 @@ class TLife {
 public:
     static constexpr quint32 CycleTicks = 10;
 
-    explicit TLife(quint32 seed) : random(seed) {}
+    explicit TLife(quint32 seed, quint32 slowness = 1) : slowness(slowness), random(seed) {}
     virtual ~TLife() = default;
 
     TFate Fate();                               // what this seed has in store
@@ -62,7 +62,8 @@ protected:
     // ── What a kind of life brings
     virtual void Served() {}  // a server has started: its blocks are new
     virtual void Work() = 0;  // the machine's 1/100 s
-    virtual TSight Look() const = 0;
+    virtual TSight Look() const { return {}; }
+    virtual std::optional<QString> Judge() { return Judge(Look()); }  // one that goes by other laws has its own
     virtual void StopAgain() {}  // somebody sees that his order has got lost with the line or the server
     void Can(const QString& name, int weight, const std::function<void()>& deed) {
         deeds.push_back({name, weight, [deed](quint32) { deed(); }});
@@ -87,10 +88,11 @@ protected:
         return dynamic_cast<T&>(*project.FindFBByPath(u"K1."_s + path));
     }
 
+    void Note(const QString& text);
+
     QString Plant;  // its text
 
 private:
-    void Note(const QString& text);
     void StartServer();
     void StopServer(quint32 until);
     void Serve();
@@ -100,6 +102,7 @@ private:
     void HelpStop(const TSight& sight);
     static bool Lasts(quint32& since, bool holds);  // longer than anything may take to be noticed
 
+    const quint32 slowness;  // how much longer all lasts than with a drive; the cycles get longer too
     std::mt19937 random;
     std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};
     QString history;

@@ -47,13 +47,13 @@ TEST(Lives, Mtr3) {
     LiveAll<TMotorLife>({90, 130, 146}, u"PMtr3", 3, false);
 }
 TEST(Lives, MotorInCabinet) {
-    LiveAll<TMotorLife>({126, 141, 191}, u"PMotor", 1, true);
+    LiveAll<TMotorLife>({126, 141, 191, 606, 9979}, u"PMotor", 1, true);
 }
 TEST(Lives, MotorWithoutContactInCabinet) {
-    LiveAll<TMotorLife>({15, 74, 177}, u"PMotor", 0, true);
+    LiveAll<TMotorLife>({15, 74, 177, 702}, u"PMotor", 0, true);
 }
 TEST(Lives, Mtr2InCabinet) {
-    LiveAll<TMotorLife>({126, 141, 148}, u"PMtr2", 2, true);
+    LiveAll<TMotorLife>({126, 141, 148, 8526}, u"PMtr2", 2, true);
 }
 TEST(Lives, Mtr3InCabinet) {
     LiveAll<TMotorLife>({126, 141, 148}, u"PMtr3", 3, true);

@@ -126,4 +126,8 @@ TEST(ChangedArchive, FollowsATypeThatHasGotAField) {
     EXPECT_EQ(numbers.Now(3, first + 1), gauge.FieldNumberByName(u"High"));
     EXPECT_EQ(numbers.Now(3, first - 1), first - 1);
     EXPECT_EQ(numbers.Now(4, 1), 1);
+
+    QByteArray damaged = image;
+    damaged[damaged.lastIndexOf(QByteArray("\2\0In", 4)) - 1] = 0;  // its number
+    EXPECT_EQ(TFieldNumbersThen(damaged, now).Now(3, first), first);
 }

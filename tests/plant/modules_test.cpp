@@ -332,6 +332,18 @@ TEST(Dcon, GoesOnWhenTheAwaitedModuleMovesToAnotherBusAndBack) {
     EXPECT_EQ(plant.Messages, QStringList());
 }
 
+TEST(Dcon, AsksWhoeverIsAwayEachSecondHoweverBusyTheLineIs) {
+    TAnsweredBus plant(false);
+    int asked = 0;
+    const auto isAway = [&](QByteArray& answer) {
+        if (answer.startsWith("!05")) ++asked, answer.clear();
+    };
+    plant.Run(2000, isAway);
+    asked = 0;
+    plant.Run(1000, isAway);
+    EXPECT_GE(asked, 9);
+}
+
 // Four inputs share a line that carries a command a tick: each is due two ticks after its last one and waits two more,
 // so three are ready. The sums are whole numbers, and a mean that comes down from the start stops just short of one
 // more.

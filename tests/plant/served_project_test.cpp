@@ -564,7 +564,8 @@ TEST_F(ServedProject, TheHourKeepsItsValuesWhenATypeHasGrown) {
     WriteWholeFile(name, hour.Bytes());
     TPlantArchive archive(folder.path(), *served);
     archive.Save(servedNoon);
-    TArcRecords records(THourFile::Load(name)->Records());
+    const auto file = THourFile::Load(name);
+    TArcRecords records(file->Records());
     for (TArcRecord r; records.Next(r);)
         EXPECT_NE(r.GlobalId, Block(u"D").GlobalId()) << "field " << int(r.FieldIndex) << " had another value";
 }

@@ -1,5 +1,5 @@
 // The editor of templates, its plug-ins and its tie to the desktop.
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDeadlineTimer>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -55,6 +55,24 @@ TEST_F(Editor, ATextThatIsOpenedDuringAQueryGetsItsOwnPages) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
     ASSERT_TRUE(editor.Pages->Report());
     EXPECT_EQ(RowsText(editor.Pages->Report()->Filled->Body), u"Other");
+}
+
+TEST_F(Editor, ClosedDuringAQueryItEndsTheProgram) {
+    const QString fileName = folder.filePath(u"a.frf"_s);
+    WriteWholeFile(fileName, "<report><query name='q'>SELECT 1</query><body><rows data='q'/></body></report>");
+    TfrQvDesignerForm editor;
+    editor.show();
+    std::promise<TReportRows> answer;
+    const TReportQueryScope never([&](const TReportQuery&) { return answer.get_future(); });
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] {
+        const auto isProgress = [&](const QWidget* w) { return w != &editor && w->isVisible(); };
+        if (std::ranges::any_of(QApplication::topLevelWidgets(), isProgress)) editor.close();
+    });
+    timer.start(10);
+    QTimer::singleShot(0, &editor, [&] { editor.OpenFile(fileName); });
+    QTimer::singleShot(20'000, &editor, [] { QApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
 }
 
 TEST_F(Editor, AFaultLeavesTheCursorToWhoeverTypes) {

@@ -81,6 +81,16 @@ TEST_F(Template, ColumnsAnswerFirstAndInnerQueriesSeeOuterRows) {
               u"1 x'; --/10|x'; --/2 two/20|two/x'; --");
 }
 
+TEST_F(Template, RowsWithinRowsHaveOneLimit) {
+    const QString rows =
+        u"WITH RECURSIVE N(I) AS (SELECT 1 UNION ALL SELECT I + 1 FROM N WHERE 400 > I) SELECT I FROM N"_s;
+    const QString text = Format(
+        u"<query name='a'>%s</query><query name='b'>%s</query>"
+        u"<body><rows data='a'><rows data='b'><p>x</p></rows></rows></body>",
+        rows, rows);
+    EXPECT_TRUE(FailureOf([&] { BodyText(text); }).contains(u"больше 100000 строк"));
+}
+
 TEST_F(Template, AQueryGoesToItsDatabaseWithMomentsAsTexts) {
     TReportQuery asked;
     const TReportQueryScope scripted([&](const TReportQuery& query) {

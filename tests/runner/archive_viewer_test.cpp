@@ -7,8 +7,10 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStatusBar>
 #include <QTimer>
 
 #include "base/folders.h"
@@ -95,10 +97,11 @@ struct ArchiveViewer : testing::Test {
         Wait();
     }
     static TEventGrid& Grid() { return *ShowArchiveViewer().ArchGrid; }
-    static QString Shown(QStringView column = u"ColumnFldVal") {
+    static QString Shown(QStringView column = u"ColumnFldVal", const TLocale& locale = {}) {
         Wait();
         QStringList texts;
-        for (const int item : Grid().Items.VisibleItems()) texts += Grid().FindColumn(column)->GetDisplayText(item, {});
+        for (const int item : Grid().Items.VisibleItems())
+            texts += Grid().FindColumn(column)->GetDisplayText(item, locale);
         return texts.join(u'|');
     }
     static void ShowAllTypes() { Grid().Items.ClearAllFilters(); }
@@ -263,6 +266,29 @@ TEST_F(ArchiveViewer, ValuesInWords) {
         const QByteArray bytes = TFieldValue::Of(Block(c.Id).FieldStorageKind(n), c.Value).ToBytes();
         EXPECT_EQ(ArchivedValueText(Block(c.Id), n, c.Type, bytes), c.Text);
     }
+}
+
+TEST_F(ArchiveViewer, AFilterOfTimeIsForgottenAndHiddenRowsAreCounted) {
+    TMadeHour hour = Hour(10);
+    Note(hour, idFirstCalc, u"Zeta", 0.125), Note(hour, idLevel, u"XI", 12.5);
+    archive.Put(hour);
+    ShowArchiveViewer();
+    TLocale comma;
+    comma.Decimal = u',';
+    EXPECT_EQ(Shown(u"ColumnFldVal", comma), u"0,125|12,50");
+    const auto status = [] {
+        QStringList texts;
+        for (const QLabel* label : ShowArchiveViewer().statusBar()->findChildren<QLabel*>()) texts += label->text();
+        return texts.join(u' ');
+    };
+    static_cast<TGridDateTimeFilter*>(Grid().Items.Column(0).GetFilter())
+        ->Apply({.HaveDateTo = true, .DateTo = 1}, true);
+    EXPECT_EQ(Shown(), u"");
+    CloseArchiveViewer();
+    EXPECT_EQ(Shown(), u"0.125|12.50");
+    Grid().Items.Column(0).GetFilter()->SetActive(true);
+    Do("ActionReRead");
+    EXPECT_TRUE(status().contains(u"записей 0, скрыто фильтрами 2")) << status();
 }
 
 TEST_F(ArchiveViewer, StepsShiftByShiftAlsoThroughAGap) {

@@ -25,6 +25,7 @@
 #include "runner/main_window.h"
 #include "runner/project_chooser.h"
 #include "runner/settings_dialog.h"
+#include "startup/program.h"
 #include "support/paths.h"
 
 namespace {
@@ -120,6 +121,12 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
         free -= button->geometry();
     }
 
+    QCursor::setPos(strip.screen()->geometry().center());
+    buttons[0]->setAttribute(Qt::WA_UnderMouse);  // as after the click that opens its menu
+    buttons[0]->defaultAction()->menu()->popup({});
+    buttons[0]->defaultAction()->menu()->close();
+    EXPECT_FALSE(buttons[0]->underMouse()) << "it would stay framed when the menu was closed by a click elsewhere";
+
     TForm_TechKadr* frame = OpenFrames().at(0);
     frame->showMaximized();
     EXPECT_TRUE(Until([&] { return !frame->isMaximized() && frame->y() >= strip.geometry().bottom(); }));
@@ -202,6 +209,25 @@ TEST(Options, AreAnsweredOnTheTerminal) {
         EXPECT_EQ(runner.exitCode(), c.Status);
         EXPECT_TRUE(runner.readAll().contains(c.Answer)) << c.Answer.data();
     }
+}
+
+TEST(Options, AnXDisplayComesBeforeWayland) {
+    const auto chosen = [](const char* display, const char* platform) {
+        qputenv("DISPLAY", display);
+        qputenv("QT_QPA_PLATFORM", platform);
+        std::string name = "runner";
+        char* arguments[] = {name.data(), nullptr};
+        EXPECT_FALSE(TCommandLine(1, arguments, u"runner"_s, {}).ExitCode);
+        return qgetenv("QT_QPA_PLATFORM");
+    };
+    const QByteArray display = qgetenv("DISPLAY"), platform = qgetenv("QT_QPA_PLATFORM");
+    qputenv("WAYLAND_DISPLAY", "wayland-0");
+    EXPECT_EQ(chosen(":0", ""), "xcb");
+    EXPECT_EQ(chosen(":0", "wayland"), "wayland");
+    EXPECT_EQ(chosen("", ""), "");
+    qunsetenv("WAYLAND_DISPLAY");
+    qputenv("DISPLAY", display);
+    qputenv("QT_QPA_PLATFORM", platform);
 }
 
 }  // namespace

@@ -63,6 +63,10 @@ TEST_F(ArchiveTrend, AfterTheClockWasPutBackTheLaterValuesCountWhereTheyReach) {
     archive.Put(Hour(10, u"K.A.D.Sum", 1, {{50, 8}, {55, 9}, {5, 3}, {20, 4}}));
     EXPECT_EQ(Curve({ArcTime(10), ArcTime(11)}),
               "10:05 3, 10:20 3, 10:20 4, 10:20 -, 10:50 -, 10:50 8, 10:55 8, 10:55 9");
+    // What changed last has stayed so since the clock was put back, though its time is still to come.
+    TMadeHour quiet = Hour(10, u"K.A.D.Sum", 1, {{10, 2}, {50, 8}});
+    archive.Put(quiet.Mark(ArcTime(10, 20)).Record(1, 200, "else").Mark(ArcTime(10, 25)));
+    EXPECT_EQ(Curve({ArcTime(10), ArcTime(10, 25)}), "10:00 1, 10:10 1, 10:10 2, 10:20 2, 10:20 -, 10:20 8, 10:25 8");
 }
 
 TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
@@ -136,6 +140,7 @@ TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
     TMadeHour bare = Hour(10, u"K.A.D.Sum", 5, {});
     bare.Project.clear();
     archive.Put(bare);
+    archive.Put(Hour(14, u"K.A.D.Sum", 5, {}));
     const std::pair<TDateRange, QString> cases[] = {
         {{0, 0}, "Неверные границы архива"},
         {{ArcTime(11), ArcTime(10)}, "Неверные границы архива"},
@@ -250,9 +255,9 @@ TEST_F(ArchiveTrend, AFailedReadLeavesTheCurvesAndTheNextVisitTriesAgain) {
     EXPECT_EQ(trend.Charts().size(), 1u);
     EXPECT_EQ(trend.Window.To, shown);
     ASSERT_TRUE(QFile::rename(away, folder));
-    ServerTime += 1.0 / 24;  // the present is the plant's
+    ServerTime = shown + 1.0 / 24;  // the present is the plant's
     visit();
-    EXPECT_NE(trend.Window.To, shown);
+    EXPECT_NEAR(trend.Window.To, ServerTime, 1e-6);
 }
 
 TEST_F(ArchiveTrend, AFieldThatWasNotArchivedHasNoCurve) {

@@ -58,6 +58,12 @@ TEST_F(LiveTrend, AfterABlipOfTheLinkTheCurvesGoOn) {
     };
     Put(u"K.A.D.Count", 5, ArcTime(10));
     tick(0), tick(10);
+    EXPECT_EQ(Axis(*trend.Charts()[0]), "-10 110");
+    Choose(trend, trend.Charts()[0].get(), "Задать границы диапазона");
+    const auto edits = OpenDialog(trend)->findChildren<QLineEdit*>();
+    edits[0]->setText(u"20"_s), edits[1]->setText(u"0"_s);
+    Press(*OpenDialog(trend), "Применить");
+    EXPECT_EQ(Axis(*trend.Charts()[0]), "-1 21");
     UnbindAll(*frame);
     EXPECT_EQ(PointsText(trend.Charts().at(0)->Channels[0], u"s"), "0 5, 10 5");
 
@@ -66,6 +72,7 @@ TEST_F(LiveTrend, AfterABlipOfTheLinkTheCurvesGoOn) {
     BindAll(*frame);
     EXPECT_EQ(PointsText(trend.Charts().at(0)->Channels[0], u"s"), "0 5, 10 5, 10 -, 20 -, 20 7");
     EXPECT_EQ(trend.Charts()[0]->View.Content.Time.From, ArcTime(10));
+    EXPECT_EQ(Axis(*trend.Charts()[0]), "-1 21") << "a range that was typed outlives the link";
     tick(59), tick(70);
     EXPECT_NEAR(trend.Window.From, ArcTime(10, 0, 10), second / 100);
 }
@@ -125,7 +132,11 @@ TEST_F(LiveTrend, SamplesMakeAStaircaseInAWindowThatFollowsThem) {
     EXPECT_EQ(PointsText(channel, u"s"), "0 5, 1 5, 2 5, 2 -7, 4 -7, 4 8");
     EXPECT_EQ(trend.Window.From, ArcTime(10));
 
-    for (int i = 5; i <= 600; ++i) tick(i);
+    Put(u"K.A.D.Count", 900, ArcTime(10, 0, 5));
+    tick(5);
+    EXPECT_EQ(Axis(*trend.Charts()[0]), "-55.5 945.5") << "it holds what it shows";
+    Put(u"K.A.D.Count", 8, ArcTime(10, 0, 6));
+    for (int i = 6; i <= 600; ++i) tick(i);
     EXPECT_NEAR(trend.Charts()[0]->View.Content.Time.From, ArcTime(10, 9), second / 100);
     EXPECT_LE(channel.Points->Count(), 63u);
     EXPECT_LT(channel.Points->Time(0), trend.Window.From);

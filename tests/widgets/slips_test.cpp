@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QLineEdit>
 #include <QMenu>
 #include <QSlider>
 #include <QSpinBox>
@@ -72,6 +73,14 @@ TEST_F(Slips, LettingGoOfThePressThatOpenedAMenuOrAListChoosesNothing) {
         EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"Стоп"_s}) << "a click of its own";
 
         open();
+        toLine(0);
+        slipClock += 1000;
+        pointer.Click(c.Opens == Qt::LeftButton ? Qt::RightButton : Qt::LeftButton);
+        EXPECT_EQ(chosen, QStringList()) << "two fingers came down";
+        pointer.Release(c.Opens);
+        QApplication::activePopupWidget()->close();
+
+        open();
         pointer.Release(c.Opens);
         toLine(0);
         slipClock += c.SecondClick - 1;
@@ -97,7 +106,37 @@ TEST_F(Slips, AListThatOpensWhenItsClickIsOverTakesNoDoubleClickEither) {
     EXPECT_EQ(chosen, QStringList());
     ++slipClock;
     pointer.Click(Qt::LeftButton);
-    EXPECT_EQ(chosen, QStringList{u"Пуск"_s});
+    EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"Пуск"_s});
+
+    pointer.MoveTo(window.mapToGlobal(QPoint(100, 100)));
+    pointer.Click(Qt::LeftButton);
+    menu.popup(window.mapToGlobal(QPoint(200, 110)));
+    pointer.MoveTo(menu.mapToGlobal(QPoint(10, 5)));
+    pointer.MoveTo(menu.mapToGlobal(QPoint(12, 8)));
+    pointer.Click(Qt::LeftButton);
+    EXPECT_EQ(chosen, QStringList{u"Пуск"_s}) << "the hand went there on purpose";
+}
+
+TEST_F(Slips, AHeldKeyAnswersOnlyWhatItWasPressedFor) {
+    QLineEdit first(&window), next(&window);
+    for (QLineEdit* line : {&first, &next}) {
+        QObject::connect(line, &QLineEdit::returnPressed, line, [this, line, &next] {
+            chosen << (line == &next ? u"next"_s : u"first"_s);
+            next.setFocus();
+        });
+        line->show();
+    }
+    window.activateWindow();
+    first.setFocus();
+    const auto enter = [](bool isRepeat) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, u"\r"_s, isRepeat);
+        press.setTimestamp(1);
+        QApplication::sendEvent(QApplication::focusWidget(), &press);
+    };
+    enter(false), enter(true), enter(true);
+    EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"first"_s});
+    enter(false), enter(true);
+    EXPECT_EQ(chosen, QStringList(2, u"next"_s));
 }
 
 TEST_F(Slips, TheWheelTurnsNothingOver) {

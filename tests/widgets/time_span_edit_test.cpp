@@ -73,3 +73,9 @@ TEST(TimeSpanEdit, ATimeIsWhatWasTypedWhateverWasClicked) {
                 << keys << " after a click at " << place;
         }
 }
+
+TEST(TimeSpanEdit, ADateIsTakenWhileTheKeyboardIsStillInIt) {
+    TTimeSpanEdit edit(new QLabel, new QLabel);
+    edit.findChild<QLineEdit*>("DateTo")->setText("22.12.2026");
+    EXPECT_EQ(FormatDateTime(u"dd.mm.yyyy", edit.Span().To), "22.12.2026");
+}

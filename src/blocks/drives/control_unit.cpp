@@ -193,11 +193,22 @@ void TUlu::BeginIn(bool state) {
     if (moves) Tmr.Start();
 }
 
+// No output holds such a motor on and no contact tells of it, so all that is known is what it did when the server
+// ended.
+void TUlu::RecallState() {
+    if (!Turns() || Holds() || S0In || S1In) return;
+    const int state = FieldNo<&TUlu::State>();
+    if (IsFieldKept(state)) PosTicks = State == usOff ? 0 : CTm;
+    KeepField(state);
+}
+
 // A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
 // its way begins its control time anew.
 void TUlu::OutputsLost() {
     if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
+        // Whoever orders something in this moment does not know of it yet, and would clear the alarm unseen.
+        if (Command <= ucStop || Command == ucClearAlarms) Command = ucNone;
         SwitchOutputsOff();
         SetMode(umAlarm);
         SetAlarmNo(anStoppedUnasked);
@@ -205,6 +216,14 @@ void TUlu::OutputsLost() {
         PosTicks = 0;
     }
     SetDirection(Dir && !Turns(), true);
+}
+
+// The machine may have done meanwhile what the push was for, which would turn it back. So it is ordered anew if need
+// be.
+void TUlu::PushIsLate() {
+    if (!Toggles()) return;
+    SwitchOutputsOff();
+    if (GS) SetDirection(Dir, true);
 }
 
 bool TUlu::TurnsBack(qint32 least) {

@@ -60,6 +60,7 @@ public:
     void Serve() override;
     void CommandToNU(int n) override;
     void OutputsLost() override;
+    void PushIsLate() override;
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -158,6 +159,7 @@ private:
         bool On, Dir;
     };
     void ServePass(qint32& command, TInterlock il);
+    void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
     bool MayForce() const { return EnaForce || SecurityLevel() == smTuning; }
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }

@@ -37,6 +37,7 @@ void TUlu::ServeLogic() {
     SwitchSimulation();
     if (RunsElsewhere()) return;
     UpdateTravel();
+    if (!Ok) RecallState();
     EstimateState();
     ServeModes();
     Supervise();

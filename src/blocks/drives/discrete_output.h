@@ -42,6 +42,9 @@ public:
     // The module behind an output had lost its power, so whatever ran on it has fallen off. The outputs hold their
     // orders still, and are written when the blocks have been served once more.
     virtual void OutputsLost() {}
+    // Since DO0 was switched on contacts have changed, and its module has not been told yet. It will be when the blocks
+    // have been served once more.
+    virtual void PushIsLate() {}
     quint8 LastDirective() const { return lastDirective; }
     bool Switching() const { return lastDirective == drSet0 || lastDirective == drSet1; }
     bool HasTwoOutputs() const { return OutTyp == otReversing || OutTyp == otTwoPulses || OutTyp == otBernard; }

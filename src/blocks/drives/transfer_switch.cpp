@@ -65,6 +65,8 @@ void TABP::Start() {
     }
     pairTimer.Reset();
     runTimer.Reset();
+    lost1.Reset();
+    lost2.Reset();
     Phase = phSteady;
     current = PriorLU;
 }
@@ -83,6 +85,7 @@ void TABP::ServeUnit() {
     ServeModes();
     WatchPair();
     WatchRunningUnit();
+    FallOffTogether();
 
     if (Mode < umStart) {
         SetGroupState(LU1->SSF || LU2->SSF, LU1->GS || LU2->GS);
@@ -111,6 +114,23 @@ void TABP::ReadUnits() {
     } else if ((auto1 || auto2) && AlarmNo == 0) {
         SetAlarmNo(taNoReserve);
     }
+}
+
+void TABP::UnitsLost(bool first, bool second) {
+    if (first) lost1.Start();
+    if (second) lost2.Start();
+    FallOffTogether();  // before a start of the reserve gets through
+}
+
+// The reserve stands in for a unit that has failed. Where both had lost their power, the group has fallen off like any
+// other drive. The modules of one cabinet don't come back at once.
+void TABP::FallOffTogether() {
+    constexpr quint32 together = 2000;
+    const bool lost = lost1.Running() && lost2.Running() && std::max(lost1.Elapsed(), lost2.Elapsed()) <= together;
+    if (!lost || Mode <= umStart || !(SSF || GS) || LU1->SSF || LU2->SSF) return;
+    SetGroupState(false, false);
+    SetAlarmNo(taStoppedUnasked);
+    Order(false, false);
 }
 
 void TABP::Order(bool first, bool second) {
@@ -171,6 +191,8 @@ void TABP::SuperviseOff() {
     if (Dir != SSF) {
         SetGroupState(false, true);
         Tmr.Start();
+        lost1.Stop();
+        lost2.Stop();
         return;
     }
     Order(false, false);
@@ -197,13 +219,13 @@ void TABP::SuperviseStart() {
     }
 }
 
+// A stop stays ordered until it is obeyed, or the other unit would start in place of one that runs down.
 void TABP::SuperviseStop() {
     Order(false, false);
-    const bool pending = AnyPending();
-    if (pending && !MovedFor(CTm)) return;
-    const bool stopped = !pending && !LU1->SSF && !LU2->SSF;
-    SetGroupState(!stopped, false);
-    if (!stopped) SetAlarmNo(taNoStop);
+    if (!AnyPending() && !LU1->SSF && !LU2->SSF)
+        SetGroupState(false, false);
+    else if (MovedFor(CTm))
+        SetAlarmNo(taNoStop);
 }
 
 void TABP::SuperviseOn() {

@@ -24,9 +24,12 @@ public:
     QString CheckConfig() override;
     void ServeStartMode() override;
     void SetAlarmNo(quint8 code) override;
+    // A module had lost its power, and the outputs of these units are on it.
+    void UnitsLost(bool first, bool second);
 
 protected:
     void ServeUnit() override;
+    bool Turns() const override { return true; }
 
 private:
     void ReadUnits();
@@ -40,6 +43,7 @@ private:
     void ChangeOver();
     void BeginChange(bool toSecond);
     void SetGroupState(bool stable, bool moving);
+    void FallOffTogether();
     void Order(bool first, bool second);
     void OrderOne(bool second) { Order(!second, second); }
     bool Pending(const TUlu& unit) const { return unit.Mode == umAuto && (unit.GS || unit.ADir != unit.SSF); }
@@ -50,4 +54,5 @@ private:
     bool runs1 = false, runs2 = false, auto1 = false, auto2 = false;
     bool target = false, current = false;  // the unit that shall run, and the last that ran alone; true is the second
     TTickTimer pairTimer, runTimer;
+    TTickTimer lost1, lost2;  // since a unit's module was found to have lost its power
 };

@@ -1,7 +1,7 @@
 #include "blocks/modules/channel_sets.h"
 
 #include "blocks/cement/machines/chamber_pump.h"
-#include "blocks/drives/discrete_output.h"
+#include "blocks/drives/transfer_switch.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/project.h"
 
@@ -151,20 +151,37 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     });
 }
 
+bool TFBIOBoolOut::IsAmong(quint16 channels, const TOut<TBool>& output) const {
+    for (int i = 0; i < WordChannels(); ++i)
+        if (output.Get() == &Values[size_t(i)]) return (channels >> i & 1) != 0;
+    return false;
+}
+
 void TFBIOBoolOut::TellDrives() {
-    const quint16 lost = Held.TakeFallen(), fallen = lost & Order();
-    const auto isAmong = [this](quint16 channels, const TOut<TBool>& output) {
-        for (int i = 0; i < WordChannels(); ++i)
-            if (output.Get() == &Values[size_t(i)]) return (channels >> i & 1) != 0;
-        return false;
+    // A start that was under way to a module without power has got lost, too.
+    const quint16 lost = Held.TakeFallen(), fallen = Held.Late(Order());
+    const auto drivesBy = [this](quint16 channels, const TDoFB& drive) {
+        return IsAmong(channels, drive.DO0) || IsAmong(channels, drive.DO1);
     };
     if (!lost) return;
     Device()->ForEachFB([&](TFB& fb) {
         auto* drive = dynamic_cast<TDoFB*>(&fb);
-        if (drive && (isAmong(fallen, drive->DO0) || isAmong(fallen, drive->DO1))) drive->OutputsLost();
+        if (drive && drivesBy(fallen, *drive)) drive->OutputsLost();
+        constexpr quint16 any = 0xFFFF;
+        auto* pair = dynamic_cast<TABP*>(&fb);
+        if (pair && pair->LU1 && pair->LU2) pair->UnitsLost(drivesBy(any, *pair->LU1), drivesBy(any, *pair->LU2));
         // A pump may have gone on to other valves meanwhile.
         auto* pump = dynamic_cast<TPKN1*>(&fb);
-        if (pump && pump->AnyValve([&](const auto& valve) { return isAmong(lost, valve); })) pump->ValvesLost();
+        if (pump && pump->AnyValve([&](const auto& valve) { return IsAmong(lost, valve); })) pump->ValvesLost();
+    });
+}
+
+void TFBIOBoolOut::ReconsiderPushes() {
+    const quint16 late = Held.Late(Order());
+    if (!late) return;
+    Device()->ForEachFB([&](TFB& fb) {
+        auto* drive = dynamic_cast<TDoFB*>(&fb);
+        if (drive && IsAmong(late, drive->DO0)) drive->PushIsLate();
     });
 }
 

@@ -91,6 +91,7 @@ private:
 class TFBIOBoolOut final : public TFBType<TFBIOBoolOut, TOutputGate<TFBIOBool>> {
 public:
     THeldOutputs Held;
+    bool Reconsidered = false;  // the present order has waited for the blocks once
 
     static TTypeDesc Describe();
     void Start() override;
@@ -102,11 +103,15 @@ public:
         return (Word ^ Inverse) & ChannelMask();
     }
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
-    void TellDrives();  // those that run on outputs which the module has lost
+    void TellDrives();        // those that run on outputs which the module has lost
+    void ReconsiderPushes();  // contacts have changed, and what has not been switched on yet was ordered before
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
+
+private:
+    bool IsAmong(quint16 channels, const TOut<TBool>& output) const;
 };
 
 inline TFBIOBoolOut* DiscreteOutputs(TFBIO& module) {

@@ -217,6 +217,7 @@ void TFBDisp7188::ForgetArrivals() {
 
 void TFBDisp7188::UpdateModules() {
     FollowFirstReading();
+    AskOneOfTheSilent();
     for (TFBIO* module : Modules()) UpdateModule(*module);
     NoDatas = ModulesWith(&TFBIO::Al_NoData);
 }
@@ -280,6 +281,21 @@ void TFBDisp7188::AskTheSilent() {
         if (module->PollState == plReset && KeepsFailing(*module)) module->StateTimer.StartAt(module->WathcDogTime);
 }
 
+// A stop may wait for it, and the others would keep the line busy. The first to answer brings its whole cabinet back,
+// so the time-outs cost no more than one a second.
+void TFBDisp7188::AskOneOfTheSilent() {
+    constexpr quint32 pause = 100, itsTurn = 50;
+    if (silentTimer.Running() && silentTimer.Elapsed() < pause) return;
+    silentTimer.Start();
+    TFBIO* longest = nullptr;
+    for (TFBIO* module : Modules())
+        if (module->PollState == plReset && KeepsFailing(*module) &&
+            (!longest || module->StateTimer.Elapsed() > longest->StateTimer.Elapsed()))
+            longest = module;
+    const qint64 soon = longest ? longest->WathcDogTime - qint64(itsTurn) : 0;
+    if (longest && TicksOf(longest->StateTimer) < soon) longest->StateTimer.StartAt(qint32(soon));
+}
+
 // A module that has not answered may have lost its power for a moment. Its inputs tell what has become of the machines,
 // and an order from before could start one.
 void TFBDisp7188::AwaitInputs(const TFBIO& module) {
@@ -289,18 +305,32 @@ void TFBDisp7188::AwaitInputs(const TFBIO& module) {
             part->SetPollState(plBack);
 }
 
+// After a long silence the contacts of its machines may hang on another module, which has come back with it. One that
+// stays silent is waited for once, and all of them for a second at most.
+bool TFBDisp7188::ContactsRead(qint64 within) const {
+    constexpr qint64 patience = 100;
+    return within > patience || std::ranges::all_of(Modules(), [within](const TFBIO* module) {
+               return module->Type != ioDI || TicksOf(module->HeardTimer) <= within ||
+                      (module->PollState == plReset && TicksOf(module->StateTimer) <= within);
+           });
+}
+
 // The inputs of a module that has come back have had their turn, and the blocks are served before the line goes on. So
 // whatever had run on its outputs is found fallen off, and the rest goes on as the plant wants it now.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
-        if (module->PollState != plBack || !InputsRead(*module, waited)) continue;
-        if (TFBIOBoolOut* outputs = DiscreteOutputs(*module)) {
+        TFBIOBoolOut* outputs = DiscreteOutputs(*module);
+        const bool isBack = module->PollState == plBack && InputsRead(*module, waited) &&
+                            (!outputs || !outputs->Held.HaveFallen() || ContactsRead(waited));
+        if (outputs && isBack) {
             if (waited > longSilence) outputs->Held.CameBack(true);
             outputs->TellDrives();
         }
-        module->SetPollState(plDue);
+        if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();
+        if (isBack) module->SetPollState(plDue);
     }
+    contactsChanged = false;
 }
 
 void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {

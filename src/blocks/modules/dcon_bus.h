@@ -77,7 +77,9 @@ private:
     void WatchdogSuspected(const TFBIO& module);
     void StatusWasReset(const TFBIO& module);
     void AskTheSilent();
+    void AskOneOfTheSilent();
     void AwaitInputs(const TFBIO& module);
+    bool ContactsRead(qint64 within) const;
     void ReleaseOutputs();
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
@@ -99,6 +101,7 @@ private:
     void GiveUp();
     void HandleAnswer(const TExchange& exchange);
     void GoOnWith(TFBIOBoolOut& outputs, bool asked);
+    bool Reconsider(TFBIOBoolOut& outputs) const;
     void Fail(TFBIO& module, TDconKind kind);
     void DropCommandsOf(const TFBIO& module);
     qint32 SpeedOf(const TFBIO& module) const;
@@ -109,10 +112,11 @@ private:
     qint64 doubtLasts = 0;
     std::set<quint8> lateResets;  // the addresses whose answer to a reset was given up
     TTickTimer lineTimer;         // since anything was sent or heard
-    TTickTimer sendTimer, passTimer, initTimer;
+    TTickTimer sendTimer, passTimer, initTimer, silentTimer;
     qint64 initBudget = 0, waitSum = 0, readySum = 0;
     size_t scanPos = 0;
     int readyCount = 0;
     bool polling = false, outputsOwed = false;
-    bool arrivalsSeen = false;  // a cycle has been served since the last ones were forgotten
+    bool contactsChanged = false;  // and no block has seen that yet
+    bool arrivalsSeen = false;     // a cycle has been served since the last ones were forgotten
 };

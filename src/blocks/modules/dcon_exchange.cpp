@@ -110,6 +110,11 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     const quint8 address = Main8000 ? 0 : module.UnitNo;
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    if (outputs && Reconsider(*outputs)) {
+        module.SetPollState(plBack);
+        module.StateTimer.StartAt(module.MaxNoServe);  // its contacts have been read, so it waits for the blocks alone
+        return {};
+    }
     if (outputs && MustAskFirst(*outputs)) {
         outputs->Held.Asked();
         return DconOutputsQuestion(module, address);
@@ -117,12 +122,22 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     std::optional<TDconCommand> command;
     if (Guarded(u"TFBDisp7188.BuildDataCommand", &module, [&] { command = DconDataCommand(module, address); })) {
         module.MarkChannelsSent();
-        if (outputs) outputs->Held.Sent(outputs->Order());
+        if (outputs) {
+            outputs->Held.Sent(outputs->Order());
+            outputs->Reconsidered = false;
+        }
     } else {  // a module that is set up wrongly fails like one that answers wrongly, and the others get their turns
         module.SetError(true);
         module.SetPollState(plDue);
     }
     return command;
+}
+
+// A push could turn a machine back that has just tripped. So what is about to be switched on waits for the blocks when
+// contacts have changed since they were served; but only once, or a contact that flickers would hold it up for good.
+bool TFBDisp7188::Reconsider(TFBIOBoolOut& outputs) const {
+    if (!contactsChanged || outputs.Reconsidered || !outputs.Held.Late(outputs.Order())) return false;
+    return outputs.Reconsidered = true;
 }
 
 void TFBDisp7188::Transmit(const QByteArray& text) {
@@ -253,19 +268,27 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
 
     const auto address = Main8000 ? std::nullopt : std::optional(module.UnitNo);
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    const TFBIOBoolInp* contacts = module.Type == ioDI ? static_cast<TFBIOBoolInp*>(&module) : nullptr;
+    const quint16 before = contacts ? contacts->Word : quint16(0);
     const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
-    bool good = DconAnswerFits(*answer, exchange.Kind, address) && TakeDconAnswer(*answer, exchange.Kind, module);
+    const bool fits = DconAnswerFits(*answer, exchange.Kind, address);
+    bool good = fits && TakeDconAnswer(*answer, exchange.Kind, module);
     if (!good && asked && !outputs->Held.Tells()) {  // it need not know the question
         outputs->Held.Told(0);
         good = true;
     }
+    contactsChanged = contactsChanged || (contacts && contacts->Word != before);
     module.SetError(!good);
     // A module whose watchdog has tripped refuses its outputs with "!".
     if (exchange.Kind == dkOutput && answer->startsWith('!')) {
         module.HeardTimer.Start();
         return WatchdogSuspected(module);
     }
-    if (!good) return Fail(module, exchange.Kind);
+    if (!good) {
+        // Unless the module refuses, this is another's answer, and its own is still to come.
+        if (!fits && !answer->startsWith('?') && ModuleCount() > 1) BeginDoubt(exchange.Timeout);
+        return Fail(module, exchange.Kind);
+    }
     if (exchange.Kind == dkReset) {
         if (lateResets.erase(module.UnitNo) > 0) BeginDoubt(exchange.Timeout);  // it is back, and perhaps slow
         return StatusWasReset(module);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "blocks/modules/dcon_models.h"
+#include "engine/device.h"
 
 namespace {
 
@@ -148,9 +149,9 @@ bool TakeInputWord(const QByteArray& data, TFBIOBoolInp& module) {
     if (!word) return false;
     module.SetRawWord(*word >> std::min<int>(module.Prop2, 16) & module.ChannelMask());
     // Where the inputs leave the first byte free, it tells how the outputs stand. At first the project adopts them, so
-    // that a restart of the program stops no drive.
+    // that a restart of the program stops no drive. Once the blocks have been served, their orders are younger.
     TFBIOBoolOut* outputs = module.Channels <= 8 && module.Prop2 == 0 ? module.PairedOut() : nullptr;
-    if (outputs) outputs->ReadBack(quint16(*word >> 8 | *word << 8), !module.Ok);
+    if (outputs) outputs->ReadBack(quint16(*word >> 8 | *word << 8), !module.Ok && !module.Device()->CanLocalOutput);
     return true;
 }
 

@@ -39,6 +39,7 @@ public:
         if (!tells) on = 0;
         fallen |= ~on;
     }
+    quint16 Late(quint16 order) const { return order & ~on; }  // what has not got through yet
     bool HaveFallen() const { return fallen != 0; }
     quint16 TakeFallen() { return std::exchange(fallen, 0); }
 

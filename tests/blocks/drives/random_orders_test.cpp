@@ -111,4 +111,22 @@ TEST_P(RandomOrders, DoNotStartAMotorAfterAPowerCut) {
     }
 }
 
+// Also one that lasts a single cycle, and just that in which somebody orders the start.
+TEST_P(RandomOrders, GiveWayToAnInterlock) {
+    const int stops = unit->TypeInfo().FindRef<&TUlu::IL0In>();
+    const auto wire = [this](int ref, bool value) { *static_cast<TBool*>(wiring->FieldAddr(ref)) = value; };
+    for (int run = 0; run < runs; ++run) {
+        Begin();
+        unit->BaseSt = unit->EnaForce = false;
+        for (int serve = Any(1, 100); serve > 0; --serve) Disturb(), unit->Serve();
+        project.SecurityLevel = smOper;
+        if (unit->Mode == umForced) continue;
+        wire(stops + 1, false);
+        unit->Command = ucStart;
+        for (const bool on : {true, false}) wire(stops, on), unit->Serve();
+        ASSERT_FALSE(unit->Mode >= umForced && unit->Dir && unit->Switching() && unit->LastDirective() == drSet1)
+            << "run " << run;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Drives, RandomOrders, testing::Values(1, 2, 10, 11, 17));

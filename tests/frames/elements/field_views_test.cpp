@@ -8,6 +8,7 @@
 
 #include "base/bytes.h"
 #include "base/disk_file.h"
+#include "base/log.h"
 #include "base/ticks.h"
 #include "frames/elements/indicators/informer.h"
 #include "frames/elements/indicators/pool.h"
@@ -334,8 +335,11 @@ TEST_F(FieldView, AMessagePopsUpAtEachChangeOfItsCounter) {
     EXPECT_EQ(answered(), u"");
     Set(u"N", 0, fdtWord);
     EXPECT_EQ(answered(), u"told");
+    int unread = 0;
+    const TLogScope log([&](const QString& text, quint8) { unread += text.endsWith(u"непрочитанным: told"); });
     for (int n = 1; n < 30; ++n) Set(u"N", n, fdtWord);
     EXPECT_EQ(answered().count(u'|') + 1, TMessageInformer::MaxUnanswered) << "a running counter fills no screen";
+    EXPECT_EQ(unread, 29 - int(TMessageInformer::MaxUnanswered));
 }
 
 }  // namespace

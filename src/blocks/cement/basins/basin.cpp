@@ -272,7 +272,7 @@ void TRawSilo::SetDoseDisplay(float dose) const {
 void TRawSilo::OpenDoseBook() {
     TakeStock();
     DoseStartVolume = Vnet;
-    begunByMeter = TrustsMeter();
+    startKnown = TrustsMeter();
 }
 
 // A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet.
@@ -292,8 +292,8 @@ void TRawSilo::CorrectLevel(float emptiness) {
     const float before = Vnet;
     SetLevel(emptiness);
     SinkableVolume = Sinkable(Vnet);
-    LPrecTimeAgo = LCur;                   // a correction is no leak
-    if (!working || begunByMeter) return;  // in repair nobody has followed the volume
+    LPrecTimeAgo = LCur;                                      // a correction is no leak
+    if (!working || std::exchange(startKnown, true)) return;  // in repair nobody has followed the volume
     const float found = Vnet - before;
     gbSinkStartVolume += found;
     if (!Locked()) return;
@@ -305,7 +305,7 @@ void TRawSilo::CorrectLevel(float emptiness) {
 void TRawSilo::OpenDrainBook() {
     TakeStock();
     gbSinkStartVolume = Vnet;
-    begunByMeter = TrustsMeter();
+    startKnown = TrustsMeter();
     DateGBStartSink = CachedNowText();
 }
 

@@ -223,7 +223,7 @@ private:
     bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;
-    bool begunByMeter = false;  // the volume was known when the dose or drain began
+    bool startKnown = false;  // the volume, when the dose or drain began
 
     // As last seen.
     TBasState oldBasState = bvUndefined;

@@ -130,7 +130,10 @@ void TRawSilo::HorizontalCommand(int item) {
             Step = phBeginFilling;
             OpenedByCommand = !Locked();  // a receiver's dosing waits for this too
             return;
-        case hiCloseFeed: Step = phEndFilling; return;
+        case hiCloseFeed:
+            Step = phEndFilling;
+            if (Locked()) Complex->Raise(vmInterruptDosing);  // nothing could run any more
+            return;
         case hiDrain:
             if (Locked()) return FieldChangeHook(smInDosing);
             if (!VLVIn.Shut()) return FieldChangeHook(smInletNotClosed);

@@ -65,7 +65,7 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
     if (!receiver.VLVOut.Shut()) return RefuseDosing(*this, xmReceiverOutletOpen);
     for (const TRawSilo* giver : givers) {
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
-        if (!giver->VLVOut.Shut()) return RefuseDosing(*giver, smOutletNotClosed);
+        if (giver->VLVOut.Passes()) return RefuseDosing(*giver, smOutletNotClosed);
     }
     if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
     for (const TRawSilo* other : Basins(basHorizontal))

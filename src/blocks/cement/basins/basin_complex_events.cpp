@@ -170,10 +170,13 @@ void TBasComplex::TakeRequests(TComplexEvent event) {
             basin->PassedOver = false;
         }
         if (!asks) continue;
-        if (event == vmDrainHorizontal && !basin->Locked()) basin->Step = phBeginDraining;
+        // Taken out of its dose's steps, a basin would never open its inlet or close its outlet.
+        if (basin->Locked()) {
+            if (event == vmCloseHorizontal) basin->VLVOut.Order(false);
+            continue;
+        }
+        if (event == vmDrainHorizontal) basin->Step = phBeginDraining;
         if (event == vmCloseHorizontal) basin->Step = phEndDraining;
-        // Taken out of its dose's steps, a basin would never close its outlet.
-        if (basin->Locked()) continue;
         if (event == vmCloseFeed) basin->Step = phEndFilling;
         if (event == vmOpenFeed && basin->NearlyFull())
             basin->FieldChangeHook(smBasinFull);

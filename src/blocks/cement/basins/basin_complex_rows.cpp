@@ -200,9 +200,11 @@ QString TBasComplex::CheckConfig() {
         TBasType Kind;
         int First, Last;
     } places[] = {{basVertical, 1, 5}, {basHorizontal, 6, 9}, {basAgitator, 10, 10}, {basCalculated, 11, 11}};
+    const TRawSilo* result = table.BasinOfRow(TBlendJob::ResultPool + 1);
+    const bool mayBeSpare = result && result->BasType == basCalculated;  // where a smaller department has no basin
     for (int row = 1; const TRawSilo* basin : table.basins) {
         for (const auto& [kind, first, last] : places)
-            if (basin->BasType == kind && (row < first || row > last))
+            if (basin->BasType == kind && (row < first || row > last) && !(kind == basCalculated && mayBeSpare))
                 AddLine(found, Format(u"Бассейн %s стоит в строке %d, а должен стоять в строках с %d по %d",
                                       basin->Name(), row, first, last));
         ++row;

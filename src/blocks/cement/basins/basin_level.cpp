@@ -22,9 +22,12 @@ bool TRawSilo::TakeReading() {
     return true;
 }
 
-// Smoothing lags behind a flow, so whoever books asks the meter itself, unless it has just jumped.
+// Smoothing lags behind a flow, so whoever books asks the meter itself, unless it has just jumped, or slurry comes from
+// the mills too.
 void TRawSilo::TakeStock() {
-    const auto plausible = [this] { return BasType == basVertical ? Seen() : std::abs(rawLevel - LCur) < DL_OK; };
+    const auto plausible = [this] {
+        return BasType == basVertical ? !VLVIn.Passes() && Seen() : std::abs(rawLevel - LCur) < DL_OK;
+    };
     if (TrustsMeter() && TakeReading() && plausible()) SetLevel(rawLevel);
     SinkableVolume = Sinkable(Vnet);
 }
