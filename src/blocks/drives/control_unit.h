@@ -130,7 +130,8 @@ protected:
     // A motor's starter that has latched takes the output for a push button.
     qint32 PulseForStarter() const { return OutTyp == otReversing ? ImpulsTime : 0; }
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
-    bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
+    qint32 Travel() const { return std::max(CTm, 1); }  // the way between the states, also without a control time
+    bool ReachedByTravel(bool was) const { return PosTicks >= (was ? 1 : Travel()); }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
     QString CheckSpringTime(quint16 tmb) const;

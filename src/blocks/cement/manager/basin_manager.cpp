@@ -116,11 +116,11 @@ void TSiloComplex::TakeTypedValues() {
     for (TFBInpFP* input : {WetIn, DensIn, FrIn, FabIn}) TakeEdited(input);
     for (TFBInpFP* input : OxideIn) TakeEdited(input);
     if (TakeEdited(CurLev) && curSilo) TakeMeasurement(*CurLev, curSilo->LCur, curSilo->HBas, &TSilo::SetLevel);
-    if (TakeEdited(CurVol) && curSilo)
-        TakeMeasurement(*CurVol, curSilo->Vnet, curSilo->VolumeAt(0), &TSilo::SetVolume);
+    if (TakeEdited(CurVol) && curSilo) TakeMeasurement(*CurVol, curSilo->Vnet, curSilo->VolumeAt(0), &TSilo::SetVolume);
 }
 
-// What cannot be in the basin is refused, and the input shows again what is. One that exists only as data has no bounds.
+// What cannot be in the basin is refused, and the input shows again what is. One that exists only as data has no
+// bounds.
 void TSiloComplex::TakeMeasurement(TFBInpFP& input, float known, double most, void (TSilo::*store)(float)) {
     constexpr double rounding = 1.001;
     const bool hasShape = curSilo->VolumeAt(0) > 0;
