@@ -4,6 +4,7 @@
 #include "archive/arc_reader.h"
 #include "base/format.h"
 #include "engine/image.h"
+#include "plant/plant_archive.h"
 #include "support/built_image.h"
 #include "support/every_type.h"
 #include "support/made_archive.h"
@@ -132,12 +133,18 @@ TEST(ChangedArchive, FollowsATypeThatHasGotAField) {
     made.Mark(ArcTime(7, 1));
     made.Record(4, quint8(first), TFieldValue::Of(fdtFloat, 42).ToBytes());
     archive.Put(made);
-    TArcReader reader(archive.Root());
-    reader.Project = now;
-    TArcReadData data;
-    TDateTime initTime = 0;
-    ASSERT_TRUE(reader.ReadData(data, nullptr, ArcTime(7), ArcTime(8), initTime) && data.Events.size() == 1);
-    EXPECT_EQ(data.Events[0].FieldIndex, gauge.FieldNumberByName(u"In"));
+    for (const bool goesOn : {false, true}) {  // a server goes on with that hour
+        if (goesOn) {
+            TServedProject served(now, ArcTime(7, 59));
+            ASSERT_TRUE(TPlantArchive(archive.Root(), served).Save(ArcTime(7, 59)));
+        }
+        TArcReader reader(archive.Root());
+        reader.Project = now;
+        TArcReadData data;
+        TDateTime initTime = 0;
+        ASSERT_TRUE(reader.ReadData(data, nullptr, ArcTime(7), ArcTime(8), initTime) && !data.Events.empty());
+        EXPECT_EQ(data.Events[0].FieldIndex, gauge.FieldNumberByName(u"In"));
+    }
 
     QByteArray damaged = image;
     damaged[damaged.lastIndexOf(QByteArray("\2\0In", 4)) - 1] = 0;  // its number
