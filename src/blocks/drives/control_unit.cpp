@@ -198,7 +198,7 @@ void TUlu::BeginIn(bool state) {
 void TUlu::RecallState() {
     if (!Turns() || Holds() || S0In || S1In) return;
     const int state = FieldNo<&TUlu::State>();
-    if (IsFieldKept(state)) PosTicks = State == usOff ? 0 : Travel();
+    if (IsFieldKept(state)) PosTicks = State == usOff ? 0 : CTm;
     KeepField(state);
 }
 
@@ -301,7 +301,7 @@ void TUlu::UpdateTravel() {
 void TUlu::MoveEstimate(qint64 step) {
     switch (lastDirective) {
         case drSet1:
-        case drSupport1: PosTicks = qint32(std::min<qint64>(PosTicks + step * TravelSpeed(true), Travel())); break;
+        case drSupport1: PosTicks = qint32(std::min<qint64>(PosTicks + step * TravelSpeed(true), CTm)); break;
         case drSet0:
         case drSupport0: PosTicks = qint32(std::max<qint64>(PosTicks - step * TravelSpeed(false), 0)); break;
         default:
