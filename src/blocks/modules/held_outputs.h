@@ -10,7 +10,7 @@
 class THeldOutputs {
 public:
     bool MustAsk(quint16 order, bool justHeard) const {
-        return (on & order) && (tells ? missed || !justHeard : MayTell());
+        return missed || ((on & order) && (tells ? !justHeard : MayTell()));  // or an order would hide the loss
     }
     bool MayTell() const { return on && !tells && !asked && questions > 0; }  // that is found out by asking
     bool Tells() const { return tells; }
