@@ -69,9 +69,11 @@ int Serve(const QStringList& arguments) {
     const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, TMsec(3000));
     if (project->IsTrial = !lock.Taken(); project->IsTrial) {
         options.ArchiveRoot.clear();
-        LogMessage(Format(u"%s уже ведёт другой сервер. Этот ничего не хранит: ни уставок, ни архива, ни проекта.",
-                          file.completeBaseName()),
-                   llWarning);
+        LogMessage(
+            Format(u"%s уже ведёт другой сервер. Этот не связывается с устройствами и ничего не хранит: ни уставок, "
+                   u"ни архива, ни проекта.",
+                   file.completeBaseName()),
+            llWarning);
     }
     TBlockLines places;
     options.Project = LoadPlantToServe(*project, args[0], simulate, lowerLevel, &places);

@@ -1,5 +1,7 @@
 #include "ports/ip_port.h"
 
+#include "engine/project.h"
+
 THostLookup::THostLookup(const QString& host) {
     if (host.isEmpty())
         Ip = INADDR_ANY;
@@ -33,7 +35,9 @@ void TTCPPort::StoreAppliedSettings() {
     connectTimer.Start();
 }
 
+// A second server of a plant would work the machines against the first. A serial line lets only one in by itself.
 void TTCPPort::Open() {
+    if (InProject() && Project()->IsTrial) return;
     if (Connected == psConnecting) return Advance();
     if (!SettingsChanged()) return;
     Close();

@@ -4,6 +4,7 @@
 #include "archive/arc_reader.h"
 #include "base/format.h"
 #include "engine/image.h"
+#include "plant/plant_archive.h"
 #include "support/built_image.h"
 #include "support/every_type.h"
 #include "support/made_archive.h"
@@ -112,22 +113,40 @@ TEST(ChangedArchive, FollowsATypeThatHasGotAField) {
     RegisterFBType<TGauge<1>>({.Name = u"PGauge1", .Caption = u"Прибор"});
     RegisterFBType<TGauge<2>>({.Name = u"PGauge2", .Caption = u"Прибор"});
     const QByteArray before = BuiltImage(
-        u"controller K1 (1)\n  aggregate A (2)\n    G : PGauge1 (3)\n    D : PFBData (4)\n      @field X Float"_s);
+        u"controller K1 (1)\n  aggregate A (2)\n    D : PFBData (3)\n      @field X Float\n    G : PGauge1 (4)"_s);
     const char keys[][5] = {"\xC8\0\1\0", "\xC8\0\2\0"};
     const auto key = [&keys](int n) { return QByteArray(keys[n], 4); };
     const QByteArray image = QByteArray(before).replace(key(0), key(1));
-    TProject now;
-    const TProjectScope bound(&now);
-    now.Load(image);
-    const TFieldNumbersThen numbers(image, now);
-    const TFB& gauge = *now.FBByGlobalId(3);
+    const auto now = std::make_shared<TProject>();
+    const TProjectScope bound(now.get());
+    now->Load(image);
+    const TFieldNumbersThen numbers(image, *now);
+    const TFB& gauge = *now->FBByGlobalId(4);
     const int first = gauge.FieldNumberByName(u"More");
-    EXPECT_EQ(numbers.Now(3, first), gauge.FieldNumberByName(u"In"));
-    EXPECT_EQ(numbers.Now(3, first + 1), gauge.FieldNumberByName(u"High"));
-    EXPECT_EQ(numbers.Now(3, first - 1), first - 1);
-    EXPECT_EQ(numbers.Now(4, 1), 1);
+    EXPECT_EQ(numbers.Now(4, first), gauge.FieldNumberByName(u"In"));
+    EXPECT_EQ(numbers.Now(4, first + 1), gauge.FieldNumberByName(u"High"));
+    EXPECT_EQ(numbers.Now(4, first - 1), first - 1);
+    EXPECT_EQ(numbers.Now(3, 1), 1);
+
+    const TMadeArchive archive;
+    TMadeHour made{.FirstTime = ArcTime(7), .LastTime = ArcTime(7, 59), .Project = image};
+    made.Mark(ArcTime(7, 1));
+    made.Record(4, quint8(first), TFieldValue::Of(fdtFloat, 42).ToBytes());
+    archive.Put(made);
+    for (const bool goesOn : {false, true}) {  // a server goes on with that hour
+        if (goesOn) {
+            TServedProject served(now, ArcTime(7, 59));
+            ASSERT_TRUE(TPlantArchive(archive.Root(), served).Save(ArcTime(7, 59)));
+        }
+        TArcReader reader(archive.Root());
+        reader.Project = now;
+        TArcReadData data;
+        TDateTime initTime = 0;
+        ASSERT_TRUE(reader.ReadData(data, nullptr, ArcTime(7), ArcTime(8), initTime) && !data.Events.empty());
+        EXPECT_EQ(data.Events[0].FieldIndex, gauge.FieldNumberByName(u"In"));
+    }
 
     QByteArray damaged = image;
     damaged[damaged.lastIndexOf(QByteArray("\2\0In", 4)) - 1] = 0;  // its number
-    EXPECT_EQ(TFieldNumbersThen(damaged, now).Now(3, first), first);
+    EXPECT_EQ(TFieldNumbersThen(damaged, *now).Now(4, first), first);
 }

@@ -463,6 +463,9 @@ TEST_F(Connected, ASaveThatFailsIsToldWithItsReason) {
     ASSERT_TRUE(QFile::remove(file) && QDir().mkpath(file));
     EXPECT_TRUE(save(true)) << "the edit itself is taken";
     EXPECT_TRUE(Until([&] { return told.size() == 1 && told[0].contains(u"не подтвердил, что проект сохранён"); }));
+    for (const QString& note : {u"1"_s, u"2"_s})
+        EXPECT_TRUE(Apply(u"Panel", false, [&](TFB& fb) { FieldOf<QString>(fb, u"Note") = note; }).Confirmed);
+    EXPECT_NE(cache->Session()->Value(stSavePrj).Raw, 0u) << "other orders do not hide it";
     ASSERT_TRUE(QDir().rmdir(file));
     EXPECT_TRUE(save(false));
     EXPECT_TRUE(QFile::exists(file));

@@ -17,6 +17,7 @@
 #include <QProcess>
 
 #include "base/disk_file.h"
+#include "base/scoped.h"
 #include "blocks/cement/laboratory/spectrometer.h"
 #include "blocks/logic/speed_meter.h"
 #include "ports/file_port.h"
@@ -227,6 +228,11 @@ TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
     TLinePlant plant(
         Format(u"\n    Port : PTCPPort\n      .IPAddr = \"localhost\"\n      .COMPort = %d", LocalPort(listener)));
     auto& port = plant.Block<TFBPort>(u"Port"_s);
+    {
+        const TScoped besideARunningServer(plant.Project.IsTrial, true);
+        port.EnsureConnected();
+        EXPECT_EQ(port.Connected, psClosed);
+    }
     ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
     Accepted(plant, listener, 0).Close();
     ASSERT_TRUE(plant.Until([&] { return port.Read(1).isEmpty() && port.Connected == psClosed; }));

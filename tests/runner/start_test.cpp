@@ -1,4 +1,5 @@
 // The workstation's start when its options, settings or files are not as they should be.
+#include <future>
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -17,6 +18,9 @@
 #include "base/folders.h"
 #include "base/log.h"
 #include "frames/window/frame_window.h"
+#include "reports/progress.h"
+#include "reports/report.h"
+#include "reports/report_query.h"
 #include "runner/instance_lock.h"
 #include "runner/main_window.h"
 #include "runner/project_chooser.h"
@@ -74,6 +78,30 @@ TEST_F(Start, NoToAMissingMenuEndsAtOnce) {
     strip.show();
     EXPECT_EQ(QApplication::exec(), 0);
     EXPECT_EQ(asked, QStringList{u"Файл меню (Menu.mnu) не найден. Продолжить?"_s});
+}
+
+TEST_F(Start, TheProgramEndsOnlyWhenARunningReportHasLetGoOfItsWindows) {
+    Write(u"Menu.mnu"_s, "object TMenuItem end");
+    TProto_RunTime strip;
+    strip.show();
+    std::promise<TReportRows> never;
+    const TReportQueryScope hanging([&](const TReportQuery&) { return never.get_future(); });
+    const TAskScope yes([](TAskKind, const QString&, int) { return anYes; });
+    TReport report;
+    report.LoadTemplate("<report><query name='q'>SELECT 1</query><body><rows data='q'><p>a</p></rows></body></report>");
+    QTimer hand;
+    hand.callOnTimeout([&] {
+        if (TReportProgress::IsRunning()) hand.stop(), strip.close();
+    });
+    hand.start(1);
+    bool stoodOnFrames = false;
+    QTimer::singleShot(0, [&] {
+        EXPECT_TRUE(Until([] { return !OpenFrames().empty(); }));
+        report.Prepare();
+        stoodOnFrames = !OpenFrames().empty();
+    });
+    EXPECT_EQ(QApplication::exec(), 0);
+    EXPECT_TRUE(stoodOnFrames);
 }
 
 TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {

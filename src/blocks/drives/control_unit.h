@@ -130,7 +130,8 @@ protected:
     // A motor's starter that has latched takes the output for a push button.
     qint32 PulseForStarter() const { return OutTyp == otReversing ? ImpulsTime : 0; }
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
-    bool ReachedByTravel(bool was) const { return (was && PosTicks > 0) || PosTicks >= CTm; }
+    // Without a control time a motor is at once what it is ordered to be.
+    bool ReachedByTravel(bool was) const { return CTm > 0 ? PosTicks >= (was ? 1 : CTm) : bool(Dir); }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
     QString CheckSpringTime(quint16 tmb) const;

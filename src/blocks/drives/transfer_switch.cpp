@@ -127,8 +127,9 @@ void TABP::UnitsLost(bool first, bool second) {
 void TABP::FallOffTogether() {
     constexpr quint32 together = 2000;
     const bool lost = lost1.Running() && lost2.Running() && std::max(lost1.Elapsed(), lost2.Elapsed()) <= together;
-    if (!lost || Mode <= umStart || !(SSF || GS) || LU1->SSF || LU2->SSF) return;
-    SetGroupState(false, false);
+    if (!lost || Mode <= umStart || SSF == GS || LU1->SSF || LU2->SSF) return;
+    SetGroupState(true, true);  // the reserve may have been told to start already, and must be stopped first
+    Tmr.Start();
     SetAlarmNo(taStoppedUnasked);
     Order(false, false);
 }

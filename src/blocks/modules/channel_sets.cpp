@@ -159,7 +159,7 @@ bool TFBIOBoolOut::IsAmong(quint16 channels, const TOut<TBool>& output) const {
 
 void TFBIOBoolOut::TellDrives() {
     // A start that was under way to a module without power has got lost, too.
-    const quint16 lost = Held.TakeFallen(), fallen = Held.Late(Order());
+    const quint16 lost = Held.TakeFallen(), fallen = Held.TakeDropped() & Order();
     const auto drivesBy = [this](quint16 channels, const TDoFB& drive) {
         return IsAmong(channels, drive.DO0) || IsAmong(channels, drive.DO1);
     };

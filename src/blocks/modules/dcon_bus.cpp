@@ -267,7 +267,7 @@ void TFBDisp7188::StatusWasReset(const TFBIO& module) {
         if (part != &module) part->SetTimeout(false);
         part->WatchDogTimer.Start();
         TFBIOBoolOut* outputs = DiscreteOutputs(*part);
-        if (outputs && Device()->CanLocalOutput) outputs->Held.CameBack(wasSilent);
+        if (outputs && Device()->CanLocalOutput) outputs->Held.CameBack(wasSilent, outputs->Order());
         if (part->PollState != plReset && part->PollState != plAwaited && !AnswersOnlyOrders(*part)) continue;
         const bool output = part->IsOutputModule(), heldBack = output && !Device()->CanLocalOutput;
         part->SetPollState(heldBack ? plIdle : output ? plBack : plDue);
@@ -324,7 +324,7 @@ void TFBDisp7188::ReleaseOutputs() {
         const bool isBack = module->PollState == plBack && InputsRead(*module, waited) &&
                             (!outputs || !outputs->Held.HaveFallen() || ContactsRead(waited));
         if (outputs && isBack) {
-            if (waited > longSilence) outputs->Held.CameBack(true);
+            if (waited > longSilence) outputs->Held.CameBack(true, outputs->Order());
             outputs->TellDrives();
         }
         if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();

@@ -10,7 +10,7 @@
 class THeldOutputs {
 public:
     bool MustAsk(quint16 order, bool justHeard) const {
-        return (on & order) && (tells ? missed || !justHeard : MayTell());
+        return missed || ((on & order) && (tells ? !justHeard : MayTell()));  // or an order would hide the loss
     }
     bool MayTell() const { return on && !tells && !asked && questions > 0; }  // that is found out by asking
     bool Tells() const { return tells; }
@@ -21,6 +21,7 @@ public:
         on = order;
         missed = 0;
         fallen &= ~order;
+        dropped &= ~order;
     }
     void Told(quint16 outputs) {
         const quint16 missing = on & ~outputs;
@@ -30,18 +31,21 @@ public:
         if (std::exchange(missed, missing) != missing) return;  // one answer may be garbled, or another's
         Taken(outputs);
         fallen |= missing;
+        dropped |= missing;
     }
     // The module answers again. A start that could not reach it for long is no order any more: nobody reckons with it.
     // And a module that doesn't tell must be thought to have lost all by then.
-    void CameBack(bool afterLong) {
+    void CameBack(bool afterLong, quint16 order) {
         NoteQuestion();
         if (!afterLong) return;
         if (!tells) on = 0;
         fallen |= ~on;
+        dropped |= order & ~on;
     }
     quint16 Late(quint16 order) const { return order & ~on; }  // what has not got through yet
     bool HaveFallen() const { return fallen != 0; }
     quint16 TakeFallen() { return std::exchange(fallen, 0); }
+    quint16 TakeDropped() { return std::exchange(dropped, 0); }  // of those what had been ordered on until then
 
 private:
     // The module has answered to this or something else.
@@ -49,8 +53,8 @@ private:
         if (std::exchange(asked, false) && !tells) --questions;
     }
 
-    quint16 on = 0, missed = 0, fallen = 0;  // missed: has been found off once
-    bool tells = false;                      // it has shown what it had taken; some modules never do
+    quint16 on = 0, missed = 0, fallen = 0, dropped = 0;  // missed: has been found off once
+    bool tells = false;                                   // it has shown what it had taken; some modules never do
     bool asked = false;
     int questions = 3;  // as often it is asked in vain
 };

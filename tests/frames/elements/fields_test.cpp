@@ -87,6 +87,19 @@ TEST_F(FieldControl, ButtonsWriteAtAClickOrWhileHeld) {
         }
 }
 
+// Somebody else may hold the field by then.
+TEST_F(FieldControl, APressThatIsRefusedAfterItsQuestionReleasesNothing) {
+    Set(u"S", 1);
+    for (const QByteArray& button : buttons) {
+        Open(button + "BtnType = btPotential UserMessage = 'Go?'");
+        const TAskScope locking{[this](TAskKind, const QString& text, int) {
+            Elem<TControl>(*frame, u"E").SetEnabled(false);
+            return asked << text, anYes;
+        }};
+        EXPECT_EQ(Press(), u"Go?; Команда не отправлена: ввод заблокирован.");
+    }
+}
+
 // The plant's programs look once in a cycle, and the release of a button that asks follows at once.
 TEST_F(FieldControl, AQuickPressLastsUntilThePlantHasSeenIt) {
     const auto saidSoon = [this] {
