@@ -41,17 +41,20 @@ TEST(Packages, AddTypesAndAFailedOneLeavesNone) {
     EXPECT_FALSE(FBInTypeGroup(*doubler, 202));
 }
 
-TEST(Packages, OneThatWasBuiltForAnotherVersionIsRefusedBeforeItRuns) {
+TEST(Packages, OneThatIsCutShortOrOfAnotherVersionIsRefusedBeforeItRuns) {
     const TRegistryGuard forThisTest;
     const QTemporaryDir folder;
     QByteArray built = ReadWholeFile(ProgramPath(u"tests/doubler_package.so"_s));
     ASSERT_GE(built.indexOf(RoomVersion), 0);
+    WriteWholeFile(folder.filePath(u"cut.so"_s), built.first(built.size() / 4));
     WriteWholeFile(folder.filePath(u"old.so"_s), built.replace(RoomVersion, "cement_of_yesterday____"));
     QStringList told;
     const TMessageScope messages([&](const QString& text) { told += text; });
     LoadPackagesFromFolder(folder.path());
-    EXPECT_EQ(told, QStringList{u"Пакет old не загружен из-за ошибки - "
-                                u"он собран для другой версии программ, соберите его заново"_s});
+    const QStringList expected{
+        u"Пакет cut не загружен из-за ошибки - файл неполный, скопируйте его заново"_s,
+        u"Пакет old не загружен из-за ошибки - он собран для другой версии программ, соберите его заново"_s};
+    EXPECT_EQ(told, expected);
 }
 
 TEST(Packages, EachChangeOfAHeaderIsAnotherVersion) {
