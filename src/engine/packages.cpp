@@ -1,6 +1,9 @@
 #include "engine/packages.h"
 
+#include <algorithm>
+#include <cstring>
 #include <dlfcn.h>
+#include <elf.h>
 #include <ranges>
 #include <set>
 
@@ -61,6 +64,11 @@ void LoadPackagesFromFolder(const QString& folder) {
 // The system would refuse it too, in words that help nobody, but not one that was built before the rooms had versions.
 void CheckBuiltForThis(const QString& file) {
     const QByteArray bytes = ReadWholeFile(file);
+    // Of a file that was cut short the first missing page would end the program. The table of its parts stands last.
+    Elf64_Ehdr head{};
+    std::memcpy(&head, bytes.data(), std::min(sizeof head, size_t(bytes.size())));
+    if (head.e_shoff + size_t(head.e_shnum) * head.e_shentsize > size_t(bytes.size()))
+        throw EError(u"файл неполный, скопируйте его заново"_s);
     if (bytes.contains("libcement_") && !bytes.contains(RoomVersion))
         throw EError(u"он собран для другой версии программ, соберите его заново"_s);
 }

@@ -16,7 +16,7 @@
 // nothing behind; the others go on.
 void LoadPackagesFromFolder(const QString& folder = {});
 
-// Throws when the file was built for another version of the programs: not one line of it may run then.
+// Throws when the file was cut short, or built for another version of the programs: not one line of it may run then.
 void CheckBuiltForThis(const QString& file);
 extern const char* const RoomVersion;  // made of the rooms' headers by cmake/room_version.cmake
 

@@ -140,6 +140,10 @@ private:
     TFB* Owner() const {
         Expect(!heads.empty(), u"no block stands above this line"_s);
         const int depth = Indent(lines[at]);
+        const QString& last = lines[heads.back().Line];
+        const int common = std::min(depth, Indent(last));
+        Expect(lines[at].first(common) == last.first(common),
+               u"tabs and spaces are mixed, so its depth does not say whose line it is"_s);
         const auto isAbove = [&](const TPlaced& head) { return Indent(lines[head.Line]) < depth; };
         const auto head = std::find_if(heads.rbegin(), heads.rend(), isAbove);
         return head == heads.rend() ? heads.back().FB : head->FB;

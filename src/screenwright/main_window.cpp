@@ -157,6 +157,7 @@ void TForm_MainGen::TakeFrameWindow(TForm_ProtoTechKadr& window) {
 void TForm_MainGen::ShowTool(QWidget& tool) {
     tool.setWindowState(tool.windowState() & ~Qt::WindowMinimized);
     tool.show();
+    MoveOntoScreen(tool);  // the one that it stood on may be gone
     tool.raise();
     tool.activateWindow();
 }

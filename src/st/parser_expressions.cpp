@@ -245,7 +245,6 @@ bool TSTParser::Comparison(QStringView text) {
 
 // As integers when both sides allow it, else as floats; two blocks can be the same one.
 bool TSTParser::Compare(QStringView left, int sign, QStringView right) {
-    const THeld before = held;
     THeld leftFault, rightFault;
     {
         TAttempt integers(*this);
@@ -267,10 +266,9 @@ bool TSTParser::Compare(QStringView left, int sign, QStringView right) {
             rightFault = held;
         }
     }
-    if (leftFault.Any && rightFault.Any) {  // the left side is a number with a fraction, so the right one is to blame
-        held = before;
+    // When the left side is a number with a fraction, the right one is to blame.
+    if (leftFault.Any && rightFault.Any)
         held.Merge({rightFault.Text, std::max(leftFault.Depth, rightFault.Depth), true});
-    }
     if (sign > 1 || (targets & ttLower) || !IsSTCall(left) || !IsSTCall(right)) return false;
     TAttempt blocks(*this, 0);
     if (!Call(left, rkFB)) return false;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #include "base/disk_file.h"
@@ -40,17 +41,34 @@ TEST(Packages, AddTypesAndAFailedOneLeavesNone) {
     EXPECT_FALSE(FBInTypeGroup(*doubler, 202));
 }
 
-TEST(Packages, OneThatWasBuiltForAnotherVersionIsRefusedBeforeItRuns) {
+TEST(Packages, OneThatIsCutShortOrOfAnotherVersionIsRefusedBeforeItRuns) {
     const TRegistryGuard forThisTest;
     const QTemporaryDir folder;
     QByteArray built = ReadWholeFile(ProgramPath(u"tests/doubler_package.so"_s));
     ASSERT_GE(built.indexOf(RoomVersion), 0);
+    WriteWholeFile(folder.filePath(u"cut.so"_s), built.first(built.size() / 4));
     WriteWholeFile(folder.filePath(u"old.so"_s), built.replace(RoomVersion, "cement_of_yesterday____"));
     QStringList told;
     const TMessageScope messages([&](const QString& text) { told += text; });
     LoadPackagesFromFolder(folder.path());
-    EXPECT_EQ(told, QStringList{u"Пакет old не загружен из-за ошибки - "
-                                u"он собран для другой версии программ, соберите его заново"_s});
+    const QStringList expected{
+        u"Пакет cut не загружен из-за ошибки - файл неполный, скопируйте его заново"_s,
+        u"Пакет old не загружен из-за ошибки - он собран для другой версии программ, соберите его заново"_s};
+    EXPECT_EQ(told, expected);
+}
+
+TEST(Packages, EachChangeOfAHeaderIsAnotherVersion) {
+    const QTemporaryDir folder;
+    const auto version = [&](const QByteArray& header) {
+        WriteWholeFile(folder.filePath(u"a.h"_s), header);
+        const QString to = folder.filePath(u"made"_s);
+        QProcess::execute(u"cmake"_s, {u"-DOUTPUT="_s + to, u"-DSOURCE="_s + folder.path(), u"-P"_s,
+                                       SourcePath(u"cmake/room_version.cmake"_s)});
+        return ReadWholeFile(to + u".map"_s);
+    };
+    const QByteArray before = version("int A;");
+    EXPECT_NE(version("long A;"), before);
+    EXPECT_EQ(version("int A;"), before);
 }
 
 TEST(Packages, OneWithAKeyThatIsTakenIsRefusedAndTheProgramGoesOn) {

@@ -51,6 +51,15 @@ TEST_F(Drawing, NoToolGoesWhileTheFrameIsWorkedOn) {
         EXPECT_NE(window->windowType(), Qt::Tool) << "some desktops hide those: " << window->windowTitle();
 }
 
+TEST_F(Drawing, AToolComesBackFromAScreenThatIsGone) {
+    Run(u"Action_AlignPanel");
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    QWidget& panel = **std::ranges::find(windows, u"Выравнивание"_s, &QWidget::windowTitle);
+    panel.move(5000, 100);
+    Run(u"Action_AlignPanel");
+    EXPECT_TRUE(panel.screen()->geometry().contains(panel.frameGeometry()));
+}
+
 TEST_F(Drawing, OnlyTheFrameAndPanelsTakeChildren) {
     Open(filledPanel);
     Place(u"TDataInpFP"_s, {125, 127});  // on the shape
