@@ -141,6 +141,10 @@ TEST_F(LiveTrend, SamplesMakeAStaircaseInAWindowThatFollowsThem) {
     EXPECT_LE(channel.Points->Count(), 63u);
     EXPECT_LT(channel.Points->Time(0), trend.Window.From);
 
+    tick(570);  // the clock is put back by more than a sample
+    EXPECT_NEAR(channel.Points->LastTime(), ServerTime, second / 100);
+    tick(600);
+
     tick(1800);  // the clock is put forward
     EXPECT_EQ(PointsText(channel), "10:10 8, 10:10 -, 10:30 -, 10:30 8");
 }

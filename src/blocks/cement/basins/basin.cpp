@@ -273,6 +273,7 @@ void TRawSilo::OpenDoseBook() {
     TakeStock();
     DoseStartVolume = Vnet;
     startKnown = TrustsMeter();
+    correctedVolume = NAN;
 }
 
 // A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet.
@@ -292,9 +293,12 @@ void TRawSilo::CorrectLevel(float emptiness) {
     const float before = Vnet;
     SetLevel(emptiness);
     SinkableVolume = Sinkable(Vnet);
-    LPrecTimeAgo = LCur;                                      // a correction is no leak
-    if (!working || std::exchange(startKnown, true)) return;  // in repair nobody has followed the volume
-    const float found = Vnet - before;
+    LPrecTimeAgo = LCur;                 // a correction is no leak
+    if (!working || startKnown) return;  // in repair nobody has followed the volume
+    startKnown = TrustsMeter();
+    // A second correction tells how much has run since the first, unless that cannot be: then the first was wrong.
+    const float found = Vnet - before, ran = std::abs(std::exchange(correctedVolume, Vnet) - before);
+    if (std::abs(found) <= ran) return;
     gbSinkStartVolume += found;
     if (!Locked()) return;
     if (DosingMode == umDosed && Step >= phOpenOutlet && Step <= phAwaitDose) VStop += found;
@@ -306,6 +310,7 @@ void TRawSilo::OpenDrainBook() {
     TakeStock();
     gbSinkStartVolume = Vnet;
     startKnown = TrustsMeter();
+    correctedVolume = NAN;
     DateGBStartSink = CachedNowText();
 }
 

@@ -223,7 +223,8 @@ private:
     bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;
-    bool startKnown = false;  // the volume, when the dose or drain began
+    bool startKnown = false;      // a meter has told the volume since the dose or drain began
+    float correctedVolume = NAN;  // what the last correction amid it has set; none yet
 
     // As last seen.
     TBasState oldBasState = bvUndefined;
