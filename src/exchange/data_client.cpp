@@ -173,7 +173,7 @@ void TClientDataCache::TakeRequest() {
         request = std::move(requests.front());
         requests.pop_front();
     }
-    Open(cmWrite, request->Package, answerLimit);
+    Open(cmWrite, request->Package, awaitsSlice ? overdueLimit : answerLimit);  // the answer comes behind the slice
 }
 
 // ── The loop ────────────────────────────────────────────────────────────────────────────────────────────────────────
