@@ -121,6 +121,7 @@ private:
     void Open(qint32 command, QByteArrayView payload, TMsec limit);
     bool Call(qint32 command, QByteArrayView payload, TMsec limit);
     void Close(bool answer);
+    TMoment CallEnds() const;
     void TakeRequest();
     TOutcome Fail(TRequest& failed, QStringView text);
     void OnFrame(const TNetFrame& frame);

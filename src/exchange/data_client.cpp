@@ -165,6 +165,14 @@ TClientDataCache::TOutcome TClientDataCache::Fail(TRequest& failed, QStringView 
     return {std::move(failed.Reply), {false, Format(text, failed.What)}};
 }
 
+// The answer to an order comes behind the slice that is on its way. On a line that stands still the order must not
+// wait: it would be carried out when nobody expects it any more.
+TMoment TClientDataCache::CallEnds() const {
+    if (!call.Command) return Never;
+    const TMoment began = call.Until - call.Limit;
+    return request ? std::min(call.Until, std::max(began, link->LastHeard()) + answerLimit) : call.Until;
+}
+
 void TClientDataCache::TakeRequest() {
     if (call.Command != 0) return;
     {
@@ -173,7 +181,7 @@ void TClientDataCache::TakeRequest() {
         request = std::move(requests.front());
         requests.pop_front();
     }
-    Open(cmWrite, request->Package, answerLimit);
+    Open(cmWrite, request->Package, awaitsSlice ? overdueLimit : answerLimit);
 }
 
 // ── The loop ────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -187,7 +195,7 @@ TMoment TClientDataCache::NextSlice() const {
 void TClientDataCache::Step() {
     const TMoment regular = std::min({lastSend + pingPeriod, NextSlice(), allBy});
     const TMoment due =
-        std::min({link->SilenceEnds(), link->SendingEnds(), call.Command ? call.Until : Never, ready ? regular : Never,
+        std::min({link->SilenceEnds(), link->SendingEnds(), CallEnds(), ready ? regular : Never,
                   overdue.empty() ? Never : overdue.front(), savedBy, standing.empty() ? Never : judgement});
     pollfd wait[] = {link->Poll(), {waker.Fd(), POLLIN, 0}};
     WaitSockets(wait, due);
@@ -199,7 +207,7 @@ void TClientDataCache::Step() {
         throw ENetFrame(u"Истек тайм-аут ожидания пинга от MASTER-сервера. Клиент разорвал соединение."_s);
     // Were an answer lost for good, every later one would be taken for that of the write before.
     if (!overdue.empty() && now >= overdue.front()) throw ESocket(u"send"_s, ETIMEDOUT);
-    if (call.Command && now >= call.Until) Close(false);
+    if (now >= CallEnds()) Close(false);
     if (!ready) return;
 
     TakeRequest();

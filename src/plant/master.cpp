@@ -157,8 +157,8 @@ void TMasterServer::KeepSettings() {
 
 // ── Workstations ────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// Some descriptors stay free for files. When there is no room for one more, the peer that has been silent longest goes:
-// connections that nobody uses must not keep the workstations out.
+// Some descriptors stay free for files. When there is no room for one more, the peer that has been silent longest goes,
+// and first of all one that has never spoken: connections that nobody uses must not keep the workstations out.
 bool TMasterServer::Accept() {
     constexpr size_t forFiles = 64;
     rlimit descriptors{};
@@ -166,7 +166,9 @@ bool TMasterServer::Accept() {
     const size_t most = std::max<size_t>(descriptors.rlim_cur, 2 * forFiles) - forFiles, before = peers.size();
     while (auto accepted = AcceptTcp(listener)) {
         if (peers.size() >= most) {
-            const auto silent = std::ranges::min_element(peers, {}, [](const TPeer& p) { return p.Link.LastHeard(); });
+            const auto silent = std::ranges::min_element(peers, {}, [](const TPeer& p) {
+                return std::pair(p.Link.SilenceLimit != firstFrameLimit, p.Link.LastHeard());
+            });
             LogMessage(
                 Format(u"Соединений слишком много, разорвано молчащее дольше всех (IP: %s).", silent->Link.PeerIp),
                 llWarning);

@@ -368,6 +368,11 @@ TEST(FbProps, ReferencesAndTrustModesWaitForTheApply) {
     stand.Apply();
     EXPECT_EQ(motor.RSIn.Get(), stand.Block(relay).FieldAddr(2));
     EXPECT_TRUE(motor.RefTrustMode(key) == tmTrue && *motor.LSIn);
+
+    motor.Refs[size_t(ready - 1)] = before;  // by somebody else
+    stand.Form->Tick();
+    const TTabListGrid& grid = *stand.GoTo(u"Ссылки"_s).findChild<TTabListGrid*>();
+    EXPECT_EQ(grid.FindColumn(u"Name")->GetDisplayText(ready - 1, {}), u"Relay.On"_s);
 }
 
 TEST(FbProps, AReferenceReachesTheServerAndIsNoEditAfterwards) {

@@ -4,7 +4,7 @@
 
     peer.py PATH-OF-PLANT        prints what failed; exit code 1
 """
-import os, random, re, select, signal, socket, struct, subprocess, sys, tempfile, threading, time, traceback, zlib
+import os, random, re, resource, select, signal, socket, struct, subprocess, sys, tempfile, threading, time, traceback, zlib
 
 PLANT = sys.argv[1]
 NOON = 39522.5
@@ -311,6 +311,22 @@ def a_polling_workstation_begins_with_the_plants_values_and_asks_each_interval()
         assert len(told) == 1, told     # the first slice was there before anybody looked
 
 
+def an_order_is_confirmed_behind_a_slow_slice():
+    with Workstation(EnableCurrData=0) as w:
+        link = w.connected(b'\x03')
+        link.expect(SLICE)
+        w.program.type('Dev1.DevCmd = 3')
+        order = link.expect(WRITE)
+        for byte in frame(SLICE, EMPTY):
+            link.sock.sendall(bytes([byte]))
+            time.sleep(0.15)
+        link.send(WRITE, order)
+        w.program.type('Dev1.DevCmd = 4')
+        while link.read()[0] != WRITE:
+            pass
+        link.ends(6)                    # now the slice does not come either
+
+
 def a_silent_server_is_given_up_after_ten_seconds():
     with Workstation() as w:
         silence = w.connected().ends(15)
@@ -410,6 +426,17 @@ def a_peer_that_asks_and_never_listens_stops_nobody():
             time.sleep(0.2)
         calm.send(SLICE)
         assert unpack(calm.expect(SLICE))[2][2][0] == 0, 'all 500 images were made and queued'
+
+
+def a_silent_crowd_keeps_no_workstation_out():
+    with Server() as s:
+        resource.prlimit(s.program.process.pid, resource.RLIMIT_NOFILE, (128, 128))
+        old, _ = s.workstation()
+        crowd = [s.open() for _ in range(100)]
+        new, _ = s.workstation()
+        for link in old, new:
+            link.send(PING)
+            link.expect(PING)
 
 
 def a_log_that_nobody_reads_does_not_hold_the_plant():

@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QSlider>
 #include <QSpinBox>
 #include <QWheelEvent>
@@ -115,6 +116,21 @@ TEST_F(Slips, AListThatOpensWhenItsClickIsOverTakesNoDoubleClickEither) {
     pointer.MoveTo(menu.mapToGlobal(QPoint(12, 8)));
     pointer.Click(Qt::LeftButton);
     EXPECT_EQ(chosen, QStringList{u"Пуск"_s}) << "the hand went there on purpose";
+}
+
+TEST_F(Slips, TheMainMenuIsChosenFromByLettingGo) {
+    QMenuBar bar(&window);
+    menu.setTitle(u"Меню"_s);
+    bar.addMenu(&menu);
+    bar.setGeometry(0, 200, 200, 30);
+    bar.show();
+    pointer.MoveTo(bar.mapToGlobal(bar.actionGeometry(menu.menuAction()).center()));
+    pointer.Press(Qt::LeftButton);
+    const QPoint line = menu.mapToGlobal(menu.actionGeometry(menu.actions()[1]).center());
+    pointer.MoveTo(line);
+    pointer.MoveTo(line + QPoint(2, 1));
+    pointer.Release(Qt::LeftButton);
+    EXPECT_EQ(chosen, QStringList{u"Стоп"_s});
 }
 
 TEST_F(Slips, AHeldKeyAnswersOnlyWhatItWasPressedFor) {

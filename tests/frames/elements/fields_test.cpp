@@ -109,7 +109,7 @@ TEST_F(FieldControl, AQuickPressLastsUntilThePlantHasSeenIt) {
     for (const QByteArray& button : buttons)
         for (const bool isTold : {true, false}) {
             SCOPED_TRACE(isTold);
-            Set(u"S", 0);
+            Set(u"S", !isTold);  // as another workstation has left it, which tells nothing of this press
             Open(button + "BtnType = btPotential UserMessage = 'Go?'");
             EXPECT_EQ(Press(), u"S = True; Go?");
             if (isTold) Set(u"S", 1);
