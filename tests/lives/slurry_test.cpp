@@ -272,7 +272,8 @@ void TSlurryLife::Served() {
     for (TTank& tank : tanks) {
         tank.Block = &Block<TRawSilo>(u"S."_s + tank.Name);
         tank.Wires = &Block<>(u"F.W"_s + tank.Name);
-        tank.Came = tank.Gone = 0;  // nobody can book what ran without a server
+        tank.Came = tank.Gone = 0;  // nobody can book what ran without a server, nor what runs till the valves are shut
+        tank.Guessed |= tank.In.Open > 0 || tank.Out.Open > 0;
         tank.Dead = tank.Block->VO;
         tank.MeterFails = 0;  // nobody starts a server with a broken meter
     }

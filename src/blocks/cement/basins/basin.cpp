@@ -83,7 +83,7 @@ bool TRawSilo::StartDelayPassed() {
 
 // What runs is counted to its end. A giver that rested with its outlet open would keep the dosing from ever ending.
 bool TRawSilo::FinishesFlowForRepair() {
-    if (BasType == basHorizontal) return (Locked() && VLVIn.Open()) || gbSinkActive || oldGbSinkActive;
+    if (BasType == basHorizontal) return (Locked() && VLVIn.Open()) || VLVOut.Passes() || oldGbSinkActive;
     if (BasType != basVertical) return false;
     if (!Locked()) return Step == phDoseDone || VLVIn.Passes();
     Complex->LeaveDrainQueue(*this);
