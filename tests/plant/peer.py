@@ -321,10 +321,7 @@ def an_order_is_confirmed_behind_a_slow_slice():
             link.sock.sendall(bytes([byte]))
             time.sleep(0.15)
         link.send(WRITE, order)
-        w.program.type('Dev1.DevCmd = 4')
-        while link.read()[0] != WRITE:
-            pass
-        link.ends(6)                    # now the slice does not come either
+        w.program.says('Dev1.DevCmd = 3')
 
 
 def a_silent_server_is_given_up_after_ten_seconds():
