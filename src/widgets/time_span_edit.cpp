@@ -24,12 +24,18 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override {
+        if (e->key() == Qt::Key_Shift) return QLineEdit::keyPressEvent(e);  // some need it for the colon
         const QChar key = e->text().size() == 1 ? e->text().front() : QChar();
         if (IsWholeTime(key)) return TypeFromHours(std::exchange(typed, {}) + key);
         if (key.isDigit())
             typed += key;
-        else if (e->key() != Qt::Key_Shift)  // which some need for the colon
+        else
             clicked = 0;
+        const bool isBehindColon = std::exchange(wasColon, key.isPunct());
+        if (const QChar tens = std::exchange(lone, QChar()); key.isDigit() && !tens.isNull()) {
+            setCursorPosition(lonePlace);
+            return insert(QString(tens) + key);
+        }
         const int place = hasSelectedText() ? selectionStart() : cursorPosition();
         const bool isAfterTens = std::exchange(afterTens, -1) == place && !hasSelectedText();
         if (key.isPunct() && isAfterTens) {  // the digit before it was no ten
@@ -41,6 +47,10 @@ protected:
         if (!key.isDigit() || place % pair != 0) return QLineEdit::keyPressEvent(e);
         const bool isHour = place == 0;
         if (key > (isHour ? u'2' : u'5')) return insert(u'0' + QString(key));
+        if (isBehindColon) {  // 5:2 is whole, unless another digit follows
+            lone = key, lonePlace = place;
+            return insert(u'0' + QString(key));
+        }
         if (isHour && key == u'2' && displayText()[1] > u'3') {
             insert(u"20"_s);
             setCursorPosition(1);
@@ -80,6 +90,9 @@ private:
     int clicked = 0;        // the pair of digits that was clicked last, until something else than digits is typed
     QString before, typed;  // the text then, and the digits since
     int afterTens = -1;     // where the cursor stands after the first digit of a pair
+    bool wasColon = false;  // the last key
+    QChar lone;             // the digit that was typed right behind a colon, and where it stands
+    int lonePlace = 0;
 };
 
 }  // namespace

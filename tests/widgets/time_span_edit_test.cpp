@@ -13,6 +13,8 @@ namespace {
 
 void Type(QWidget& into, const char* keys) {
     for (; *keys; ++keys) {
+        QKeyEvent shift(QEvent::KeyPress, Qt::Key_Shift, Qt::ShiftModifier);
+        if (*keys == ':') QCoreApplication::sendEvent(&into, &shift);
         QKeyEvent press(QEvent::KeyPress, 0, {}, QString(QLatin1Char(*keys)));
         QCoreApplication::sendEvent(&into, &press);
     }
@@ -41,8 +43,8 @@ TEST(TimeSpanEdit, BlanksAreZerosAndAWrongTimeIsUndone) {
 TEST(TimeSpanEdit, ATimeIsTypedOverAnyOther) {
     struct {
         const char *Keys, *Time;
-    } const cases[] = {{"20:30", "20:30:59"}, {"2030", "20:30:59"},  {"6:30", "06:30:59"},
-                       {"1:5:7", "01:05:07"}, {"23:07", "23:07:59"}, {"063000", "06:30:00"}};
+    } const cases[] = {{"20:30", "20:30:59"}, {"2030", "20:30:59"},   {"6:30", "06:30:59"}, {"1:5:7", "01:05:07"},
+                       {"23:07", "23:07:59"}, {"063000", "06:30:00"}, {"5:2", "05:02:59"},  {"1:2:3", "01:02:03"}};
     for (const char* before : {"08:59:59", "19:59:59", "20:59:59"})
         for (const auto& [keys, expected] : cases) {
             TTimeSpanEdit edit(new QLabel, new QLabel);
