@@ -508,5 +508,5 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({1, 4, 5, 10});
+    LiveAll<TSlurryLife>({1, 4, 5, 10, 8337, 8980});
 }

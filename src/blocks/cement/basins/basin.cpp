@@ -81,9 +81,13 @@ bool TRawSilo::StartDelayPassed() {
     return true;
 }
 
-// What runs is counted to its end. A giver that rested with its outlet open would keep the dosing from ever ending.
+// What runs is counted to its end, and what has not begun does not begin. A giver that rested with its outlet open
+// would keep the dosing from ever ending, and so would a receiver that was still about to open.
 bool TRawSilo::FinishesFlowForRepair() {
-    if (BasType == basHorizontal) return (Locked() && VLVIn.Open()) || VLVOut.Passes() || oldGbSinkActive;
+    if (BasType == basHorizontal) {
+        if (Locked() && OpensInlet()) CloseFeed();
+        return Locked() || VLVOut.Passes() || oldGbSinkActive;
+    }
     if (BasType != basVertical) return false;
     if (!Locked()) return Step == phDoseDone || VLVIn.Passes();
     Complex->LeaveDrainQueue(*this);

@@ -201,6 +201,7 @@ private:
     void VerticalCommand(int item);
     void VerticalTableCommand(int item);
     void HorizontalCommand(int item);
+    void CloseFeed();  // of a horizontal basin
     void HorizontalTableCommand(int item);
     void ChooseForDosing(TUseMode mode);
     void ChooseAsReceiver();

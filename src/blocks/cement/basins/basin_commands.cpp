@@ -113,10 +113,16 @@ void TRawSilo::VerticalTableCommand(int item) {
 void TRawSilo::ChooseForDosing(TUseMode mode) {
     const TRawSilo* receiver = Complex ? Complex->BasinByBit(Complex->SelectedHorizontal) : nullptr;
     if (receiver && receiver->Mix.AwaitsAnalyses()) return FieldChangeHook(smReceiverUnknown);
+    AdvSinkState = advNone;          // or it would give all that it holds
     if (mode == umDosed) VDose = 0;  // as shown: the dose of the last time must not run again
     SetDoseDisplay(mode == umFull ? Available() : 0);
     CalcModuli();
     UseMode = mode;
+}
+
+void TRawSilo::CloseFeed() {
+    Step = phEndFilling;
+    if (Locked()) Complex->Raise(vmInterruptDosing);  // nothing could run any more
 }
 
 void TRawSilo::HorizontalCommand(int item) {
@@ -130,10 +136,7 @@ void TRawSilo::HorizontalCommand(int item) {
             Step = phBeginFilling;
             OpenedByCommand = !Locked();  // a receiver's dosing waits for this too
             return;
-        case hiCloseFeed:
-            Step = phEndFilling;
-            if (Locked()) Complex->Raise(vmInterruptDosing);  // nothing could run any more
-            return;
+        case hiCloseFeed: return CloseFeed();
         case hiDrain:
             if (Locked()) return FieldChangeHook(smInDosing);
             if (!VLVIn.Shut()) return FieldChangeHook(smInletNotClosed);
