@@ -18,7 +18,8 @@
 namespace {
 
 constexpr quint32 minute = 6000;
-constexpr double rate = 1;  // m³/s, through an open valve
+constexpr quint32 someCycles = 500;  // pass between a reading and the outlet's opening, or before an entry is taken
+constexpr double rate = 1;           // m³/s, through an open valve
 
 struct TGate {
     double Open = 0;
@@ -43,6 +44,7 @@ struct TTank {
     double Booked = 0, Ran = 0, Bookings = 0;
     bool Guessed = false;  // without its meter it goes by what should run
     bool Judged = false;
+    bool Trusted = true;
     bool Misled = false, Spoilt = false;  // nobody can know what there was, or what it got from such a basin
     double Guesses = 0;
 
@@ -346,7 +348,8 @@ void TSlurryLife::Book() {
         if (!std::exchange(done, false)) return;
         Note(u"    %1 books %2 m³, and %3 have run"_s.arg(tank.Name).arg(booked).arg(ran));
         const double really = std::exchange(ran, 0);
-        const bool deceived = block.IsLA && Now() < tank.MeterFails;
+        const bool isMeasured = tank.Measured > tank.Failed && Now() > tank.Measured + someCycles;
+        const bool deceived = Now() < tank.MeterFails && (block.IsLA || !isMeasured);
         if (std::exchange(tank.Misled, deceived) || deceived) {
             for (TTank& other : tanks) other.Spoilt |= other.In.Open > 0;
             return;
@@ -360,7 +363,10 @@ void TSlurryLife::Book() {
     };
     for (TTank& tank : tanks) {
         TRawSilo& block = *tank.Block;
-        if (tank.Gone + (tank.Kind == basHorizontal ? tank.Came : 0) == 0) tank.Misled = Now() < tank.MeterFails;
+        if (tank.Gone + (tank.Kind == basHorizontal ? tank.Came : 0) == 0)
+            tank.Misled = Now() < tank.MeterFails + someCycles;
+        const bool newlyTrusted = !std::exchange(tank.Trusted, bool(block.IsLA)) && block.IsLA;
+        tank.Misled |= newlyTrusted && Now() < tank.MeterFails;
         const bool halfOpen = block.VLVOut && block.VLVOut.Unit->Mode == umAlarm;  // nobody knows how far
         tank.Guessed |= !block.IsLA || Now() < tank.MeterFails || halfOpen;
         book(tank, block, block.DosingDone, block.OutVBVolume, tank.Kind == basVertical ? tank.Gone : tank.Came);
@@ -433,7 +439,7 @@ void TSlurryLife::Analyse() {
     Note(u"    the laboratory has found %1 % in %2"_s.arg(sample.Ca).arg(tank.Name));
     hands.push_back([this, &tank, ca = sample.Ca] {
         tank.Block->Set<&TRawSilo::Ca>(float(ca));
-        tank.Spoilt = false;
+        tank.Spoilt &= tank.Kind == basHorizontal && complex->DosingInProgress;  // that would refuse it
         Quit(inpFixAnalyses);
     });
 }

@@ -113,7 +113,6 @@ void TRawSilo::VerticalTableCommand(int item) {
 void TRawSilo::ChooseForDosing(TUseMode mode) {
     const TRawSilo* receiver = Complex ? Complex->BasinByBit(Complex->SelectedHorizontal) : nullptr;
     if (receiver && receiver->Mix.AwaitsAnalyses()) return FieldChangeHook(smReceiverUnknown);
-    AdvSinkState = advNone;          // or it would give all that it holds
     if (mode == umDosed) VDose = 0;  // as shown: the dose of the last time must not run again
     SetDoseDisplay(mode == umFull ? Available() : 0);
     CalcModuli();

@@ -90,7 +90,7 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
     receiver.DateStart = CachedNowText();
     for (TRawSilo* giver : givers) {
         const bool inAdvance = giver->AdvSinkState == advMarked;
-        if (inAdvance) giver->VDose = giver->Vnet;
+        if (inAdvance && giver->UseMode == umFull) giver->VDose = giver->Vnet;
         giver->DestSilo = receiver.GlobalId();
         giver->OpenDoseBook();
         mix.Items.push_back({giver, giver->Slurry(), giver->Vnet, giver->Vnet, inAdvance, false});
