@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <future>
+#include <sys/socket.h>
 #include <thread>
 
 #include <QComboBox>
@@ -16,6 +17,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QTimer>
+#include <QtEndian>
 
 #include "base/ask.h"
 #include "base/errors.h"
@@ -104,6 +106,23 @@ void CheckPrintJob(const QPrinter& printer) {
     throw EInOutError(Format(u"Печать не удалась: %s%s", printer.printerName(), reason));
 }
 
+// What the system's address of the print server ends with: its path, or its port.
+QByteArray ServerAddress() {
+    const QByteArray name = AskCups<const char*>("cupsServer");
+    const quint16 port = qToBigEndian(quint16(AskCups<int>("ippPort")));
+    return name.startsWith('/') ? name : QByteArray(reinterpret_cast<const char*>(&port), sizeof port);
+}
+
+// The library waits minutes for an answer, but takes a question whose connection ends for failed.
+void HangUp(const QByteArray& server) {
+    for (const QString& open : QDir(u"/proc/self/fd"_s).entryList(QDir::Files | QDir::System)) {
+        QByteArray address(qsizetype(sizeof(sa_family_t)) + server.size(), '\0');
+        socklen_t size = socklen_t(address.size());
+        const bool isConnected = getsockopt(open.toInt(), SOL_SOCKET, SO_PEERNAME, address.data(), &size) == 0;
+        if (isConnected && address.endsWith(server)) shutdown(open.toInt(), SHUT_RDWR);
+    }
+}
+
 }  // namespace
 
 void EndPrintJob(std::shared_ptr<QPrinter> printer, std::shared_ptr<void> painter) {
@@ -144,14 +163,25 @@ int ExecPrintDialog(QPrintDialog& dialog) {
     QDeadlineTimer limit(patience);
     QTimer watch;
     bool isSilent = false;
+    std::atomic<int> beatsMissed = 0;
     QObject::connect(&watch, &QTimer::timeout, &dialog, [&] {
+        beatsMissed = 0;
         isSilent = !HasCome(answer) && limit.hasExpired();
-        if (isSilent) return dialog.reject();
+        if (isSilent) {
+            // One that stands before it would stay modal, and nobody would see it any more.
+            for (QDialog* inner : dialog.findChildren<QDialog*>()) inner->reject();
+            return dialog.reject();
+        }
         if (!HasCome(answer)) return;
         answer = StartAsking(&QPrinterInfo::defaultPrinterName);
         limit.setRemainingTime(patience);
     });
     watch.start(1s);
+    const std::jthread rescue([&, server = ServerAddress()](const std::stop_token& isOver) {
+        constexpr auto beat = 20ms;
+        for (; !isOver.stop_requested(); std::this_thread::sleep_for(beat))
+            if (++beatsMissed > patience / beat) HangUp(server);
+    });
     const int result = dialog.exec();
     if (isSilent) throw EInOutError(noAnswer);
     return result;

@@ -16,7 +16,8 @@ QStringList PrinterNames();
 std::shared_ptr<QPrinter> NewPrinter();  // the default one; a QPrinter made in the window thread would ask there
 bool WarnOfPausedPrinter(const QString& printerName);  // True when its queue is held: the paper would not come
 
-// Qt's dialog itself asks the print server about each printer that is chosen in it, so it closes when that hangs.
+// Qt's dialog itself asks the print server, in the windows' thread, about each printer that is chosen in it. So whoever
+// waits there for some seconds is freed, and the dialog closes.
 int ExecPrintDialog(QPrintDialog& dialog);
 // Qt's print dialog has a printer for files of its own: it becomes the one of this machine, with its folder.
 void OfferPdfPrinter(QPrintDialog& dialog, const QString& title);

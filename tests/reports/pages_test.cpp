@@ -7,10 +7,12 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QImage>
+#include <QLibrary>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QProcess>
 #include <QScopeGuard>
 #include <QTimer>
@@ -157,6 +159,15 @@ TEST_F(Pages, CopiesAreCollated) {
     EXPECT_EQ(boxes, QStringList(u"Печать невозможна - в системе не установлено ни одного принтера"_s));
 }
 
+// The system takes its connections, and nobody answers.
+struct TSilentPrintServer {
+    const QByteArray Address = Format(u"127.0.0.1:%d", FreePlantPort()).toUtf8();
+    const TSocket Listener = ListenTcp({LoopbackIp, quint16(Address.split(':').last().toInt())});
+
+    TSilentPrintServer() { qputenv("CUPS_SERVER", Address); }
+    ~TSilentPrintServer() { qunsetenv("CUPS_SERVER"); }
+};
+
 TEST_F(Pages, APrintServerThatHangsStopsNoWindow) {
     Load(u"<body>Раз</body>"_s);
     int ticks = 0;
@@ -164,17 +175,29 @@ TEST_F(Pages, APrintServerThatHangsStopsNoWindow) {
     QObject::connect(&clock, &QTimer::timeout, [&ticks] { ++ticks; });
     clock.start(100);
     {
-        const int port = FreePlantPort();
-        const auto server = ListenTcp({LoopbackIp, quint16(port)});  // the system takes connections, and nobody answers
-        qputenv("CUPS_SERVER", Format(u"127.0.0.1:%d", port).toUtf8());
+        const TSilentPrintServer server;
         EXPECT_THROW(report.Print(), EInOutError);
-        qunsetenv("CUPS_SERVER");
         EXPECT_GT(ticks, 10);
         EXPECT_TRUE(ArePrintersAsked());
     }
     for (const QDeadlineTimer limit(30'000); ArePrintersAsked() && !limit.hasExpired();)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     EXPECT_FALSE(ArePrintersAsked());
+}
+
+// Qt asks about each printer that is chosen in its dialog, and does so in the thread of the windows.
+TEST_F(Pages, APrintServerThatHangsBehindTheDialogFreesTheWindows) {
+    QPrinter printer;
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    QPrintDialog dialog(&printer);
+    const TSilentPrintServer server;
+    const auto setServer = reinterpret_cast<void (*)(const char*)>(QLibrary::resolve(u"cups"_s, 2, "cupsSetServer"));
+    setServer(server.Address);  // this thread has known another
+    const auto restore = qScopeGuard([&] { setServer(nullptr); });
+    QTimer::singleShot(0, &dialog, [] { QPrinterInfo::defaultPrinterName(); });
+    const QDeadlineTimer limit(30'000);  // the library would wait for minutes
+    EXPECT_THROW(ExecPrintDialog(dialog), EInOutError);
+    EXPECT_FALSE(limit.hasExpired());
 }
 
 TEST_F(Pages, ThePageThatIsChosenInThePrintDialogHolds) {
