@@ -147,6 +147,7 @@ void TVLV2::EnterStartMode() {
 void TVLV2::ServeStartMode() {
     const bool between = !S0 && !S1, open = between && outputOrders ? !*DO0 : bool(S1);
     if (S0 != S1 || (between && outputOrders)) {
+        if (!Switching() || DrivenAgainst()) Tmr.Stop();  // it timed the wait for a switch, and no move
         BeginIn(open);
         if (outputOrders) SetDirection(*DO0, false);
         ApplyModeDirective();
