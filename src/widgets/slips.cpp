@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr quint32 timeToRead = 50, doubleClick = 40, justNow = 10;  // ticks
-constexpr int nearBy = 60;                                          // pixels
+constexpr quint32 timeToRead = 50, timeToSee = 30, doubleClick = 40, justNow = 10;  // ticks
+constexpr int nearBy = 60;                                                          // pixels
 
 class TSlipGuard final : public QObject {
 public:
@@ -59,7 +59,14 @@ public:
 
     bool IsSlipAt(const QWidget& widget, QPoint at, Qt::MouseButton button) const {
         if (widget.window()->windowType() == Qt::Popup) return IsSecondClick(at, button);
-        return IsUnread(*widget.window()) || (IsJustClosed() && closedAt.contains(at));
+        return IsUnread(*widget.window()) || (IsJustClosed() && closedAt.contains(at)) ||
+               (widget.window() == newest && cameUp.Elapsed() < timeToSee);
+    }
+
+    // It may be raised again until it stands above all others.
+    void CameUp(const QWidget& window) {
+        if (newest != &window || cameUp.Elapsed() >= 2 * timeToRead) cameUp.Start();
+        newest = &window;
     }
 
 private:
@@ -124,6 +131,8 @@ private:
     QHash<const QWidget*, TTickTimer> messages;  // since when each can be read
     TTickTimer closed;                           // since the last dialog has gone
     QRect closedAt;
+    QPointer<const QWidget> newest;  // of the windows that tell when they come up
+    TTickTimer cameUp;
     bool isMainMenu = false;            // the open menus are, and not those of a right click or a list
     TTickTimer opened;                  // since the newest of them stands open
     QPoint pressedPoint, openedAt;      // of the last press, and of the one that opened it
@@ -142,6 +151,10 @@ void GuardAgainstSlips() {
     if (guard) return;
     guard = new TSlipGuard(qApp);
     qApp->installEventFilter(guard);
+}
+
+void HasComeUp(const QWidget& window) {
+    if (guard) guard->CameUp(window);
 }
 
 bool IsSlipAt(const QWidget& widget, QPoint at) {

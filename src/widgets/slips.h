@@ -4,6 +4,7 @@
 //   neither does the second click of a double click.
 // - A message takes no mouse and no key in its first half second. What lies below a dialog takes none for as long after
 //   it has closed.
+// - A window that comes up takes no click that began before anybody could see it.
 // - A key that is held answers only what it was pressed for.
 // - The wheel scrolls. It turns over no list, number or date.
 #pragma once
@@ -11,7 +12,8 @@
 class QPoint;
 class QWidget;
 
-void GuardAgainstSlips();  // once is enough
+void GuardAgainstSlips();               // once is enough
+void HasComeUp(const QWidget& window);  // where something else was
 
 // Whether a click of the left button at this point of the screen would be taken for a slip now.
 bool IsSlipAt(const QWidget& widget, QPoint at);

@@ -17,6 +17,7 @@
 #include "frames/kernel/order.h"
 #include "frames/kernel/streaming.h"
 #include "widgets/placement.h"
+#include "widgets/slips.h"
 #include "widgets/system_pictures.h"
 
 namespace {
@@ -165,6 +166,7 @@ void TForm_TechKadr::resizeEvent(QResizeEvent* e) {
 
 bool TForm_TechKadr::event(QEvent* e) {
     if (e->type() == QEvent::WindowActivate) currentFrame = this;
+    if ((e->type() == QEvent::Show || e->type() == QEvent::ZOrderChange) && !isActiveWindow()) HasComeUp(*this);
     if (e->type() == QEvent::WindowDeactivate && frame->AutoClose)
         // A question of one of its own elements must not close the frame.
         QTimer::singleShot(0, this, [this] {

@@ -15,11 +15,15 @@
 #include <QTemporaryDir>
 
 #include "base/folders.h"
+#include "base/scoped.h"
+#include "base/ticks.h"
 #include "frames/elements/indicators/bar_graph.h"
 #include "frames/kernel/registry.h"
 #include "frames/stage.h"
 #include "frames/window/frame_files.h"
 #include "frames/window/frame_opener.h"
+#include "support/pointer.h"
+#include "widgets/slips.h"
 
 namespace {
 
@@ -142,6 +146,38 @@ TEST_F(FrameWindow, DetailsOpenOnceForEachElementThatAsks) {
     EXPECT_EQ(OpenFrames()[1]->KadrFileName, beside);
     EXPECT_EQ(OpenFrames()[2]->KadrFileName, common);
     EXPECT_THROW(ask(u"C"), EInOutError);
+}
+
+struct TCounting : TGraphicElem {
+    static const TClassInfo Info;
+    int Presses = 0;
+    void MouseDown(const TMouse&) override { ++Presses; }
+};
+const TClassInfo TCounting::Info = Published<TCounting>("TCounting", TGraphicElem::Info, {});
+
+quint32 handClock = 1000;
+
+TEST_F(FrameWindow, TakesNoClickThatWasMeantForTheFrameBefore) {
+    const TScoped<TTickSource> clock{TickSource, +[] { return handClock; }};
+    GuardAgainstSlips();
+    RegisterClass(TCounting::Info);
+    const QByteArray text = "object F: TForm_ProtoTechKadr object A: TCounting Width = 100 Height = 100 end end";
+    const auto presses = [](TForm_TechKadr& window) {
+        TPointer pointer(window);
+        pointer.MoveTo(window.mapToGlobal(QPoint(50, 50)));
+        pointer.Click(Qt::LeftButton);
+        return Elem<TCounting>(window.Frame(), u"A").Presses;
+    };
+    TForm_TechKadr& first = *LoadTechKadr(Write(u"first.dk"_s, text), true);
+    EXPECT_EQ(presses(first), 0);
+    handClock += 30;
+    EXPECT_EQ(presses(first), 1);
+    first.ToFront();
+    EXPECT_EQ(presses(first), 2) << "it was there";
+    EXPECT_EQ(presses(*LoadTechKadr(Write(u"second.dk"_s, text), true)), 0);
+    handClock += 1000;
+    first.ToFront();
+    EXPECT_EQ(presses(first), 2);
 }
 
 TEST_F(FrameWindow, ScrollsOverWhatHasNoRoom) {
