@@ -65,8 +65,11 @@ public:
 
     // It may be raised again until it stands above all others.
     void CameUp(const QWidget& window) {
-        if (newest != &window || cameUp.Elapsed() >= 2 * timeToRead) cameUp.Start();
+        if (newest == &window && cameUp.Elapsed() < 2 * timeToRead) return;
         newest = &window;
+        cameUp.Start();
+        while (QWidget* popup = QApplication::activePopupWidget())
+            if (!popup->close()) break;
     }
 
 private:

@@ -4,7 +4,8 @@
 //   neither does the second click of a double click.
 // - A message takes no mouse and no key in its first half second. What lies below a dialog takes none for as long after
 //   it has closed.
-// - A window that comes up takes no click that began before anybody could see it.
+// - A frame that comes up takes no click before anybody could see it, and closes the menu of the one before, whose
+//   orders would seem to be its own.
 // - A key that is held answers only what it was pressed for.
 // - The wheel scrolls. It turns over no list, number or date.
 #pragma once

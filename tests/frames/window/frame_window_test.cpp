@@ -176,7 +176,10 @@ TEST_F(FrameWindow, TakesNoClickThatWasMeantForTheFrameBefore) {
     EXPECT_EQ(presses(first), 2) << "it was there";
     EXPECT_EQ(presses(*LoadTechKadr(Write(u"second.dk"_s, text), true)), 0);
     handClock += 1000;
+    QMenu left;
+    left.popup({});
     first.ToFront();
+    EXPECT_FALSE(left.isVisible()) << "its orders are not for this frame";
     EXPECT_EQ(presses(first), 2);
 }
 
