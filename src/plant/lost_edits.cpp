@@ -61,19 +61,39 @@ QStringList LostEdits(TProject& built, TProject& saved, TProject& next) {
     return lost;
 }
 
+QStringList TakenNumbers(TProject& before, TProject& next) {
+    QSet<QString> names;
+    for (const TBlockName& fb : NamesOfBlocks(next)) names << fb.Name;
+    QStringList taken;
+    for (const TBlockName& was : NamesOfBlocks(before)) {
+        const TFB* fb = names.contains(was.Name) ? nullptr : next.FBByGlobalId(was.Id);
+        const QString name = fb ? next.GetFullFBName(fb) : QString();
+        if (fb && name.section(u'.', -1) != was.Name.section(u'.', -1))  // else only its aggregate has another name
+            taken << Format(u"%s получает номер %d, который был у %s", name, was.Id, was.Name);
+    }
+    return taken;
+}
+
 void TellLostEdits(const QString& imageName, const QByteArray& next) {
     const QString builtName = BuiltImageName(imageName);
     if (!QFile::exists(imageName)) return;
     const QByteArray saved = ReadWholeFile(imageName);
     const QByteArray built = QFile::exists(builtName) ? ReadWholeFile(builtName) : QByteArray();
-    if (saved == built || saved == next) return;
-    QStringList lost;
+    if (saved == next) return;
+    QStringList lost, taken;
     {
         const TQuietLog quiet(llFatal);  // what fails in such a project was told when it was served
         const auto before = LoadProjectFromMemory(saved), now = LoadProjectFromMemory(next);
+        if (before && now) taken = TakenNumbers(*before, *now);
         const auto former = built.isEmpty() ? nullptr : LoadProjectFromMemory(built);
-        if (before && now) lost = former ? LostEdits(*former, *before, *now) : LostEdits(*now, *before, *now);
+        if (before && now && saved != built)
+            lost = former ? LostEdits(*former, *before, *now) : LostEdits(*now, *before, *now);
     }
+    for (const QString& line : taken) ShowEngineMessage(line);
+    if (!taken.isEmpty())
+        ShowEngineMessage(
+            u"На кадрах новый ФБ займёт место прежнего. Если это другая машина, дайте ФБ в тексте номера, "
+            u"которые были (plant show)"_s);
     if (lost.isEmpty()) return;
     const QString kept = NameAside(imageName);
     if (!QFile::copy(imageName, kept)) throw EInOutError(Format(u"Файл %s не записан", kept));

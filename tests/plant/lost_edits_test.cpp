@@ -48,3 +48,12 @@ TEST(LostEdits, AreTuningsAndReferencesThatTheNewTextLacks) {
                                     << lost.toStdString();
     EXPECT_TRUE(LostEdits(*built, *built, *next).isEmpty());
 }
+
+TEST(LostEdits, AreFramesThatWouldShowAnotherMachine) {
+    RegisterBlocks();
+    const auto built = Crusher({}),
+               next = Crusher({{u" M : PMotor (5)"_s, u" Pump : PMotor (5)\n    Main : PMotor"_s}}),
+               other = Crusher({{u"aggregate A"_s, u"aggregate B"_s}, {u"A.Io"_s, u"B.Io"_s}});
+    EXPECT_EQ(TakenNumbers(*built, *next), QStringList{u"K1.A.Pump получает номер 5, который был у K1.A.M"_s});
+    EXPECT_EQ(TakenNumbers(*built, *other).size(), 1) << "only the aggregate has another name";
+}
