@@ -20,6 +20,12 @@ void Tell(QStringView text, const QString& host, quint8 level) {
     LogMessage(Format(text, host), level);
 }
 
+// "3" alone tells an operator nothing.
+QString MessageText(const TFB& fb, int field) {
+    const bool isNamed = !fb.ValueNameHooked(field, fb.FieldValue(field)).isEmpty();
+    return isNamed ? fb.FieldValueText(field) : fb.FieldHint(field) + u": "_s + fb.FieldValueText(field);
+}
+
 }  // namespace
 
 void TClientDataCache::Run() {
@@ -354,8 +360,7 @@ void TClientDataCache::AddMessages(bool anew) {
         message.AgrName = owner->DisplayName();
         message.Level = told[size_t(tag)].Level = fb->AlarmLevel(info.Field);
         message.Value.Raw ? void(standing.insert(tag)) : void(standing.erase(tag));
-        if (message.Level <= 7 && options.MsgShowMask >> message.Level & 1)
-            message.Text = fb->FieldValueText(info.Field);
+        if (message.Level <= 7 && options.MsgShowMask >> message.Level & 1) message.Text = MessageText(*fb, info.Field);
         const std::scoped_lock guard(lock);
         messages.push_back(std::move(message));
     }

@@ -117,6 +117,10 @@ controller K1
       @field Gain Float Наладка
     Filter : PFltr
       >1 = Mill.Panel.Key
+    Count : PFBDataCalc
+      @field Lost Byte Аларм "Потеряно"
+      @program
+        Lost := 3
 )";
 
     std::optional<TServedPlant> served;
@@ -346,9 +350,15 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     cache.emplace(served->Client());
     cache->CollectMessages(true);
     cache->Start();
+    QStringList texts;
     EXPECT_TRUE(Until([&] {
         const auto message = cache->ExtractMessage();
+        if (message) texts << message->Text;
         return message && message->FBName == u"Привод" && message->Active();
+    }));
+    EXPECT_TRUE(Until([&] {
+        if (const auto message = cache->ExtractMessage()) texts << message->Text;
+        return texts.contains(u"Потеряно: 3");
     }));
 
     // The server goes. Whoever still looks at the old session may do so.
