@@ -167,5 +167,6 @@ TEST(EveryForm, ShowsAWorkstationOnlyWhatThePlantHasTold) {
             }
             stand.Form.reset();
         }
+        ChangeWhatIsNotKnown(stand.Project());  // so that alarms stand when they are known
     }
 }

@@ -326,9 +326,11 @@ TUlu::TTorque TUlu::ReadTorque(TTorque switches, bool oneWire, TTorque tripped) 
 // ── What people are told ────────────────────────────────────────────────────────────────────────────────────────────
 
 quint8 TUlu::FieldAlarmState(int n) const {
-    // One line on the alarm list is enough for a failure: that of AlarmNo, which says what it is.
-    if (IsField<&TUlu::Alm>(n)) return Alm && AlarmLevel(FieldNo<&TUlu::AlarmNo>()) < 6 ? 6 : 1;
-    if (IsField<&TUlu::AlarmNo>(n)) return AlarmNo == 0 ? 1 : Alm ? 6 : 4;
+    // One line on the alarm list is enough for a failure: that of AlarmNo, which says what it is. A workstation may
+    // know only one of the two.
+    const int complex = FieldNo<&TUlu::Alm>(), failure = FieldNo<&TUlu::AlarmNo>();
+    if (IsField<&TUlu::Alm>(n)) return Alm && !(KnowsField(failure) && AlarmLevel(failure) >= 6) ? 6 : 1;
+    if (IsField<&TUlu::AlarmNo>(n)) return AlarmNo == 0 ? 1 : Alm || !KnowsField(complex) ? 6 : 4;
     return TDoFB::FieldAlarmState(n);
 }
 
