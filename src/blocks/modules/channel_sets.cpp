@@ -230,6 +230,13 @@ TTypeDesc TFBIOFltInp::Describe() {
     return {kyCodeInputs, fbLink, {DataArrivedRow()}};
 }
 
+// What no module has told yet reads like a broken wire. A signed 0 would be the middle of the range, a likely value.
+void TFBIOFltInp::Start() {
+    TFBIOFlt::Start();
+    std::ranges::replace(Values, quint16(0), MinValue);
+    MarkChannelsSent();
+}
+
 TTypeDesc TFBIOFltOut::Describe() {
     return {.Key = kyCodeOutputs, .Flags = fbLink, .OutputModule = true};
 }

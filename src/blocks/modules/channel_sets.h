@@ -159,6 +159,7 @@ protected:
 
 struct TFBIOFltInp final : TFBType<TFBIOFltInp, TFBIOFlt> {
     static TTypeDesc Describe();
+    void Start() override;
 };
 
 struct TFBIOFltOut final : TFBType<TFBIOFltOut, TOutputGate<TFBIOFlt>> {
