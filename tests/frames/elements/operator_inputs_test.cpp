@@ -163,7 +163,7 @@ TEST_F(OperatorInput, FollowsThePlantExceptUnderTheOperatorsHands) {
     plant.Set(u"K1.A.I.XAH"_s, 1, fdtBool);
     RefreshAll(*frame);
     EXPECT_EQ(input.Text, typed);
-    input.Widget()->clearFocus();
+    Press(*input.Widget(), Qt::Key_Escape, u"\x1B"_s);
     RefreshAll(*frame);
     EXPECT_EQ(input.Text, u"60");
     EXPECT_EQ(input.Font.Color, clRed);

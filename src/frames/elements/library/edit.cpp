@@ -31,9 +31,9 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* e) override {
         if (e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter) return Enter();
+        if (e->key() == Qt::Key_Escape) return ReleaseKeyboard(*this);  // and so what has been typed is dropped
         const QString typed = e->text();
-        if (typed.isEmpty() || isReadOnly() || e->key() == Qt::Key_Delete || e->key() == Qt::Key_Escape)
-            return QLineEdit::keyPressEvent(e);
+        if (typed.isEmpty() || isReadOnly() || e->key() == Qt::Key_Delete) return QLineEdit::keyPressEvent(e);
         const QChar c = owner.KeyPress(typed[0]);
         if (c.isNull()) return;
         if (c == typed[0]) return QLineEdit::keyPressEvent(e);
