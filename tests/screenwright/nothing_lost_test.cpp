@@ -218,8 +218,11 @@ TEST_F(NothingLost, LookingTestingAndANewLinkChangeNoDemoFrameAndSendNothing) {
 
 TEST_F(NothingLost, ANameThatItsNumberReplacedIsToldOnceAndTheSaveMakesItFinal) {
     Plant->Blocks[17] = {.Name = u"K.A.New"_s};
+    Plant->Blocks[18] = {.Name = u"K.A.Motor"_s};
     Plant->Set(u"K.A.New.XT"_s, 25);
-    Open(u"object Bar: TDataBarGraph FbName = 'K.A.Old 17' end"_s);
+    Open(
+        u"object Bar: TDataBarGraph FbName = 'K.A.Old 17' end "
+        "object Other: TDataBarGraph FbName = 'K.A.Level 18' end"_s);
     for (bool isConnected : {false, true}) NotifyTags(Plant->Connected = isConnected);
     EXPECT_EQ(Errors.Lines.filter(u"K.A.Old"_s).size(), 1);
     EXPECT_FALSE(Window().Document().IsModified());
@@ -227,6 +230,7 @@ TEST_F(NothingLost, ANameThatItsNumberReplacedIsToldOnceAndTheSaveMakesItFinal) 
     NotifyTags(Plant->Connected = Plant->Loaded = false);
     Run(u"Action_Save");
     EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.New 17'"));
+    EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.Level ")) << "in this plant the number is of a block that has no such value";
 }
 
 TEST_F(NothingLost, ATrendNamesWhatItCannotShow) {

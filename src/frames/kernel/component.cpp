@@ -162,6 +162,8 @@ void TComponent::BindAnew() {
     else if (!wasBusy)
         overlay->Lift([this] { ForgetValues(); });  // or an element whose block is gone would keep its last value
     overlay->Cover(bind);
+    // In another plant the number is a block's that this element cannot show, and a save would make its name final.
+    if (IsUnbound()) ForEachName(*this, Class(), [](TStoredName& name) { name.KeepGiven(); });
 }
 
 void TComponent::LeavePlant() {

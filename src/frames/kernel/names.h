@@ -33,6 +33,7 @@ public:
 
     const QString& GivenName() const { return given; }  // by the file or by the engineer
     bool IsReplaced() const { return isReplaced; }      // the project lacks that name, and the file's number led here
+    void KeepGiven() { Name = given, isReplaced = false; }
 
 protected:
     // Starts from the given name each time, and never learns a number: in the next project it may be another block's.
