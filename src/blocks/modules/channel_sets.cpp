@@ -233,7 +233,7 @@ TTypeDesc TFBIOFltInp::Describe() {
 // What no module has told yet reads like a broken wire. A signed 0 would be the middle of the range, a likely value.
 void TFBIOFltInp::Start() {
     TFBIOFlt::Start();
-    std::ranges::replace(Values, quint16(0), MinValue);
+    std::replace(Values.begin(), Values.begin() + ChannelCount(), quint16(0), MinValue);
     MarkChannelsSent();
 }
 
