@@ -103,7 +103,63 @@ void TQvDBDTEdit::ButtonClick() {
 
 void TQvDBDTEdit::keyPressEvent(QKeyEvent* e) {
     const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-    if (!isEnter || Guarded([this] { UpdateData(); })) QLineEdit::keyPressEvent(e);
+    if (isEnter && !Guarded([this] { UpdateData(); })) return;
+    if (!inputMask().isEmpty() && e->text().size() == 1 && e->text().front().isPrint()) return Type(e);
+    if (e->key() != Qt::Key_Shift) before.clear();  // some need it for the colon
+    QLineEdit::keyPressEvent(e);
+}
+
+// The number there, so that what is typed goes over all of its digits.
+void TQvDBDTEdit::SelectPart(int place) {
+    const QString text = displayText();
+    const auto isDigit = [&](int i) { return i >= 0 && i < text.size() && (text[i].isDigit() || text[i] == u'_'); };
+    int from = place, to = place;
+    while (isDigit(from - 1)) --from;
+    while (isDigit(to)) ++to;
+    setSelection(from, to - from);
+}
+
+void TQvDBDTEdit::BeginTyping(int place) {
+    if (inputMask().isEmpty()) return;
+    SelectPart(place);
+    before = displayText();
+    typed.clear();
+}
+
+void TQvDBDTEdit::Type(QKeyEvent* e) {
+    const QChar key = e->text().front();
+    const QString text = displayText();
+    const int place = hasSelectedText() ? selectionStart() : cursorPosition();
+    typed += key;
+    if (place > 0 && text[place - 1] == key && !key.isDigit()) return;  // it was passed with the last digit
+    // 22:30 typed over the minutes, or 5.1.2027 over the month, is a whole time or date.
+    static const QRegularExpression separator(u"[^0-9_]"_s);
+    const qsizetype next = text.indexOf(separator, place);
+    const bool fits = key.isDigit() ? place < text.size() : next >= 0 && text[next] == key;
+    if (!fits && !before.isEmpty()) {
+        setText(std::exchange(before, {}));
+        SelectPart(key == u'.' ? 0 : int(text.lastIndexOf(u' ')) + 1);
+        for (const QChar c : std::exchange(typed, {})) {
+            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, c);
+            Type(&press);
+        }
+        return;
+    }
+    if (!key.isDigit()) setCursorPosition(place);
+    QLineEdit::keyPressEvent(e);
+    const int now = cursorPosition();
+    if (now > place + 1 && now < text.size()) SelectPart(now);
+}
+
+void TQvDBDTEdit::mouseReleaseEvent(QMouseEvent* e) {
+    QLineEdit::mouseReleaseEvent(e);
+    if (e->button() == Qt::LeftButton && !hasSelectedText()) BeginTyping(cursorPosition());
+}
+
+void TQvDBDTEdit::focusInEvent(QFocusEvent* e) {
+    QLineEdit::focusInEvent(e);
+    if (e->reason() != Qt::MouseFocusReason && e->reason() != Qt::PopupFocusReason && !hasSelectedText())
+        BeginTyping(0);
 }
 
 void TQvDBDTEdit::focusOutEvent(QFocusEvent* e) {
