@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QSpinBox>
@@ -83,6 +84,14 @@ TEST_F(Dates, AMomentIsWhatWasTypedWhateverWasClicked) {
             }
             edit.UpdateData();
             EXPECT_EQ(edit.text(), shown) << "after a click at " << place;
+
+            QGuiApplication::clipboard()->setText(keys);
+            edit.setCursorPosition(place);
+            ClickMouse(edit, edit.inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, u"\x16"_s);
+            QCoreApplication::sendEvent(&edit, &paste);
+            edit.UpdateData();
+            EXPECT_EQ(edit.text(), shown) << "pasted after a click at " << place;
         }
 }
 

@@ -38,7 +38,8 @@ private:
     QString Pattern() const;
     void SelectPart(int place);
     void BeginTyping(int place);
-    void Type(QKeyEvent* e);
+    void Type(const QString& keys);
+    void Type(QChar key);
 
     TDateTimeKind kind = dtkCustomEh;
     QString editFormat;
