@@ -313,14 +313,15 @@ void TRawSilo::CorrectLevel(float emptiness) {
 void TRawSilo::OpenDrainBook() {
     TakeStock();
     gbSinkStartVolume = Vnet;
+    DateGBStartSink = CachedNowText();
+    if (Locked()) return;  // its dose knows already how it began
     startKnown = TrustsMeter();
     correctedVolume = NAN;
-    DateGBStartSink = CachedNowText();
 }
 
 void TRawSilo::BookDrain(const QString& end) {
     TakeStock();
-    SunkGBVolume = std::exchange(gbSinkStartVolume, Vnet) - Vnet;
+    SunkGBVolume = std::max(std::exchange(gbSinkStartVolume, Vnet) - Vnet, 0.f);  // it may have been filled, too
     DateGBEndSink = end;
     GbSinkDone = true;
 }

@@ -42,6 +42,7 @@ enum TBasinMessage : quint8 {
     smPassedOver,
     smBadLevel,
     smInDosing,
+    smNotAnalysed,
 };
 
 // A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.

@@ -1,6 +1,5 @@
 // A dosing: the receiver opens its inlet, the chosen vertical basins drain into it one after another, and what they
 // have really given is mixed by the law.
-#include "base/format.h"
 #include "blocks/cement/basins/basin_complex.h"
 
 namespace {
@@ -66,6 +65,7 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
     for (const TRawSilo* giver : givers) {
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
         if (giver->VLVOut.Passes()) return RefuseDosing(*giver, smOutletNotClosed);
+        if (giver->AdvSinkState != advMarked && !(giver->Ready & rdFixed)) return RefuseDosing(*giver, smNotAnalysed);
     }
     if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
     for (const TRawSilo* other : Basins(basHorizontal))
@@ -77,9 +77,8 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
 // The mix of an earlier dosing is still there when it waits for an analysis.
 void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiver) {
     TBasInfos& mix = receiver.Mix;
-    for (const TRawSilo* giver : givers)
-        Assert(!mix.FindByBasin(giver),
-               Format(u"Бассейн %s уже входит в смесь бассейна %s", giver->Name(), receiver.Name()));
+    for (const TRawSilo* giver : givers)  // what it gave earlier is known by now, or it could not give again
+        if (TBasInfo* earlier = mix.FindByBasin(giver)) earlier->Basin = nullptr;
 
     receiver.OpenDoseBook();
     if (!mix.FindByBasin(&receiver))
