@@ -82,7 +82,7 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
 
     receiver.OpenDoseBook();
     if (!mix.FindByBasin(&receiver))
-        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, false, true});
+        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, receiver.AnalysisLost(), true});
     receiver.Ready &= quint8(~rdAllAnalyses);
     receiver.KeepField(TRawSilo::FieldNo<&TRawSilo::Ready>());
     receiver.DestSilo = receiver.GlobalId();

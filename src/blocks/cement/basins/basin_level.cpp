@@ -154,5 +154,6 @@ void TRawSilo::TestSettling() {
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
+        if (std::exchange(levelBeforeStart, NAN) - LCur > DLLB) Ready &= quint8(~rdAllAnalyses);  // filled meanwhile
     }
 }
