@@ -111,13 +111,17 @@ void TBasComplex::DrainNext() {
     if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->Vnet;  // it may have waited long
 }
 
-void TBasComplex::DoseDrained(const TRawSilo& basin) {
+void TBasComplex::DoseDrained(TRawSilo& basin) {
     Raise(vmDoseDrained);
     SinkCandidats &= quint16(~basin.Bit);
     LeaveDrainQueue(basin);
     if (TBasInfo* dose = RunningDose(basin)) {
         dose->EndVolume = basin.Vnet;
         dose->Prepared = true;
+        constexpr double nothing = 1;  // m³, as exactly as a meter tells
+        if (!dose->Selected || dose->Volume() > nothing) return;
+        dose->Selected = false;  // interrupted before it has run: no analysis is awaited
+        basin.AdvSinkState = advNone;
     }
 }
 
