@@ -323,7 +323,8 @@ void TRawSilo::OpenDrainBook() {
 
 void TRawSilo::BookDrain(const QString& end) {
     TakeStock();
-    SunkGBVolume = std::max(std::exchange(gbSinkStartVolume, Vnet) - Vnet, 0.f);  // it may have been filled, too
+    SunkGBVolume = std::exchange(gbSinkStartVolume, Vnet) - Vnet;
+    if (Locked()) SunkGBVolume = std::max(SunkGBVolume, 0.f);  // what comes meanwhile is in the dose's book
     DateGBEndSink = end;
     GbSinkDone = true;
 }
