@@ -128,7 +128,6 @@ TEST_F(Night, TheBooksTheMassesAndTheHoursAreThoseOfTheirShiftAndHour) {
     EXPECT_NEAR(HoursInHour(), 20 * minute, 0.001);  // half past seven is not the beginning of an hour
 
     // A dose of twenty minutes runs over the change of shift, and each shift books what it has given.
-    Basin(1).Ready = rdAllAnalyses;
     Basin(1).UseMode = umDosed;
     Basin(1).VDose = 120;
     Basin(6).UseMode = umReceiver;

@@ -50,7 +50,6 @@ public:
         Project.NodeRole = nrRunner;
         Project.OnFieldChange = [this](int, int message) { Messages.push_back(message); };
         cycle.emplace(Project);
-        for (TRawSilo* basin : Complex().Basins()) basin->Ready = rdAllAnalyses;
     }
 
     TBasComplex& Complex() const { return dynamic_cast<TBasComplex&>(*Project.FindFBByPath(u"K1.Slurry")); }

@@ -42,7 +42,6 @@ enum TBasinMessage : quint8 {
     smPassedOver,
     smBadLevel,
     smInDosing,
-    smNotAnalysed,
 };
 
 // A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.

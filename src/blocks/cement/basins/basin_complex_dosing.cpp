@@ -65,7 +65,6 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
     for (const TRawSilo* giver : givers) {
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
         if (giver->VLVOut.Passes()) return RefuseDosing(*giver, smOutletNotClosed);
-        if (giver->AdvSinkState != advMarked && !(giver->Ready & rdFixed)) return RefuseDosing(*giver, smNotAnalysed);
     }
     if (receiver.LevelByVolume(receiver.Vnet + doses) <= receiver.LLB) return RefuseDosing(receiver, smTooLittleRoom);
     for (const TRawSilo* other : Basins(basHorizontal))

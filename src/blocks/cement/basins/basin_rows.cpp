@@ -233,10 +233,9 @@ std::optional<TMsgInfo> TRawSilo::MessageInfo(int n) const {
          u"на заполнение, но сейчас не может быть открыт."},
         {4, u"Введенный уровень или объем вне бассейна %s"},
         {4, u"Бассейн %s участвует в дозировании, поэтому его нельзя открыть на слив"},
-        {4, u"Анализ бассейна %s не зафиксирован, поэтому его можно слить только авансом"},
     };
-    static_assert(std::size(messages) == smNotAnalysed);
-    if (n < smDoseTooLarge || n > smNotAnalysed) return {};
+    static_assert(std::size(messages) == smInDosing);
+    if (n < smDoseTooLarge || n > smInDosing) return {};
     const auto [level, text] = messages[n - 1];
     if (n == smOutletByHand) return TMsgInfo{level, Format(text, VLVOut ? VLVOut.Unit->Name() : QString(), Name())};
     if (n == smDrainStopped) return TMsgInfo{level, Format(text, Name(), SunkGBVolume)};
