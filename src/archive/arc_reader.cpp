@@ -93,10 +93,10 @@ struct TArcReader::THourPart {
     std::shared_ptr<const TArcMap> Map = {};
 };
 
-TDateTime EndOfPast(TDateRange bounds) {
-    constexpr TDateTime differenceOfClocks = 1;
-    const TDateTime now = Now();
-    return now > bounds.From && now < bounds.To - differenceOfClocks ? now : bounds.To;
+TDateTime EndOfPast(TDateRange bounds, TDateTime now, bool byPlantClock) {
+    constexpr TDateTime hour = 1.0 / 24, differenceOfZones = 1;  // the last hour of the archive still holds the present
+    const TDateTime most = byPlantClock ? hour : differenceOfZones;
+    return now > bounds.From && now < bounds.To - most ? now : bounds.To;
 }
 
 QString NoArchiveText(const QString& root) {

@@ -61,8 +61,9 @@ private:
     const std::stop_token stop;
 };
 
-// Where windows begin to look back: the archive's end, but not that of hours from under a clock that was days ahead.
-TDateTime EndOfPast(TDateRange bounds);
+// Where windows begin to look back: the archive's end, but not that of hours from under a clock that was ahead. The
+// plant's clock tells that more exactly than one that may stand in another time zone.
+TDateTime EndOfPast(TDateRange bounds, TDateTime now, bool byPlantClock);
 
 // What every window says when GetArcBounds finds nothing.
 QString NoArchiveText(const QString& root);

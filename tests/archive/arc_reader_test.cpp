@@ -192,10 +192,13 @@ TEST_F(ArcReader, BoundsPassOverBadOutermostFiles) {
 
 TEST_F(ArcReader, WindowsOpenAtThePresentAlsoBehindHoursOfAClockThatWasAhead) {
     const TDateTime now = Now();
-    EXPECT_EQ(EndOfPast({now - 9, now - 3}), now - 3);
-    EXPECT_EQ(EndOfPast({now - 9, now + 0.1}), now + 0.1);
-    EXPECT_NEAR(EndOfPast({now - 9, now + 200}), now, 0.01);
-    EXPECT_EQ(EndOfPast({now + 100, now + 200}), now + 200);  // here it is this machine's clock that is wrong
+    EXPECT_EQ(EndOfPast({now - 9, now - 3}, now, false), now - 3);
+    EXPECT_EQ(EndOfPast({now - 9, now + 0.1}, now, false), now + 0.1);
+    EXPECT_EQ(EndOfPast({now - 9, now + 0.1}, now, true), now);
+    EXPECT_EQ(EndOfPast({now - 9, now + 0.04}, now, true), now + 0.04);  // put back by an hour in autumn
+    EXPECT_EQ(EndOfPast({now - 9, now + 200}, now, false), now);
+    EXPECT_EQ(EndOfPast({now + 100, now + 200}, now, false),
+              now + 200);  // here it is this machine's clock that is wrong
 }
 
 TEST_F(ArcReader, GivesBackWhatWasWrittenAcrossTheEndsOfHourDayMonthAndYear) {

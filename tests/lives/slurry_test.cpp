@@ -487,9 +487,11 @@ std::optional<QString> TSlurryLife::Judge() {
     }
     const auto differs = [](double a, double b, double slack) { return std::abs(a - b) > slack; };
     bool moves = !complex->DosingInProgress;
+    const bool isTaken =
+        std::ranges::any_of(tanks, [](const TTank& tank) { return tank.Kind == basHorizontal && tank.In.Open > 0; });
     for (TTank& tank : tanks) {
         const TRawSilo& block = *tank.Block;
-        moves |= tank.Kind == basVertical && tank.Out.Open > 0 && tank.Live() > 0;
+        moves |= isTaken && tank.Kind == basVertical && tank.Out.Open > 0 && tank.Live() > 0;
         const auto breach = [&](const QString& law, double really, double shown) {
             Note(u"%1: %2 really, %3 by the screen"_s.arg(tank.Name).arg(really).arg(shown));
             return law;
@@ -514,5 +516,5 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({1, 4, 5, 10, 8337, 8980});
+    LiveAll<TSlurryLife>({1, 4, 5, 10, 8337, 8980, 13276});
 }

@@ -2,7 +2,9 @@
 #include <cmath>
 
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QSpinBox>
 #include <QTimeEdit>
 #include <QTimer>
@@ -11,6 +13,7 @@
 #include "reports/dates/date_time_edit.h"
 #include "reports/dates/interval_dialog.h"
 #include "reports/report_desk.h"
+#include "support/mouse.h"
 
 namespace {
 
@@ -56,6 +59,40 @@ TEST_F(Dates, AWrongEntryIsToldAndGivesWay) {
     EXPECT_EQ(edit.text(), u"10.01.2005 08:05");
     type({});
     EXPECT_EQ(edit.Value(), 0);
+}
+
+TEST_F(Dates, AMomentIsWhatWasTypedWhateverWasClicked) {
+    struct {
+        QString Keys, Shown;
+    } const cases[] = {{u"22:30"_s, u"10.11.2005 22:30"_s},
+                       {u"6:30"_s, u"10.11.2005 06:30"_s},
+                       {u"5.1.2027"_s, u"05.01.2027 18:41"_s},
+                       {u"05.01.2027 06:30"_s, u"05.01.2027 06:30"_s}};
+    for (const int place : {1, 4, 8, 11, 12, 15})
+        for (const auto& [keys, shown] : cases) {
+            TQvDBDTEdit edit;
+            edit.SetEditFormat(u"DD.MM.YYYY HH:NN"_s);
+            edit.SetValue(JoinDateTime({2005, 11, 10, 18, 41}));
+            edit.resize(300, edit.sizeHint().height());
+            edit.setCursorPosition(place);
+            ClickMouse(edit, edit.inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            for (const QChar key : keys) {
+                QKeyEvent shift(QEvent::KeyPress, Qt::Key_Shift, Qt::ShiftModifier);
+                if (key == u':') QCoreApplication::sendEvent(&edit, &shift);
+                QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, key);
+                QCoreApplication::sendEvent(&edit, &press);
+            }
+            edit.UpdateData();
+            EXPECT_EQ(edit.text(), shown) << "after a click at " << place;
+
+            QGuiApplication::clipboard()->setText(keys);
+            edit.setCursorPosition(place);
+            ClickMouse(edit, edit.inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, u"\x16"_s);
+            QCoreApplication::sendEvent(&edit, &paste);
+            edit.UpdateData();
+            EXPECT_EQ(edit.text(), shown) << "pasted after a click at " << place;
+        }
 }
 
 TEST_F(Dates, TheButtonOfAnEmptyDateOpensTodayWithoutTime) {

@@ -127,3 +127,12 @@ TEST_F(Chart, TheMouseClicksPansAndZooms) {
     ClickMouse(chart, chart.LegendEntryRect(2).center());
     EXPECT_EQ(told.join(' '), "click axes axes undo 2");
 }
+
+TEST_F(Chart, ALowOneKeepsItsLegendWhole) {
+    chart.Content.Series.resize(3);
+    chart.resize(500, 3 * ChartLegendLine + 50);
+    chart.Redraw();
+    const QRect last = chart.LegendEntryRect(2);
+    EXPECT_EQ(last.height(), ChartLegendLine);
+    EXPECT_LT(last.bottom(), chart.height());
+}

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -73,6 +75,12 @@ TEST(TimeSpanEdit, ATimeIsWhatWasTypedWhateverWasClicked) {
             EXPECT_EQ(time->displayText(), expected) << keys << " after a click at " << place;
             EXPECT_EQ(FormatDateTime(u"hh:nn:ss", edit.Moment(seTo)), expected)
                 << keys << " after a click at " << place;
+
+            ClickMouse(*time, time->inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            QGuiApplication::clipboard()->setText(u"17:45"_s);
+            QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, u"\x16"_s);
+            QCoreApplication::sendEvent(time, &paste);
+            EXPECT_EQ(time->displayText().left(5), "17:45") << "pasted after a click at " << place;
         }
 }
 

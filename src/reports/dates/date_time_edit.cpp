@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QRegularExpression>
 #include <QTimer>
@@ -103,7 +105,67 @@ void TQvDBDTEdit::ButtonClick() {
 
 void TQvDBDTEdit::keyPressEvent(QKeyEvent* e) {
     const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
-    if (!isEnter || Guarded([this] { UpdateData(); })) QLineEdit::keyPressEvent(e);
+    if (isEnter && !Guarded([this] { UpdateData(); })) return;
+    const bool isMasked = !inputMask().isEmpty();
+    if (isMasked && e->matches(QKeySequence::Paste)) return Type(QGuiApplication::clipboard()->text().trimmed());
+    if (isMasked && e->text().size() == 1 && e->text().front().isPrint()) return Type(e->text());
+    if (e->key() != Qt::Key_Shift) before.clear();  // some need it for the colon
+    QLineEdit::keyPressEvent(e);
+}
+
+// The number there, so that what is typed goes over all of its digits.
+void TQvDBDTEdit::SelectPart(int place) {
+    const QString text = displayText();
+    const auto isDigit = [&](int i) { return i >= 0 && i < text.size() && (text[i].isDigit() || text[i] == u'_'); };
+    int from = place, to = place;
+    while (isDigit(from - 1)) --from;
+    while (isDigit(to)) ++to;
+    setSelection(from, to - from);
+}
+
+void TQvDBDTEdit::BeginTyping(int place) {
+    if (inputMask().isEmpty()) return;
+    SelectPart(place);
+    before = displayText();
+    typed.clear();
+}
+
+void TQvDBDTEdit::Type(const QString& keys) {
+    for (const QChar key : keys) Type(key);
+}
+
+void TQvDBDTEdit::Type(QChar key) {
+    static const QRegularExpression separator(u"[^0-9_]"_s);
+    const QString text = displayText();
+    const int place = hasSelectedText() ? selectionStart() : cursorPosition();
+    if (const qsizetype first = text.indexOf(separator); first >= 0 && key.isPunct() && key != u':')
+        key = text[first];  // also 5/1/27
+    typed += key;
+    if (place > 0 && text[place - 1] == key && !key.isDigit()) return;  // it was passed with the last digit
+    const qsizetype next = text.indexOf(separator, place);
+    const bool fits = key.isDigit() ? place < text.size() : next >= 0 && text[next] == key;
+    // 22:30 typed over the minutes, or 5.1.2027 over the month, is a whole time or date.
+    if (!fits && !before.isEmpty()) {
+        setText(std::exchange(before, {}));
+        SelectPart(key.isDigit() || key == u':' ? int(text.lastIndexOf(u' ')) + 1 : 0);
+        return Type(std::exchange(typed, {}));
+    }
+    if (!key.isDigit()) setCursorPosition(place);
+    QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, key);
+    QLineEdit::keyPressEvent(&press);
+    const int now = cursorPosition();
+    if (now > place + 1 && now < text.size()) SelectPart(now);
+}
+
+void TQvDBDTEdit::mouseReleaseEvent(QMouseEvent* e) {
+    QLineEdit::mouseReleaseEvent(e);
+    if (e->button() == Qt::LeftButton && !hasSelectedText()) BeginTyping(cursorPosition());
+}
+
+void TQvDBDTEdit::focusInEvent(QFocusEvent* e) {
+    QLineEdit::focusInEvent(e);
+    if (e->reason() != Qt::MouseFocusReason && e->reason() != Qt::PopupFocusReason && !hasSelectedText())
+        BeginTyping(0);
 }
 
 void TQvDBDTEdit::focusOutEvent(QFocusEvent* e) {

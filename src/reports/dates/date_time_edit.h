@@ -30,13 +30,20 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override;
+    void mouseReleaseEvent(QMouseEvent* e) override;
+    void focusInEvent(QFocusEvent* e) override;
     void focusOutEvent(QFocusEvent* e) override;
 
 private:
     QString Pattern() const;
+    void SelectPart(int place);
+    void BeginTyping(int place);
+    void Type(const QString& keys);
+    void Type(QChar key);
 
     TDateTimeKind kind = dtkCustomEh;
     QString editFormat;
     TDateTime value = 0;
-    QString shown;  // the text of that value
+    QString shown;          // the text of that value
+    QString before, typed;  // the text when a part was chosen, and the keys since
 };

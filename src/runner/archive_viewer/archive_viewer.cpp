@@ -16,6 +16,7 @@
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "exchange/plant_settings.h"
+#include "frames/kernel/live_project.h"
 #include "frames/window/screen_room.h"
 #include "grid/dialogs/dialogs.h"
 #include "grid/export/table_export.h"
@@ -221,7 +222,7 @@ void TFormArchGrid::CheckArchive(std::function<void()> then) {
             const auto [root, found] = result.get();
             bounds = found;
             if (bounds.From == 0 || bounds.To == 0) throw EArcError(NoArchiveText(root));
-            if (const TDateTime end = EndOfPast(bounds); interval.To == 0)  // at first
+            if (const TDateTime end = EndOfPast(bounds, PlantNow(), IsConnected()); interval.To == 0)  // at first
                 SetInterval({end - stepWithoutShifts, end});
             then();
         });

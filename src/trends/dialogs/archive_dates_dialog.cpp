@@ -14,6 +14,7 @@
 #include "archive/arc_reader.h"
 #include "base/format.h"
 #include "base/recent.h"
+#include "frames/kernel/live_project.h"
 #include "widgets/dialog_frame.h"
 #include "widgets/icon.h"
 #include "widgets/screen_locale.h"
@@ -54,7 +55,7 @@ public:
         AddSpan();
         AddLengths();
         AddHistory();
-        edit->SetMoment(seTo, EndOfPast(bounds));
+        edit->SetMoment(seTo, EndOfPast(bounds, PlantNow(), IsConnected()));
         ShowChoice();
         OnApply = [this, chosen = std::move(chosen)] { chosen(Confirm()); };
     }

@@ -68,6 +68,7 @@ TChartPlot::TChartPlot(QWidget* parent, bool onPaper) : QCustomPlot(parent), onP
     }
     // Charts that stand above each other get the same margin for their labels, so that their times line up.
     const int labels = 7 * metrics.horizontalAdvance(u'0') + 8;
+    axisRect()->setMinimumSize(1, 1);  // the library's 50 would squeeze the legend of a low chart, and cut its letters
     axisRect()->setMinimumMargins({labels, 8, 4 * metrics.horizontalAdvance(u'0'), 0});
 
     legend->setFont(font);

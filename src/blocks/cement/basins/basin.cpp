@@ -65,12 +65,12 @@ bool TRawSilo::StartDelayPassed() {
     if (!startDelay.Running()) return true;
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
+    levelBeforeStart = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? LCur : NAN;
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
     // A receiver whose dosing or analysis was cut off holds what nobody knows.
-    if (BasType == basHorizontal && IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed))
-        Mix.Items = {{this, Slurry(), Vnet, 0, true, true}};
+    if (BasType == basHorizontal && AnalysisLost()) Mix.Items = {{this, Slurry(), Vnet, 0, true, true}};
     gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
     // The dose that opened it was forgotten in a restart, so nothing else would close it.
     if (BasType == basVertical && VLVOut.Passes())
@@ -256,6 +256,8 @@ QStringList TRawSilo::AwaitedBasins() const {
 void TRawSilo::MarkAnalysesComplete() {
     Ready |= rdAllAnalyses;
     KeepField(FieldNo<&TRawSilo::Ready>());
+    KeepField(FieldNo<&TRawSilo::LCur>());
+    levelBeforeStart = NAN;
     AdvSinkState = advNone;
     settledLevel = LCur;  // what was here already must not count as new slurry
 }
@@ -313,14 +315,16 @@ void TRawSilo::CorrectLevel(float emptiness) {
 void TRawSilo::OpenDrainBook() {
     TakeStock();
     gbSinkStartVolume = Vnet;
+    DateGBStartSink = CachedNowText();
+    if (Locked()) return;  // its dose knows already how it began
     startKnown = TrustsMeter();
     correctedVolume = NAN;
-    DateGBStartSink = CachedNowText();
 }
 
 void TRawSilo::BookDrain(const QString& end) {
     TakeStock();
     SunkGBVolume = std::exchange(gbSinkStartVolume, Vnet) - Vnet;
+    if (Locked()) SunkGBVolume = std::max(SunkGBVolume, 0.f);  // what comes meanwhile is in the dose's book
     DateGBEndSink = end;
     GbSinkDone = true;
 }

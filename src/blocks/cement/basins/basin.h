@@ -146,6 +146,8 @@ public:
         if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     }
     void MarkAnalysesComplete();
+    // Before the first analysis, what the project says holds.
+    bool AnalysisLost() const { return IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed); }
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void OpenDoseBook();
@@ -215,6 +217,7 @@ private:
     TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0;
     float knownLevel = 0;                     // as last read or entered
+    float levelBeforeStart = NAN;             // what its analysis was of, until the meter has settled after a restart
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;

@@ -138,7 +138,7 @@ public:
     void SelectHorizontal(quint16 bit);
     void ShowDose(const TRawSilo& basin, float dose);
     void LeaveDrainQueue(const TRawSilo& basin) { std::erase(drainQueue, basin.Bit); }
-    void DoseDrained(const TRawSilo& basin);
+    void DoseDrained(TRawSilo& basin);
     TBasInfo* RunningDose(const TRawSilo& basin) const;  // its part of the receiver's mix
     bool PumpsRunning() const { return Pumps != 0; }
     double HorizontalInflow() const;  // m³/h

@@ -1,6 +1,5 @@
 // A dosing: the receiver opens its inlet, the chosen vertical basins drain into it one after another, and what they
 // have really given is mixed by the law.
-#include "base/format.h"
 #include "blocks/cement/basins/basin_complex.h"
 
 namespace {
@@ -77,13 +76,12 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
 // The mix of an earlier dosing is still there when it waits for an analysis.
 void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiver) {
     TBasInfos& mix = receiver.Mix;
-    for (const TRawSilo* giver : givers)
-        Assert(!mix.FindByBasin(giver),
-               Format(u"Бассейн %s уже входит в смесь бассейна %s", giver->Name(), receiver.Name()));
+    for (const TRawSilo* giver : givers)  // what it gave earlier is known by now, or it could not give again
+        if (TBasInfo* earlier = mix.FindByBasin(giver)) earlier->Basin = nullptr;
 
     receiver.OpenDoseBook();
     if (!mix.FindByBasin(&receiver))
-        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, false, true});
+        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, receiver.AnalysisLost(), true});
     receiver.Ready &= quint8(~rdAllAnalyses);
     receiver.KeepField(TRawSilo::FieldNo<&TRawSilo::Ready>());
     receiver.DestSilo = receiver.GlobalId();
@@ -112,13 +110,17 @@ void TBasComplex::DrainNext() {
     if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->Vnet;  // it may have waited long
 }
 
-void TBasComplex::DoseDrained(const TRawSilo& basin) {
+void TBasComplex::DoseDrained(TRawSilo& basin) {
     Raise(vmDoseDrained);
     SinkCandidats &= quint16(~basin.Bit);
     LeaveDrainQueue(basin);
     if (TBasInfo* dose = RunningDose(basin)) {
         dose->EndVolume = basin.Vnet;
         dose->Prepared = true;
+        constexpr double nothing = 1;  // m³, as exactly as a meter tells
+        if (!dose->Selected || dose->Volume() > nothing) return;
+        dose->Selected = false;  // interrupted before it has run: no analysis is awaited
+        basin.AdvSinkState = advNone;
     }
 }
 

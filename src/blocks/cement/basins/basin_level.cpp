@@ -154,5 +154,9 @@ void TRawSilo::TestSettling() {
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
+        if (std::exchange(levelBeforeStart, NAN) - LCur > DLLB) {  // filled meanwhile
+            Ready &= quint8(~rdAllAnalyses);
+            KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file holds the new level already
+        }
     }
 }

@@ -103,6 +103,7 @@ void TRawSilo::RunDoseSteps() {
             break;
         case phDraining: Step = phAwaitDose; break;
         case phAwaitDose:
+            VLVOut.Order(true);  // somebody may have closed it by hand for a while
             if (!DoseHasRun()) break;
             Signal();
             Step = phCloseOutlet;
@@ -150,6 +151,9 @@ void TRawSilo::RunHorizontalSteps() {
             if (!std::exchange(OpenedByCommand, false)) Complex->Raise(vmReceiverOpen);
             Complex->OpenHorizontals |= Bit;
             Step = phFilling;
+            break;
+        case phFilling:
+            if (Locked()) VLVIn.Order(true);  // somebody may have closed it by hand for a while
             break;
         case phEndFilling:
             if (VLVIn.Open()) Signal();
