@@ -222,10 +222,14 @@ void TFBDisp7188::UpdateModules() {
     NoDatas = ModulesWith(&TFBIO::Al_NoData);
 }
 
-// The controller waits until every module has answered or failed; then all outputs are written once.
+// The controller waits until every module has answered or failed; then all outputs are written once. A lost answer is
+// no failure yet: a motor whose contact came late would be found running unasked, and stopped.
 void TFBDisp7188::FollowFirstReading() {
     if (!Ok) {
-        const auto heard = [](const TFBIO* module) { return module->Ok || ExchangeHasFailed(*module); };
+        constexpr int failures = 3;
+        const auto heard = [](const TFBIO* module) {
+            return module->Ok || module->NTimeOut + module->NError + module->NChecksum >= failures;
+        };
         Ok = std::ranges::all_of(Modules(), heard) || TicksOf(initTimer) > initBudget;
         outputsOwed = true;
     } else if (outputsOwed && Device()->CanLocalOutput) {
