@@ -84,6 +84,8 @@ void TIVC::ServeUnit() {
             else if (Mode >= umForced && regulating && Dir)
                 SetDirection(true, true);
             ServeEnds();
+            // Its sensor may come back only now, and nobody has ordered the valve to where it seemed to be.
+            if (Mode == umAlarm && regulating && lastDirective == drClrOuts && !Tmr.Running()) SPFB = TargetFB = FB;
         }
         ServeTorque();
         JudgeMotion();
