@@ -71,6 +71,7 @@ private:
     void Order(TPidMode mode);  // a command that the regulator gives itself
     void FirstServe();
     void FollowFeedback();
+    bool DriveIsAway() const;
     void OfferCommands();
     void Select();
     void EnterAuto();
@@ -104,6 +105,7 @@ private:
     quint16 moves = 0, startServes = 0;
     int selected = -1;  // the selection pair that held in the last cycle
     bool starting = false, balance = false, holdTrack = false;
+    bool followsDrive = false;  // from the start until the drive behind the output obeys, or somebody orders something
     quint8 returnMode = pmManual;
     TTickTimer sampleTimer, averagingTimer, freezeTimer, deviationTimer, responseTimer, moveTimer;
 };

@@ -9,6 +9,7 @@
 // not saved up. Both make a loop depend on its cycle, and both stay: the tunings of running plants were found with
 // them.
 #include "base/arithmetic.h"
+#include "blocks/drives/control_unit.h"
 #include "blocks/regulation/pid.h"
 
 namespace {
@@ -42,6 +43,7 @@ void TPid::Serve() {
     if (!averagingTimer.Running()) averagingTimer.Start();
     const quint8 before = Mode;
     Select();
+    followsDrive = followsDrive && DriveIsAway() && Mode == pmManual && EdValOP == knownEdValOP;
     if (Mode != before) balance = true;  // as after a command
     // Without its inputs the regulator cannot regulate, but an operator can still move the output.
     const bool measured = Guarded(u"TPid.Serve Input", this, [this] { UpdateInputs(); });
@@ -87,11 +89,22 @@ void TPid::FirstServe() {
     Ok = starting = true;
 }
 
-// The output begins where the actuator stands.
+// The output begins where the actuator stands. A drive tells that by its own set point.
 void TPid::FollowFeedback() {
     UpdateInputs();
-    if (feedbackIn && !feedbackBad.Or(false)) OP = previousOP = EdValOP = FB_PID;
+    const TFB* target = RefTarget(RefNo<&TPid::outputOut>()).FB;
+    followsDrive = target && target->Kind == fkUlu;
+    if (followsDrive)
+        OP = previousOP = EdValOP = knownEdValOP = *outputOut;
+    else if (feedbackIn && !feedbackBad.Or(false))
+        OP = previousOP = EdValOP = FB_PID;
     starting = startServes++ < 2;
+}
+
+// It takes no set point. Perhaps its sensor has not been heard since the start, and it does not know where it stands.
+bool TPid::DriveIsAway() const {
+    const auto* unit = dynamic_cast<const TUlu*>(RefTarget(RefNo<&TPid::outputOut>()).FB);
+    return unit && unit->Mode <= umAlarm;
 }
 
 void TPid::UpdateInputs() {
@@ -156,6 +169,7 @@ void TPid::ClearAlarms() {
 
 void TPid::ServeManual() {
     previousOP = OP;
+    if (followsDrive) EdValOP = *outputOut;
     OP = EdValOP;
     if (!AbsNol || !(freezeTimer.Elapsed() > TFix)) return;
     Order(pmAuto);
@@ -326,7 +340,7 @@ void TPid::FinishOutput() {
     if ((OP > previousOP && FHiLimOP) || (OP < previousOP && FLoLimOP)) OP = previousOP;
     CountMoves();
     EdValOP = knownEdValOP = OP;
-    if (outputOut) *outputOut = OP;
+    if (outputOut && !followsDrive) *outputOut = OP;
 
     CAlarms =
         HighAbs || LowAbs || HighDV || LowDV || HighDZ || LowDZ || F_Man || F_Auto || TooSlow || FTiZero || FTaumMax;
