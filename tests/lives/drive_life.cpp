@@ -45,7 +45,7 @@ void TDriveLife::Served() {
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    const bool resumes = command == ucAuto && Unit->Mode == umAlarm;
+    const bool resumes = command == ucAuto && Unit->Mode == umAlarm && lastOrder;
     Unit->Set<&TFBObj::Command>(command);
     if (command == ucFromRepair) inRepair = false;
     if (command == ucToRepair && Now() >= faulty) inRepair = true;

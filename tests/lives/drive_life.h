@@ -32,6 +32,8 @@ private:
     quint32* tripped = nullptr;
     bool Stays() const { return StaysForRepair && (inRepair || Now() < faulty); }
 
-    bool inRepair = false;
+    void Order(bool on) override { TLife::Order(lastOrder = on); }
+
+    bool inRepair = false, lastOrder = false;
     quint32 interlocked = 0, faulty = 0;
 };

@@ -66,7 +66,7 @@ private:
 }  // namespace
 
 TEST(Lives, Gate) {
-    LiveAll<TGateLife>({91, 135, 137}, false);
+    LiveAll<TGateLife>({64, 91, 135, 137}, false);
 }
 TEST(Lives, GateInCabinet) {
     LiveAll<TGateLife>({25, 31, 191}, true);

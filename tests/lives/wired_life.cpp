@@ -14,7 +14,7 @@ const TModel models[] = {{u"7044", u"7044", 2, true}, {u"7060", u"7060", 1, true
 }  // namespace
 
 TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
-    : TLife(seed), inCabinet(inCabinet), hasInputs(hasInputs) {
+    : TLife(seed), inCabinet(inCabinet), hasInputs(hasInputs), hearsLate(!inCabinet && seed % 8 == 0) {
     Plant = u"controller K1"_s;
     if (inCabinet) {
         const TModel& model = models[hasInputs ? Any(0, 2) : 2];
@@ -52,11 +52,12 @@ TBool& TWiredLife::Wire(int n) const {
 }
 
 void TWiredLife::Code(quint16 code) {
-    if (ServerRuns()) *static_cast<quint16*>(wires->FieldAddr(wrCode)) = code;
+    if (ServerRuns() && Now() >= heardAt) *static_cast<quint16*>(wires->FieldAddr(wrCode)) = code;
 }
 
 void TWiredLife::Served() {
     wires = &Block<TFBData>(u"A.W"_s);
+    if (hearsLate) heardAt = Now() + quint32(Any(0, 500));  // the machine's signals come from elsewhere
     if (inCabinet) (line = &Block<TCrossPort>(u"IO.Line"_s))->FarEnd.emplace();
 }
 
@@ -77,6 +78,6 @@ void TWiredLife::Signal(int input, bool on) {
         quint16& inputs = Cabinet.At(inputAddress).Inputs;
         inputs = quint16((inputs & ~(1 << (input - 1))) | on << (input - 1));
     } else if (ServerRuns()) {
-        Wire(wrIn1 + input - 1) = on;
+        Wire(wrIn1 + input - 1) = on && Now() >= heardAt;
     }
 }

@@ -21,7 +21,7 @@ protected:
     void Signal(int input, bool on);
     void Code(quint16 code);
     bool Powered() const { return Now() >= Cabinet.Dead; }
-    bool Wired() const { return ServerRuns() && Cabinet.Answers(); }
+    bool Wired() const { return ServerRuns() && Cabinet.Answers() && Now() >= heardAt; }
     TBool& Wire(int n) const;  // while the server runs
     // The line has been in order for so long that every output has been asked.
     bool Calm() const { return Now() - disturbed > 1000; }
@@ -31,10 +31,10 @@ protected:
     TCabinet Cabinet;
 
 private:
-    const bool inCabinet, hasInputs;
+    const bool inCabinet, hasInputs, hearsLate;
     TFBData* wires = nullptr;
     TCrossPort* line = nullptr;
     QString outputs = u"A.W"_s, inputs = u"A.W"_s;
-    quint32 disturbed = 0;
+    quint32 disturbed = 0, heardAt = 0;
     int outputAddress = 3, inputAddress = 3;
 };
