@@ -89,15 +89,17 @@ void TPid::FirstServe() {
     Ok = starting = true;
 }
 
-// The output begins where the actuator stands. A drive tells that by its own set point.
+// The output begins where the actuator stands. A drive also tells that by its own set point, and a silent module reads
+// like a broken wire.
 void TPid::FollowFeedback() {
     UpdateInputs();
     const TFB* target = RefTarget(RefNo<&TPid::outputOut>()).FB;
     followsDrive = target && target->Kind == fkUlu;
-    if (followsDrive)
+    const bool heard = !followsDrive || (FB_PID >= XBMin && FB_PID <= XBMax);
+    if (feedbackIn && !feedbackBad.Or(false) && heard)
+        OP = previousOP = EdValOP = knownEdValOP = FB_PID;
+    else if (followsDrive)
         OP = previousOP = EdValOP = knownEdValOP = *outputOut;
-    else if (feedbackIn && !feedbackBad.Or(false))
-        OP = previousOP = EdValOP = FB_PID;
     starting = startServes++ < 2;
 }
 
