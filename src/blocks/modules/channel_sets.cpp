@@ -233,6 +233,7 @@ TTypeDesc TFBIOFltInp::Describe() {
 // What no module has told yet reads like a broken wire. A signed 0 would be the middle of the range, a likely value.
 void TFBIOFltInp::Start() {
     TFBIOFlt::Start();
+    if (SimPrj()) return;  // no module will ever answer, and broken wires would stop the simulated plant
     std::replace(Values.begin(), Values.begin() + ChannelCount(), quint16(0), MinValue);
     MarkChannelsSent();
 }
