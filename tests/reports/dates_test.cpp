@@ -128,6 +128,9 @@ TEST_F(Dates, AMomentIsWhatWasTypedAlsoWhenTheHandSlips) {
     type(u"6:30"_s);
     edit.UpdateData();
     EXPECT_EQ(edit.text(), u"03.02.2006 06:30");
+    type(u"5.1.2027 7:152"_s);  // a digit too many
+    edit.UpdateData();
+    EXPECT_EQ(edit.text(), u"05.01.2027 07:15");
 }
 
 TEST_F(Dates, TheButtonOfAnEmptyDateOpensTodayWithoutTime) {

@@ -126,7 +126,11 @@ void TQvDBDTEdit::SelectPart(int place) {
 
 void TQvDBDTEdit::Type(const QString& keys) {
     for (const QChar key : keys) {
-        if (look != Look()) before = displayText(), typed.clear();
+        if (look != Look()) {
+            before = displayText();
+            typed.clear();
+            began = Place();
+        }
         Type(key);
         look = Look();
     }
@@ -135,18 +139,21 @@ void TQvDBDTEdit::Type(const QString& keys) {
 void TQvDBDTEdit::Type(QChar key) {
     static const QRegularExpression separator(u"[^0-9_]"_s);
     const QString text = displayText();
-    const int place = hasSelectedText() ? selectionStart() : cursorPosition();
+    const int place = Place();
     const qsizetype first = text.indexOf(separator), next = text.indexOf(separator, place);
     const QChar dot = first < 0 ? QChar() : text[first];
     if (first >= 0 && QStringView(u".,/-").contains(key)) key = dot;  // also 5/1/27
     const bool isBehindSeparator = place > 0 && text.indexOf(separator, place - 1) == place - 1;
     if (isBehindSeparator && text[place - 1] == key) return;  // it was passed with the last digit
     if (key.isDigit() ? place == text.size() : next < 0 || text[next] != key) {
-        // 22:30 typed over the minutes, or 5.1.2027 over the month, is a whole time or date.
-        if (before.isEmpty() || !(key.isDigit() || key == u':' || key == dot)) return;
+        // 22:30 typed over the minutes or the date, or 5.1.2027 over the month, is a whole time or date.
+        const bool isTime = key.isDigit() || (key == u':' && text.contains(key));
+        const int from = isTime ? int(text.lastIndexOf(u' ')) + 1 : 0;
+        const bool isWhole = from < began || (key == u':' && typed.size() <= 2);
+        if (before.isEmpty() || !(isTime || key == dot) || !isWhole) return;
         typed += key;
         setText(std::exchange(before, {}));
-        SelectPart(key.isDigit() || key == u':' ? int(text.lastIndexOf(u' ')) + 1 : 0);
+        SelectPart(from);
         look = Look();
         return Type(std::exchange(typed, {}));
     }

@@ -36,6 +36,7 @@ protected:
 
 private:
     QString Pattern() const;
+    int Place() const { return hasSelectedText() ? selectionStart() : cursorPosition(); }
     void SelectPart(int place);
     void Type(const QString& keys);
     void Type(QChar key);
@@ -46,5 +47,6 @@ private:
     TDateTime value = 0;
     QString shown;                       // the text of that value
     QString before, typed;               // the text when typing began, and the keys since
+    int began = 0;                       // where it did
     std::tuple<QString, int, int> look;  // as the last of them left the edit
 };
