@@ -69,6 +69,7 @@ void TABP::Start() {
     lost2.Reset();
     Phase = phSteady;
     current = PriorLU;
+    unasked = false;
 }
 
 void TABP::ServeUnit() {
@@ -76,6 +77,7 @@ void TABP::ServeUnit() {
     if (RunsElsewhere()) return UpdateStatusFlags();
 
     ReadUnits();
+    if (Command == ucStart) unasked = false;
     const bool on = SSF && !GS;
     if (Phase == phSteady || !on) target = auto1 == auto2 ? bool(PriorLU) : auto2;
     if (Command == ucChangeUlu && on && auto1 && auto2 && Phase == phSteady) {
@@ -192,6 +194,7 @@ void TABP::SuperviseOff() {
     if (Dir != SSF) {
         SetGroupState(false, true);
         Tmr.Start();
+        unasked = false;
         lost1.Stop();
         lost2.Stop();
         return;
@@ -200,6 +203,7 @@ void TABP::SuperviseOff() {
     if (runs1 || runs2) {
         SetAlarmNo(taRunsUnasked);
         SetState(true, false);
+        unasked = true;
     }
 }
 
@@ -242,6 +246,12 @@ void TABP::SuperviseOn() {
 }
 
 void TABP::Steady() {
+    if ((runs1 && auto1) || (runs2 && auto2)) unasked = false;
+    if (unasked && !runs1 && !runs2) {  // nobody wants the reserve when he stops what he has run by hand
+        if (AlarmNo == taRunsUnasked) ClearAlarm();
+        ADir = false;
+        return SetGroupState(false, false);
+    }
     OrderOne(current);
     if (runs1 && runs2 && AlarmNo == taPairTooLong) return BeginChange(!target);
     if (!runs1 && !runs2) {
