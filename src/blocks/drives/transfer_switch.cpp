@@ -69,7 +69,6 @@ void TABP::Start() {
     lost2.Reset();
     Phase = phSteady;
     current = PriorLU;
-    unasked = false;
 }
 
 void TABP::ServeUnit() {
@@ -77,7 +76,6 @@ void TABP::ServeUnit() {
     if (RunsElsewhere()) return UpdateStatusFlags();
 
     ReadUnits();
-    if (Command == ucStart) unasked = false;
     const bool on = SSF && !GS;
     if (Phase == phSteady || !on) target = auto1 == auto2 ? bool(PriorLU) : auto2;
     if (Command == ucChangeUlu && on && auto1 && auto2 && Phase == phSteady) {
@@ -200,10 +198,10 @@ void TABP::SuperviseOff() {
         return;
     }
     Order(false, false);
+    if (Mode > umStart) unasked = true;
     if (runs1 || runs2) {
         SetAlarmNo(taRunsUnasked);
         SetState(true, false);
-        unasked = true;
     }
 }
 
@@ -238,6 +236,7 @@ void TABP::SuperviseOn() {
     if (Dir != SSF) {
         SetGroupState(true, true);
         Tmr.Start();
+        unasked = true;
     } else if (Phase == phSteady) {
         Steady();
     } else {
@@ -246,7 +245,7 @@ void TABP::SuperviseOn() {
 }
 
 void TABP::Steady() {
-    if ((runs1 && auto1) || (runs2 && auto2)) unasked = false;
+    if (runs1 != runs2 && (runs1 ? auto1 : auto2)) unasked = false;
     if (unasked && !runs1 && !runs2) {  // nobody wants the reserve when he stops what he has run by hand
         if (AlarmNo == taRunsUnasked) ClearAlarm();
         ADir = false;
