@@ -1,5 +1,5 @@
 // Names across controllers, and references that follow fields which change their numbers.
-#include "engine/project.h"
+#include "engine/written.h"
 
 TDevice* TProject::ControllerByName(QStringView name) const {
     for (int n = 1; n <= MaxControllers; ++n)
@@ -115,4 +115,18 @@ void TProject::MoveFieldRefs(const TFB& from, int first, int count, const TFB& t
             a.Field = quint8(int(a.Field) - count);
         return true;
     });
+}
+
+quint32 WrittenBits(TProject& project, std::span<const TBool> values) {
+    quint32 written = 0;
+    project.ForEachFB([&](TFB& fb) {
+        for (int n = 1; n <= fb.RefCount(); ++n) {
+            const TRefInfo* info = fb.RefInfo(n);
+            if (!info || !IsWritingRef(info->Access)) continue;
+            const void* target = fb.RefTarget(n).Value;
+            for (size_t i = 0; i < values.size(); ++i)
+                if (target == &values[i]) written |= 1u << i;
+        }
+    });
+    return written;
 }

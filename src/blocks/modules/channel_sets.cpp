@@ -3,7 +3,7 @@
 #include "blocks/cement/machines/chamber_pump.h"
 #include "blocks/drives/transfer_switch.h"
 #include "blocks/modules/dispatcher.h"
-#include "engine/project.h"
+#include "engine/written.h"
 
 namespace {
 
@@ -145,6 +145,8 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     if (!adopt) return;
     UnpackWord(Word = SentWord);
     SettleWord();  // what a block changes from now on is an order
+    // The drive that was on an output may have moved to another since, or be gone.
+    if (Word) UnpackWord(Word & quint16(WrittenBits(*Project(), std::span(Values).first(size_t(WordChannels())))));
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
         if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
