@@ -117,15 +117,16 @@ void TProject::MoveFieldRefs(const TFB& from, int first, int count, const TFB& t
     });
 }
 
-quint32 WrittenBits(TProject& project, std::span<const TBool> values) {
-    quint32 written = 0;
+QSet<const void*> WrittenTargets(TProject& project) {
+    QSet<const void*> written;
     project.ForEachFB([&](TFB& fb) {
         for (int n = 1; n <= fb.RefCount(); ++n) {
             const TRefInfo* info = fb.RefInfo(n);
-            if (!info || !IsWritingRef(info->Access)) continue;
-            const void* target = fb.RefTarget(n).Value;
-            for (size_t i = 0; i < values.size(); ++i)
-                if (target == &values[i]) written |= 1u << i;
+            const TTarget target = info ? fb.RefTarget(n) : TTarget();
+            if (!target.Value)
+                written << target.FB;
+            else if (IsWritingRef(info->Access))
+                written << target.Value;
         }
     });
     return written;

@@ -430,7 +430,9 @@ QString SetReferences(TProject& project, const std::vector<TFieldItem>& items) {
     for (const auto& [fb, address] : outputs) {
         const TTarget target = fb->Device()->Resolve(address);
         auto* output = static_cast<TBool*>(target.Storage == fdtBool ? target.Value : nullptr);
-        if (output && project.NodeRunsPlant() && !WrittenBits(project, {output, 1})) *output = false;
+        if (!output || !project.NodeRunsPlant()) continue;
+        if (const auto written = WrittenTargets(project); !written.contains(output) && !written.contains(target.FB))
+            *output = false;
     }
     return refused;
 }

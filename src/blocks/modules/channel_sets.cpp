@@ -145,12 +145,19 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     if (!adopt) return;
     UnpackWord(Word = SentWord);
     SettleWord();  // what a block changes from now on is an order
-    // The drive that was on an output may have moved to another since, or be gone.
-    if (Word) UnpackWord(Word & quint16(WrittenBits(*Project(), std::span(Values).first(size_t(WordChannels())))));
+    if (Word && Project()->IsNewBuild) DropUnwritten();
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
         if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
     });
+}
+
+// The drive that was on an output may have moved to another with the new build, or be gone.
+void TFBIOBoolOut::DropUnwritten() {
+    const QSet<const void*> written = WrittenTargets(*Project());
+    if (written.contains(static_cast<TFB*>(this)) || written.contains(&Word)) return;
+    for (int i = 0; i < WordChannels(); ++i)
+        if (!written.contains(&Values[size_t(i)])) Values[size_t(i)] = false;
 }
 
 bool TFBIOBoolOut::IsAmong(quint16 channels, const TOut<TBool>& output) const {
