@@ -56,7 +56,11 @@ void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& bac
         Fail(file);
     stump.dismiss();
     file.close();
-    if (QFile::exists(fileName)) KeepBackup(fileName, WithExtension(fileName, backup));
+    if (QFile::exists(fileName)) {
+        // Who could read the file still can, whatever the rights that this account gives to new files.
+        file.setPermissions(QFile::permissions(fileName) | QFile::WriteOwner);
+        KeepBackup(fileName, WithExtension(fileName, backup));
+    }
     if (!RenameOver(file.fileName(), fileName))
         throw EInOutError(Format(u"Файл %s: %s", fileName, qt_error_string(errno)));
 }

@@ -188,6 +188,7 @@ bool TKeptValues::GiveTo(TProject& project) const {
     THandover handover(*this, project);
     for (TKeptBlock& block : project.Kept.Blocks) handover.GiveSettings(block);
     for (const TKeptBlock& block : Blocks) handover.GiveOrders(block);
+    project.IsNewBuild = !handover.IsKnownText;
     if (handover.IsKnownText) project.Kept.Files = Files;
     return handover.Tell();
 }

@@ -70,6 +70,7 @@ public:
     TDateTime StartTime = 0;
     TDateTime LastServed = 0;  // before this start, as the settings file tells; 0: it doesn't
     bool StoodLong = false;    // before this start, for more than three minutes: nothing may start by what was kept
+    bool IsNewBuild = false;   // another project file ran before this start
     TShiftList* Shifts = nullptr;
     int CurrentShift = -1;
 

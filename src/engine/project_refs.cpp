@@ -1,5 +1,5 @@
 // Names across controllers, and references that follow fields which change their numbers.
-#include "engine/project.h"
+#include "engine/written.h"
 
 TDevice* TProject::ControllerByName(QStringView name) const {
     for (int n = 1; n <= MaxControllers; ++n)
@@ -115,4 +115,19 @@ void TProject::MoveFieldRefs(const TFB& from, int first, int count, const TFB& t
             a.Field = quint8(int(a.Field) - count);
         return true;
     });
+}
+
+QSet<const void*> WrittenTargets(TProject& project) {
+    QSet<const void*> written;
+    project.ForEachFB([&](TFB& fb) {
+        for (int n = 1; n <= fb.RefCount(); ++n) {
+            const TRefInfo* info = fb.RefInfo(n);
+            const TTarget target = info ? fb.RefTarget(n) : TTarget();
+            if (!target.Value)
+                written << target.FB;
+            else if (IsWritingRef(info->Access))
+                written << target.Value;
+        }
+    });
+    return written;
 }

@@ -226,7 +226,7 @@ bool TProject::TakeSettings(QByteArrayView settings) {
 
 void TProject::LoadSettings() {
     LastServed = 0;
-    StoodLong = false;
+    StoodLong = IsNewBuild = false;
     Orders.Clear();
     if (!NodeRunsPlant()) return;
     Kept = TKeptValues::Of(*this);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/format.h"
+#include "engine/written.h"
 
 namespace {
 
@@ -404,11 +405,14 @@ QStringList TTagSession::Execute(const TFieldsDataBuff& package, std::vector<TFi
 // All are stored before any is bound: an extender drops an element without an input, and the later ones move up.
 QString SetReferences(TProject& project, const std::vector<TFieldItem>& items) {
     std::map<int, std::vector<TFBAddr>> before;  // by GlobalId
+    std::vector<std::pair<const TFB*, TFBAddr>> outputs;
     project.BeginUpdate();
     for (const TFieldItem& item : items) {
         TFB* fb = project.FBByGlobalId(item.Addr.FB);
         if (!fb || item.Addr.Field < 1 || item.Addr.Field > fb->RefCount()) continue;
         before.try_emplace(item.Addr.FB, fb->Refs);
+        if (const TRefInfo* info = fb->RefInfo(item.Addr.Field); info && info->Kind == rkBoolOut)
+            outputs.emplace_back(fb, fb->RefAt(item.Addr.Field));
         fb->Refs[item.Addr.Field - 1u] = TFBAddr::FromRaw(item.Value);
         Guarded(u"TProject.RefChanged", nullptr, [&] { project.RefChanged(*fb, item.Addr.Field); });
     }
@@ -423,5 +427,12 @@ QString SetReferences(TProject& project, const std::vector<TFieldItem>& items) {
         }
     }
     project.EndUpdate();
+    for (const auto& [fb, address] : outputs) {
+        const TTarget target = fb->Device()->Resolve(address);
+        auto* output = static_cast<TBool*>(target.Storage == fdtBool ? target.Value : nullptr);
+        if (!output || !project.NodeRunsPlant()) continue;
+        if (const auto written = WrittenTargets(project); !written.contains(output) && !written.contains(target.FB))
+            *output = false;
+    }
     return refused;
 }

@@ -5,6 +5,7 @@
 #include "base/disk_file.h"
 #include "base/format.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "engine/naming.h"
 #include "engine/project_loader.h"
 #include "engine/same_blocks.h"
@@ -68,7 +69,8 @@ QStringList TakenNumbers(TProject& before, TProject& next) {
     for (const TBlockName& was : NamesOfBlocks(before)) {
         const TFB* fb = names.contains(was.Name) ? nullptr : next.FBByGlobalId(was.Id);
         const QString name = fb ? next.GetFullFBName(fb) : QString();
-        if (fb && name.section(u'.', -1) != was.Name.section(u'.', -1))  // else only its aggregate has another name
+        // With the same last part only its aggregate has another name, or the letters have another case.
+        if (fb && !SameText(name.section(u'.', -1), was.Name.section(u'.', -1)))
             taken << Format(u"%s получает номер %d, который был у %s", name, was.Id, was.Name);
     }
     return taken;

@@ -231,7 +231,7 @@ void TProto_RunTime::OpenFrame(const QString& kadrName) {
     const QString file = ResolvePath(kadrName, FolderOf(menuFile));
     if (TForm_TechKadr* open = FindFrameByFileName(file)) return ArrangeTechKadr(*open, this);
     if (!QFileInfo(file).isFile()) return refuse(Format(u"Файл %s не найден.", file));
-    if (TForm_TechKadr* form = LoadTechKadr(file, true)) ArrangeTechKadr(*form, this);
+    if (TForm_TechKadr* form = LoadTechKadr(file, false)) ArrangeTechKadr(*form, this);
 }
 
 void TProto_RunTime::OpenMainFrame() {
@@ -241,7 +241,7 @@ void TProto_RunTime::OpenMainFrame() {
     if (PlantSettings.MainKadr.isEmpty()) return AddToSearchPath(ResolvePath(u"KADRS"));
     const QString file = ResolvePath(PlantSettings.MainKadr);
     if (FolderOf(file) != menuFolder) AddToSearchPath(FolderOf(file));
-    if (TForm_TechKadr* form = LoadTechKadr(file, true)) ArrangeTechKadr(*form, this);
+    if (TForm_TechKadr* form = LoadTechKadr(file, false)) ArrangeTechKadr(*form, this);
 }
 
 // ── Each second ─────────────────────────────────────────────────────────────────────────────────────────────────────

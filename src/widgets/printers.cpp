@@ -162,11 +162,11 @@ int ExecPrintDialog(QPrintDialog& dialog) {
     auto answer = StartAsking(&QPrinterInfo::defaultPrinterName);
     QDeadlineTimer limit(patience);
     QTimer watch;
-    bool isSilent = false;
+    std::atomic<bool> isSilent = false;
     std::atomic<int> beatsMissed = 0;
     QObject::connect(&watch, &QTimer::timeout, &dialog, [&] {
         beatsMissed = 0;
-        isSilent = !HasCome(answer) && limit.hasExpired();
+        if (!HasCome(answer) && limit.hasExpired()) isSilent = true;
         if (isSilent) {
             // One that stands before it would stay modal, and nobody would see it any more.
             for (QDialog* inner : dialog.findChildren<QDialog*>()) inner->reject();
@@ -179,8 +179,11 @@ int ExecPrintDialog(QPrintDialog& dialog) {
     watch.start(1s);
     const std::jthread rescue([&, server = ServerAddress()](const std::stop_token& isOver) {
         constexpr auto beat = 20ms;
-        for (; !isOver.stop_requested(); std::this_thread::sleep_for(beat))
-            if (++beatsMissed > patience / beat) HangUp(server);
+        for (; !isOver.stop_requested(); std::this_thread::sleep_for(beat)) {
+            if (++beatsMissed <= patience / beat) continue;
+            isSilent = true;  // the dialog knows its printer only in part now
+            HangUp(server);
+        }
     });
     const int result = dialog.exec();
     if (isSilent) throw EInOutError(noAnswer);
@@ -226,13 +229,18 @@ void TChosenPrinter::Choose(const QString& printerName) {
         }
         return chosen;
     });
-    lastChosenPrinter = name = printerName;
+    lastChosenPrinter = printerName;
+}
+
+QString TChosenPrinter::Name() const {
+    return printer->outputFormat() == QPrinter::PdfFormat ? pdfPrinterName : printer->printerName();
 }
 
 void TChosenPrinter::Setup(QWidget* parent) {
     const bool hasPdf = !PdfFolder().isEmpty();
-    const QString offered = NewPdfName({});
-    if (name == pdfPrinterName && QDir().mkpath(PdfFolder())) printer->setOutputFileName(offered);
+    const QString offered = NewPdfName({}), former = Name();
+    const QPageLayout page = printer->pageLayout();
+    if (former == pdfPrinterName && QDir().mkpath(PdfFolder())) printer->setOutputFileName(offered);
     PrinterNames();  // the dialog would wait for a server that hangs
     QPrintDialog dialog(printer.get(), parent);
     dialog.setWindowTitle(u"Настройка принтера"_s);
@@ -240,18 +248,23 @@ void TChosenPrinter::Setup(QWidget* parent) {
     dialog.setOption(QAbstractPrintDialog::PrintToFile, hasPdf);
     for (const QDialogButtonBox* buttons : dialog.findChildren<QDialogButtonBox*>())
         if (QPushButton* ok = buttons->button(QDialogButtonBox::Ok)) ok->setText(u"OK"_s);  // it prints nothing
-    if (ExecPrintDialog(dialog) != QDialog::Accepted) return;
+    if (ExecPrintDialog(dialog) != QDialog::Accepted) {
+        if (Name() == former) return;
+        Choose(former);  // Qt has taken the one that was looked at
+        printer->setPageLayout(page);
+        return;
+    }
     namedFile = printer->outputFileName() == offered ? QString() : printer->outputFileName();
-    lastChosenPrinter = name = printer->outputFormat() == QPrinter::PdfFormat ? pdfPrinterName : printer->printerName();
+    lastChosenPrinter = Name();
 }
 
 bool TChosenPrinter::IsPaused() const {
-    return name != pdfPrinterName && WarnOfPausedPrinter(name);
+    return Name() != pdfPrinterName && WarnOfPausedPrinter(Name());
 }
 
 QString TChosenPrinter::Print(const QString& title, const std::function<void(const std::shared_ptr<QPrinter>&)>& draw) {
     QString fileName;
-    if (name == pdfPrinterName) fileName = namedFile.isEmpty() ? NewPdfName(title) : std::exchange(namedFile, {});
+    if (Name() == pdfPrinterName) fileName = namedFile.isEmpty() ? NewPdfName(title) : std::exchange(namedFile, {});
     printer->setDocName(title);
     if (!fileName.isEmpty()) {
         QDir().mkpath(PdfFolder());

@@ -35,7 +35,7 @@ public:
     TChosenPrinter();  // throws when the machine has none
 
     QPrinter& Printer() const { return *printer; }
-    const QString& Name() const { return name; }
+    QString Name() const;
     void Choose(const QString& printerName);
     void Setup(QWidget* parent);  // the system's dialog, in which another printer may be chosen
     bool IsColor() const { return printer->colorMode() == QPrinter::Color; }
@@ -47,6 +47,5 @@ public:
 
 private:
     std::shared_ptr<QPrinter> printer;
-    QString name;
     QString namedFile;  // in the setup dialog, for the next document
 };

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include <QApplication>
+#include <QClipboard>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -24,8 +25,9 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override {
-        if (e->key() == Qt::Key_Shift) return QLineEdit::keyPressEvent(e);         // some need it for the colon
-        if (clicked > 0 && e->matches(QKeySequence::Paste)) setCursorPosition(0);  // a whole time, as below
+        if (e->key() == Qt::Key_Shift) return QLineEdit::keyPressEvent(e);  // some need it for the colon
+        if (clicked > 0 && e->matches(QKeySequence::Paste) && QApplication::clipboard()->text().contains(u':'))
+            setCursorPosition(0);  // a whole time, as below
         const QChar key = e->text().size() == 1 ? e->text().front() : QChar();
         if (IsWholeTime(key)) return TypeFromHours(std::exchange(typed, {}) + key);
         if (key.isDigit())

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/inotify.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QDir>
@@ -41,6 +42,15 @@ TEST_F(DiskFile, ALinkStaysAndItsFileIsWritten) {
     EXPECT_TRUE(QFileInfo(Path(u"a.dk"_s)).isSymLink());
     EXPECT_EQ(ReadWholeFile(Path(u"shared/a.dk"_s)), "1");
     EXPECT_EQ(ReadWholeFile(Path(u"shared/a.bak"_s)), "");
+}
+
+TEST_F(DiskFile, WhoCouldReadItStillCan) {
+    const mode_t before = umask(022);
+    WriteDiskFile(Path(u"a.dk"_s), "1");
+    umask(077);
+    WriteDiskFile(Path(u"a.dk"_s), "2");
+    umask(before);
+    EXPECT_TRUE(QFile::permissions(Path(u"a.dk"_s)) & QFile::ReadOther);
 }
 
 // A program may be killed at any moment of a save.

@@ -276,10 +276,12 @@ TEST_F(KeptValues, AnEntryStaysOneWhenTheProjectIsSavedWithIt) {
     Start();
     EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), u"42"_s);
     EXPECT_EQ(Value(u"K1.Mill.Pump.Load"_s), u"0"_s);
+    EXPECT_FALSE(served->Project().IsNewBuild);
     End();
     EXPECT_TRUE(log.isEmpty()) << Log();
     Build(works + u"  aggregate New (20)\n"_s);
     Start();
+    EXPECT_TRUE(served->Project().IsNewBuild);
     EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), u"42"_s);
 }
 

@@ -476,6 +476,25 @@ TEST_F(ServedProject, BindsAChangedReferenceBetweenTheCycles) {
     EXPECT_TRUE(agr.ExecFlag);
 }
 
+TEST_F(ServedProject, AnOutputGoesOffWithTheLastBlockThatWritesIt) {
+    Serve(
+        uR"(  C : PFBData
+   @field On Bool
+   @field Other Bool
+  M1 : PSetD
+   >DISet = True
+   >DO1 = A.C.On
+  M2 : PSetD
+   >DISet = True
+   >DO1 = A.C.On)"_s);
+    const TBool& on = *static_cast<TBool*>(Block(u"C").FieldAddr(1));
+    Step();
+    Point(u"M2", 1, u"A.C.Other");
+    EXPECT_TRUE(on);
+    Point(u"M1", 1, u"");
+    EXPECT_FALSE(on);
+}
+
 TEST_F(ServedProject, ANewReferenceDoesNotTellAnewWhatFailsInOtherBlocks) {
     Serve(
         uR"(

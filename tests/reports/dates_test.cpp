@@ -95,6 +95,44 @@ TEST_F(Dates, AMomentIsWhatWasTypedWhateverWasClicked) {
         }
 }
 
+TEST_F(Dates, AMomentIsWhatWasTypedAlsoWhenTheHandSlips) {
+    const struct {
+        QString Keys, Shown;  // after a click on the minutes
+    } cases[] = {{u"3ф"_s, u"10.11.2005 18:03"_s},
+                 {u"\x7f"
+                  "22:30"_s,
+                  u"10.11.2005 22:30"_s},
+                 {u"18:23\b5"_s, u"10.11.2005 18:25"_s},
+                 {u"22\b1:30"_s, u"10.11.2005 21:30"_s}};
+    TQvDBDTEdit edit;
+    edit.SetEditFormat(u"DD.MM.YYYY HH:NN"_s);
+    edit.resize(300, edit.sizeHint().height());
+    const auto type = [&edit](const QString& keys) {
+        for (const QChar c : keys) {
+            const int key = c == u'\b' ? Qt::Key_Backspace : c == u'\x7f' ? Qt::Key_Delete : 0;
+            QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, c);
+            QCoreApplication::sendEvent(&edit, &press);
+        }
+    };
+    for (const auto& [keys, shown] : cases) {
+        edit.SetValue(JoinDateTime({2005, 11, 10, 18, 41}));
+        edit.setCursorPosition(15);
+        ClickMouse(edit, edit.inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+        type(keys);
+        edit.UpdateData();
+        EXPECT_EQ(edit.text(), shown) << keys;
+    }
+    type(u"7"_s);
+    edit.SetValue(JoinDateTime({2006, 2, 3}));  // from the calendar
+    edit.selectAll();
+    type(u"6:30"_s);
+    edit.UpdateData();
+    EXPECT_EQ(edit.text(), u"03.02.2006 06:30");
+    type(u"5.1.2027 7:152"_s);  // a digit too many
+    edit.UpdateData();
+    EXPECT_EQ(edit.text(), u"05.01.2027 07:15");
+}
+
 TEST_F(Dates, TheButtonOfAnEmptyDateOpensTodayWithoutTime) {
     TQvDBDTEdit edit;
     edit.SetKind(dtkDateEh);

@@ -27,7 +27,7 @@
 #include "reports/report_desk.h"
 #include "reports/windows/pages_view.h"
 #include "reports/windows/preview_window.h"
-#include "support/free_port.h"
+#include "support/silent_print_server.h"
 #include "widgets/printers.h"
 
 namespace {
@@ -158,15 +158,6 @@ TEST_F(Pages, CopiesAreCollated) {
     report.Print();
     EXPECT_EQ(boxes, QStringList(u"Печать невозможна - в системе не установлено ни одного принтера"_s));
 }
-
-// The system takes its connections, and nobody answers.
-struct TSilentPrintServer {
-    const QByteArray Address = Format(u"127.0.0.1:%d", FreePlantPort()).toUtf8();
-    const TSocket Listener = ListenTcp({LoopbackIp, quint16(Address.split(':').last().toInt())});
-
-    TSilentPrintServer() { qputenv("CUPS_SERVER", Address); }
-    ~TSilentPrintServer() { qunsetenv("CUPS_SERVER"); }
-};
 
 TEST_F(Pages, APrintServerThatHangsStopsNoWindow) {
     Load(u"<body>Раз</body>"_s);

@@ -148,6 +148,25 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
     }
 }
 
+// Some desktops hold a window that comes up as high as the screen at that height, over the strip.
+TEST_F(Start, AFrameDrawnForALargerScreenComesUpBelowTheStrip) {
+    struct TFirstSize : QObject {
+        std::optional<int> Height;
+        bool eventFilter(QObject* object, QEvent* e) override {
+            const auto* frame = qobject_cast<TForm_TechKadr*>(object);
+            if (frame && e->type() == QEvent::Show && !Height) Height = frame->height();
+            return false;
+        }
+    } first;
+    qApp->installEventFilter(&first);
+    Write(u"Menu.mnu"_s, "object TMenuItem end");
+    Write(u"Main.dk"_s, "object F: TForm_TechKadr ClientWidth = 5000 ClientHeight = 4000 end");
+    TProto_RunTime strip;
+    strip.show();
+    ASSERT_TRUE(Until([&] { return first.Height.has_value(); }));
+    EXPECT_LE(first.Height, strip.screen()->geometry().height() - strip.height());
+}
+
 TEST_F(Start, OkWithoutAChosenProjectChangesNothing) {
     for (const bool chooses : {false, true}) {
         QTimer::singleShot(0, [chooses] {

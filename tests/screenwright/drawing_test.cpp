@@ -241,6 +241,8 @@ TEST_F(Drawing, APastedElementKeepsItsBlockNumberAndTellsOfALostReference) {
     EXPECT_EQ(*StoreFile(*Designer::Selected()).Find(u"FbName"), TValue(u"K.A.B 17"_s));
     ASSERT_EQ(Errors.Lines.size(), 1);
     EXPECT_TRUE(Errors.Lines[0].startsWith(u"Bar.PopupMenu"));
+    PasteComponent(Frame(), {u"TDataMenuSt"_s, u"M"_s}, {});
+    EXPECT_EQ(Frame().Find(u"Bar")->Get(u"PopupMenu"), TValue(TIdent{u"M"_s})) << "The file links it too";
 }
 
 TEST_F(Drawing, TheTabOrderDialogRenumbersTheSiblings) {

@@ -1,6 +1,9 @@
 // The dialogs behind the inspector's rows, and the verbs of the elements.
+#include <QClipboard>
 #include <QFontDialog>
 #include <QMenu>
+#include <QMimeData>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QWindow>
@@ -37,6 +40,17 @@ TEST_F(Editors, TheFontDialogSetsOnlyWhatWasChangedInIt) {
     EXPECT_EQ(Shown(u"Font/Name"_s), u"No Such Font"_s);
     EXPECT_EQ(Shown(u"Font/Height"_s), u"-14"_s);
     EXPECT_EQ(Shown(u"Font/Style"_s), u"[fsBold, fsUnderline]"_s);
+}
+
+TEST_F(Editors, AnEmptyClipboardPastesNothing) {
+    Open(u"object T: TRTTrend NamesList.Strings = ('K.A.B') end"_s);
+    Inspect(u"T");
+    InDialogOf(u"NamesList"_s, [](QDialog& dialog) {
+        QGuiApplication::clipboard()->setMimeData(new QMimeData);
+        dialog.findChild<QPlainTextEdit*>()->paste();
+        dialog.accept();
+    });
+    EXPECT_FALSE(Window().Document().IsModified());
 }
 
 TEST_F(Editors, NoToolThatStaysOnTopCanCoverADialog) {

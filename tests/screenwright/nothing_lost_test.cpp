@@ -227,10 +227,11 @@ TEST_F(NothingLost, ANameThatItsNumberReplacedIsToldOnceAndTheSaveMakesItFinal) 
     EXPECT_EQ(Errors.Lines.filter(u"K.A.Old"_s).size(), 1);
     EXPECT_FALSE(Window().Document().IsModified());
     Run(u"Action_Save");
+    EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.Level 18'"))
+        << "in this plant the number is of a block that has no such value";
     NotifyTags(Plant->Connected = Plant->Loaded = false);
     Run(u"Action_Save");
     EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.New 17'"));
-    EXPECT_TRUE(FileHolds(u"A.dk"_s, "'K.A.Level ")) << "in this plant the number is of a block that has no such value";
 }
 
 TEST_F(NothingLost, ATrendNamesWhatItCannotShow) {

@@ -4,6 +4,7 @@
 #include <QSpinBox>
 #include <QTableWidget>
 
+#include "support/silent_print_server.h"
 #include "trends/print/print_copy.h"
 #include "trends/trend_stage.h"
 #include "widgets/printers.h"
@@ -83,6 +84,18 @@ TEST_F(TrendPrint, APageHoldsTheMarkedCharts) {
     MachineSettings(u"SOFTWARE\\Velkor\\Printers").SetStr(u"PdfFolder", paper.filePath(Printed()));  // no folder
     Press(form, "Печать");
     EXPECT_TRUE(Told().startsWith("Печать не удалась"));
+}
+
+TEST_F(TrendPrint, APrinterThatCannotBeAskedIsNotChosen) {
+    auto& trend = Show<TRTTrend>({"K.A.L1.XT"});
+    auto* printers = Open(trend, "Печать").findChild<QComboBox*>();
+    const QString former = printers->currentText();
+    printers->addItem(u"Two"_s);
+    printers->setCurrentText(u"Two"_s);
+    const TSilentPrintServer server;
+    emit printers->textActivated(u"Two"_s);
+    EXPECT_EQ(Told(), "Сервер печати не отвечает.");
+    EXPECT_EQ(printers->currentText(), former);
 }
 
 TEST_F(TrendPrint, WithoutAPrinterNoFormOpens) {

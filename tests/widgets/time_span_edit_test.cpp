@@ -81,6 +81,12 @@ TEST(TimeSpanEdit, ATimeIsWhatWasTypedWhateverWasClicked) {
             QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier, u"\x16"_s);
             QCoreApplication::sendEvent(time, &paste);
             EXPECT_EQ(time->displayText().left(5), "17:45") << "pasted after a click at " << place;
+            if (place != 4) continue;
+            time->setCursorPosition(place);
+            ClickMouse(*time, time->inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            QGuiApplication::clipboard()->setText(u"05"_s);
+            QCoreApplication::sendEvent(time, &paste);
+            EXPECT_EQ(time->displayText().left(5), "17:05") << "the minutes alone";
         }
 }
 

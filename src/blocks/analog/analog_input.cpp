@@ -197,13 +197,14 @@ void TIAPoint::Serve() {
     }
     if (!RunsElsewhere()) {
         if (!ReadInput()) return;
-        if (first || (unheard && ACP != 0)) {  // a start is no change of the value, and zeros before it are no values
+        // A start is no change of the value, and what a channel shows before its module answers is none.
+        if (first || (unheard && ACP > ADMin)) {
             ACPf2 = ACP;
             ResetFilter();
             XI = Narrow<float>(scale.Value(ACP));
             transfer.Restart();
             average.Restart();
-            unheard = ACP == 0;
+            unheard = ACP <= ADMin;
         }
         transfer.Take(ACP);
         average.Take(ACP);

@@ -68,5 +68,5 @@ private:
     quint32 filterSum = 0;
     float tepCnt = 0;
     bool alarmsCleared = false;
-    bool unheard = false;  // since the start the channel has given nothing but 0, as before its module answers
+    bool unheard = false;  // since the start the channel has given no code of the range, as before its module answers
 };

@@ -192,11 +192,13 @@ void TABP::SuperviseOff() {
     if (Dir != SSF) {
         SetGroupState(false, true);
         Tmr.Start();
+        unasked = false;
         lost1.Stop();
         lost2.Stop();
         return;
     }
     Order(false, false);
+    if (Mode > umStart) unasked = true;
     if (runs1 || runs2) {
         SetAlarmNo(taRunsUnasked);
         SetState(true, false);
@@ -234,6 +236,7 @@ void TABP::SuperviseOn() {
     if (Dir != SSF) {
         SetGroupState(true, true);
         Tmr.Start();
+        unasked = true;
     } else if (Phase == phSteady) {
         Steady();
     } else {
@@ -242,6 +245,12 @@ void TABP::SuperviseOn() {
 }
 
 void TABP::Steady() {
+    if (runs1 != runs2 && (runs1 ? auto1 : auto2)) unasked = false;
+    if (unasked && !runs1 && !runs2) {  // nobody wants the reserve when he stops what he has run by hand
+        if (AlarmNo == taRunsUnasked) ClearAlarm();
+        ADir = false;
+        return SetGroupState(false, false);
+    }
     OrderOne(current);
     if (runs1 && runs2 && AlarmNo == taPairTooLong) return BeginChange(!target);
     if (!runs1 && !runs2) {

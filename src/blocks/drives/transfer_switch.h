@@ -53,6 +53,7 @@ private:
     TBool groupIsLocal, groupIsReady;  // stand in for a key and a readiness signal
     bool runs1 = false, runs2 = false, auto1 = false, auto2 = false;
     bool target = false, current = false;  // the unit that shall run, and the last that ran alone; true is the second
+    bool unasked = false;                  // the group was last ordered to stand: a unit that runs does so by hand
     TTickTimer pairTimer, runTimer;
     TTickTimer lost1, lost2;  // since a unit's module was found to have lost its power
 };

@@ -3,7 +3,7 @@
 #include "blocks/cement/machines/chamber_pump.h"
 #include "blocks/drives/transfer_switch.h"
 #include "blocks/modules/dispatcher.h"
-#include "engine/project.h"
+#include "engine/written.h"
 
 namespace {
 
@@ -145,10 +145,19 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     if (!adopt) return;
     UnpackWord(Word = SentWord);
     SettleWord();  // what a block changes from now on is an order
+    if (Word && Project()->IsNewBuild) DropUnwritten();
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
         if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
     });
+}
+
+// The drive that was on an output may have moved to another with the new build, or be gone.
+void TFBIOBoolOut::DropUnwritten() {
+    const QSet<const void*> written = WrittenTargets(*Project());
+    if (written.contains(static_cast<TFB*>(this)) || written.contains(&Word)) return;
+    for (int i = 0; i < WordChannels(); ++i)
+        if (!written.contains(&Values[size_t(i)])) Values[size_t(i)] = false;
 }
 
 bool TFBIOBoolOut::IsAmong(quint16 channels, const TOut<TBool>& output) const {
@@ -233,6 +242,7 @@ TTypeDesc TFBIOFltInp::Describe() {
 // What no module has told yet reads like a broken wire. A signed 0 would be the middle of the range, a likely value.
 void TFBIOFltInp::Start() {
     TFBIOFlt::Start();
+    if (SimPrj()) return;  // no module will ever answer, and broken wires would stop the simulated plant
     std::replace(Values.begin(), Values.begin() + ChannelCount(), quint16(0), MinValue);
     MarkChannelsSent();
 }

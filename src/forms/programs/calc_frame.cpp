@@ -21,12 +21,13 @@
 #include "forms/fields/ref_picker.h"
 #include "forms/programs/st_help.h"
 #include "st/language.h"
+#include "widgets/memo.h"
 
 namespace {
 
 constexpr int longestProgram = 16384, longestErrorText = 200;
 
-class TProgramMemo final : public QPlainTextEdit {
+class TProgramMemo final : public TMemo {
 public:
     QSize sizeHint() const override {
         return {fontMetrics().horizontalAdvance(u'0') * 90, fontMetrics().lineSpacing() * 14};

@@ -27,12 +27,12 @@ void TStoredName::Read(const QString& stored) {
     Name = given = words.value(0);
     number = words.value(1).toInt(&ok);
     if (!ok || number < 0 || number > NoNumber) number = NoNumber;
-    isReplaced = false;
+    isReplaced = isKept = false;
 }
 
 bool TStoredName::Resolve(const TDataSource& source, bool isField) {
     Name = given;
-    isReplaced = false;
+    isReplaced = isKept = false;
     const int named = source.FbNumber(isField ? FbPart(given) : given);
     if (named && !isField) return true;
     if (!named && (number == NoNumber || !IsNumbered)) return false;
@@ -49,7 +49,7 @@ QString TStoredName::Stored(bool isField) const {
     if (!IsNumbered) return Name;
     const TDataSource* source = DataSource();
     int written = number;
-    if (source && source->HasProject()) {
+    if (source && source->HasProject() && !isKept) {
         written = source->FbNumber(isField ? FbPart(Name) : Name);
         if (written == 0 || (isField && source->FieldName(written, FieldPart(Name)).isEmpty())) written = NoNumber;
     }

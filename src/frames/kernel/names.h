@@ -33,7 +33,10 @@ public:
 
     const QString& GivenName() const { return given; }  // by the file or by the engineer
     bool IsReplaced() const { return isReplaced; }      // the project lacks that name, and the file's number led here
-    void KeepGiven() { Name = given, isReplaced = false; }
+    // So the file keeps the name and the number that it has.
+    void KeepGiven() {
+        if (std::exchange(isReplaced, false)) Name = given, isKept = true;
+    }
 
 protected:
     // Starts from the given name each time, and never learns a number: in the next project it may be another block's.
@@ -43,7 +46,7 @@ protected:
 private:
     QString given;
     int number = NoNumber;  // as the file gave it
-    bool isReplaced = false;
+    bool isReplaced = false, isKept = false;
 };
 
 // "Controller.Aggregate.Block"

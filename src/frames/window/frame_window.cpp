@@ -288,10 +288,13 @@ TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show) {
 
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     const auto* frame = qobject_cast<TForm_TechKadr*>(&window);
-    if (!frame || IsSizeable(frame->Frame())) FillScreenBelow(window, mainWindow);
+    const bool fills = !frame || IsSizeable(frame->Frame());
+    // KDE would hold a window that comes up as high as the screen at that height, over the main window.
+    if (fills) FillScreenBelow(window, mainWindow);
     if (frame) frame->Frame().Widget()->setFocus();
     if (window.isMinimized()) window.showNormal();
     window.show();
+    if (fills) FillScreenBelow(window, mainWindow);  // some desktops choose the place of a new window themselves
     window.raise();
     window.activateWindow();
 }

@@ -109,8 +109,9 @@ void TQvDBDTEdit::keyPressEvent(QKeyEvent* e) {
     const bool isMasked = !inputMask().isEmpty();
     if (isMasked && e->matches(QKeySequence::Paste)) return Type(QGuiApplication::clipboard()->text().trimmed());
     if (isMasked && e->text().size() == 1 && e->text().front().isPrint()) return Type(e->text());
-    if (e->key() != Qt::Key_Shift) before.clear();  // some need it for the colon
+    const bool isCorrected = e->key() == Qt::Key_Backspace && look == Look();
     QLineEdit::keyPressEvent(e);
+    if (isCorrected) typed.chop(1), look = Look();
 }
 
 // The number there, so that what is typed goes over all of its digits.
@@ -123,49 +124,51 @@ void TQvDBDTEdit::SelectPart(int place) {
     setSelection(from, to - from);
 }
 
-void TQvDBDTEdit::BeginTyping(int place) {
-    if (inputMask().isEmpty()) return;
-    SelectPart(place);
-    before = displayText();
-    typed.clear();
-}
-
 void TQvDBDTEdit::Type(const QString& keys) {
-    for (const QChar key : keys) Type(key);
+    for (const QChar key : keys) {
+        if (look != Look()) {
+            before = displayText();
+            typed.clear();
+            began = Place();
+        }
+        Type(key);
+        look = Look();
+    }
 }
 
 void TQvDBDTEdit::Type(QChar key) {
     static const QRegularExpression separator(u"[^0-9_]"_s);
     const QString text = displayText();
-    const int place = hasSelectedText() ? selectionStart() : cursorPosition();
-    if (const qsizetype first = text.indexOf(separator); first >= 0 && key.isPunct() && key != u':')
-        key = text[first];  // also 5/1/27
-    typed += key;
-    if (place > 0 && text[place - 1] == key && !key.isDigit()) return;  // it was passed with the last digit
-    const qsizetype next = text.indexOf(separator, place);
-    const bool fits = key.isDigit() ? place < text.size() : next >= 0 && text[next] == key;
-    // 22:30 typed over the minutes, or 5.1.2027 over the month, is a whole time or date.
-    if (!fits && !before.isEmpty()) {
+    const int place = Place();
+    const qsizetype first = text.indexOf(separator), next = text.indexOf(separator, place);
+    const QChar dot = first < 0 ? QChar() : text[first];
+    if (first >= 0 && QStringView(u".,/-").contains(key)) key = dot;  // also 5/1/27
+    const bool isBehindSeparator = place > 0 && text.indexOf(separator, place - 1) == place - 1;
+    if (isBehindSeparator && text[place - 1] == key) return;  // it was passed with the last digit
+    if (key.isDigit() ? place == text.size() : next < 0 || text[next] != key) {
+        // 22:30 typed over the minutes or the date, or 5.1.2027 over the month, is a whole time or date.
+        const bool isTime = key.isDigit() || (key == u':' && text.contains(key));
+        const int from = isTime ? int(text.lastIndexOf(u' ')) + 1 : 0;
+        const bool isWhole = from < began || (key == u':' && typed.size() <= 2);
+        if (before.isEmpty() || !(isTime || key == dot) || !isWhole) return;
+        typed += key;
         setText(std::exchange(before, {}));
-        SelectPart(key.isDigit() || key == u':' ? int(text.lastIndexOf(u' ')) + 1 : 0);
+        SelectPart(from);
+        look = Look();
         return Type(std::exchange(typed, {}));
     }
-    if (!key.isDigit()) setCursorPosition(place);
+    if (!key.isDigit())
+        setCursorPosition(place);
+    else if (!hasSelectedText() && (place == 0 || isBehindSeparator))
+        SelectPart(place);
+    typed += key;
     QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, key);
     QLineEdit::keyPressEvent(&press);
-    const int now = cursorPosition();
-    if (now > place + 1 && now < text.size()) SelectPart(now);
 }
 
 void TQvDBDTEdit::mouseReleaseEvent(QMouseEvent* e) {
     QLineEdit::mouseReleaseEvent(e);
-    if (e->button() == Qt::LeftButton && !hasSelectedText()) BeginTyping(cursorPosition());
-}
-
-void TQvDBDTEdit::focusInEvent(QFocusEvent* e) {
-    QLineEdit::focusInEvent(e);
-    if (e->reason() != Qt::MouseFocusReason && e->reason() != Qt::PopupFocusReason && !hasSelectedText())
-        BeginTyping(0);
+    if (e->button() == Qt::LeftButton && !hasSelectedText() && !inputMask().isEmpty()) SelectPart(cursorPosition());
 }
 
 void TQvDBDTEdit::focusOutEvent(QFocusEvent* e) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <tuple>
 
 #include <QLineEdit>
 
@@ -31,19 +32,21 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* e) override;
     void mouseReleaseEvent(QMouseEvent* e) override;
-    void focusInEvent(QFocusEvent* e) override;
     void focusOutEvent(QFocusEvent* e) override;
 
 private:
     QString Pattern() const;
+    int Place() const { return hasSelectedText() ? selectionStart() : cursorPosition(); }
     void SelectPart(int place);
-    void BeginTyping(int place);
     void Type(const QString& keys);
     void Type(QChar key);
+    std::tuple<QString, int, int> Look() const { return {displayText(), cursorPosition(), selectionStart()}; }
 
     TDateTimeKind kind = dtkCustomEh;
     QString editFormat;
     TDateTime value = 0;
-    QString shown;          // the text of that value
-    QString before, typed;  // the text when a part was chosen, and the keys since
+    QString shown;                       // the text of that value
+    QString before, typed;               // the text when typing began, and the keys since
+    int began = 0;                       // where it did
+    std::tuple<QString, int, int> look;  // as the last of them left the edit
 };

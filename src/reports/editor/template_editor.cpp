@@ -7,7 +7,6 @@
 #include <QFontDatabase>
 #include <QLabel>
 #include <QMenuBar>
-#include <QPlainTextEdit>
 #include <QRegularExpression>
 #include <QSplitter>
 #include <QStatusBar>
@@ -30,6 +29,7 @@
 #include "reports/windows/pages_view.h"
 #include "widgets/icon.h"
 #include "widgets/look.h"
+#include "widgets/memo.h"
 
 namespace {
 
@@ -65,7 +65,7 @@ public:
 }  // namespace
 
 TfrQvDesignerForm::TfrQvDesignerForm()
-    : Text(new QPlainTextEdit), Fault(new QLabel), Pages(new TReportPagesView), queries(QueryPlantDatabases) {
+    : Text(new TMemo), Fault(new QLabel), Pages(new TReportPagesView), queries(QueryPlantDatabases) {
     Params.Set(u"Date1"_s, TReportMoment{std::floor(Now()) - 1});
     Params.Set(u"Date2"_s, TReportMoment{std::floor(Now())});
     report.PrintIfEmpty = true;

@@ -75,6 +75,18 @@ void ComeLastInTabOrder(TWindowElem& element) {
     element.TabOrder = row.empty() ? 0 : row.back()->TabOrder < 0 ? -1 : row.back()->TabOrder + 1;
 }
 
+// A table may come before its cells. The workstation would find them by the name that was kept, and so does the frame.
+void LinkKeptReferences(TComponent& made) {
+    made.Root().ForEach([&](TComponent& c) {
+        for (const TComponent::TRefused& kept : std::vector(c.Refused)) {
+            const auto* word = kept.Read.Value.If<TIdent>();
+            if (!word || !made.Find(word->Name)) continue;
+            c.Set(kept.Read.Name, kept.Read.Value);
+            if (c.Get(kept.Read.Name).IsNull()) c.Refused.push_back(kept);
+        }
+    });
+}
+
 // Elements that are built on a panel lay out their own parts.
 bool IsFrameOrPanel(const TComponent& c) {
     return c.Class().Is(TFrame::Info) || &c.Class() == &TPanel::Info;
@@ -89,6 +101,7 @@ TComponent& ReadOntoDesk(TComponent& clicked, TNode tree, QPoint at) {
 
     GiveFreeNames(tree, clicked.Root());
     TComponent& made = ReadInto(*parent, tree, {true, Designer::ReportError});
+    LinkKeptReferences(made);
     if (auto* w = As<TWindowElem>(&made)) ComeLastInTabOrder(*w);
     MoveComponent(made, at - DeskBounds(made).topLeft());
     return made;

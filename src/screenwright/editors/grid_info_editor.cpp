@@ -5,7 +5,6 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
-#include <QPlainTextEdit>
 #include <QSplitter>
 #include <QToolBar>
 #include <QWindow>
@@ -16,6 +15,7 @@
 #include "screenwright/editors/repository_list.h"
 #include "screenwright/editors/value_editors.h"
 #include "widgets/icon.h"
+#include "widgets/memo.h"
 #include "widgets/placement.h"
 
 namespace {
@@ -59,7 +59,7 @@ TFormGridInfoEditor::TFormGridInfoEditor(TCustomGridInfos& edited)
       picture(new TGridPicture(edited)),
       storageList(new TRepositoryList(edited)),
       classList(new QListWidget),
-      comment(new QPlainTextEdit(edited.EditorDesignInfo.AComment)),
+      comment(new TMemo(edited.EditorDesignInfo.AComment)),
       splitter(new QSplitter),
       status(new QLabel) {
     setAttribute(Qt::WA_DeleteOnClose);

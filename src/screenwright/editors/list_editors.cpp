@@ -1,7 +1,6 @@
 // Collections, whose items expand into rows, and lists of texts.
 #include <QBoxLayout>
 #include <QListWidget>
-#include <QPlainTextEdit>
 #include <QToolBar>
 
 #include "base/split.h"
@@ -11,6 +10,7 @@
 #include "screenwright/editors/registration.h"
 #include "screenwright/editors/value_editors.h"
 #include "widgets/icon.h"
+#include "widgets/memo.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ public:
 
     void Edit() override {
         TEditorDialog dialog(u"Редактор строк"_s, QSize(460, 340));
-        auto* memo = new QPlainTextEdit(Value().Texts().join(u'\n'));
+        auto* memo = new TMemo(Value().Texts().join(u'\n'));
         memo->setLineWrapMode(QPlainTextEdit::NoWrap);
         memo->setTabChangesFocus(true);  // or no key would lead to OK
         const QString before = memo->toPlainText();

@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopeGuard>
 #include <QSpinBox>
 
 #include "base/ask.h"
@@ -71,15 +72,12 @@ QLayout* TGraphPrintForm::MakeTop() {
     printers->addItems(PrinterNames());
     connect(printers, &QComboBox::textActivated, this, [this](const QString& name) {
         const QPageLayout::Orientation orientation = Orientation();
-        Chosen.Choose(name);
-        Chosen.Printer().setPageOrientation(orientation);
+        if (Guarded([&] { Chosen.Choose(name); })) Chosen.Printer().setPageOrientation(orientation);
         ShowPage();
     });
     AddButton(*top, u"Настройка принтера"_s, {}, [this] {
+        const auto show = qScopeGuard([this] { ShowPage(); });
         Chosen.Setup(this);
-        printers->clear();
-        printers->addItems(PrinterNames());
-        ShowPage();
     });
     PrintButton = AddButton(*top, u"Печать"_s, {}, [this] { Print(); });
     AddButton(*top, u"Закрыть"_s, {}, [this] { reject(); });
@@ -132,6 +130,7 @@ QWidget* TGraphPrintForm::MakeMargins() {
 }
 
 void TGraphPrintForm::ShowPage() {
+    if (printers->findText(Chosen.Name()) < 0) printers->addItem(Chosen.Name());  // since the form has opened
     printers->setCurrentText(Chosen.Name());
     orientations[Orientation()]->setChecked(true);
     const QMargins m = Margins();

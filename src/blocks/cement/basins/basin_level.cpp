@@ -154,6 +154,7 @@ void TRawSilo::TestSettling() {
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
+        if (LCur < LLB) return;  // full to the brim: so reads a meter whose cabinet comes up after the server
         if (std::exchange(levelBeforeStart, NAN) - LCur > DLLB) {  // filled meanwhile
             Ready &= quint8(~rdAllAnalyses);
             KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file holds the new level already
