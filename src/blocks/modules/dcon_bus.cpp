@@ -226,9 +226,9 @@ void TFBDisp7188::UpdateModules() {
 // no failure yet: a motor whose contact came late would be found running unasked, and stopped.
 void TFBDisp7188::FollowFirstReading() {
     if (!Ok) {
-        constexpr int failures = 3;
+        constexpr int wrongAnswers = 3;  // they never come in a series, since they end a silence
         const auto heard = [](const TFBIO* module) {
-            return module->Ok || module->NTimeOut + module->NError + module->NChecksum >= failures;
+            return module->Ok || module->AL_SlowServ || module->NError + module->NChecksum >= wrongAnswers;
         };
         Ok = std::ranges::all_of(Modules(), heard) || TicksOf(initTimer) > initBudget;
         outputsOwed = true;
