@@ -89,12 +89,11 @@ void TPid::FirstServe() {
     Ok = starting = true;
 }
 
-// The output begins where the actuator stands. A drive also tells that by its own set point, and a silent module reads
-// like a broken wire.
+// The output begins where the actuator stands. A valve or servo also tells that by its own set point, and a silent
+// module reads like a broken wire.
 void TPid::FollowFeedback() {
     UpdateInputs();
-    const TFB* target = RefTarget(RefNo<&TPid::outputOut>()).FB;
-    followsDrive = target && target->Kind == fkUlu;
+    followsDrive = outputOut && dynamic_cast<const TDoFB*>(RefTarget(RefNo<&TPid::outputOut>()).FB);
     const bool heard = !followsDrive || (FB_PID >= XBMin && FB_PID <= XBMax);
     if (feedbackIn && !feedbackBad.Or(false) && heard)
         OP = previousOP = EdValOP = knownEdValOP = FB_PID;
