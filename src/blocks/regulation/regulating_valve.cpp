@@ -104,9 +104,11 @@ quint16 TIVC::SetPointCode() {
     return Narrow<quint16>(FB0 + Round<qint32>((double(SP) - FBMin) * FDiv(Span(), range)));
 }
 
-// SP follows a target that a command or an interlock has changed, unless a new SP was written in the same cycle.
+// SP follows a target that a command or an interlock has changed, unless a new SP was written in the same cycle. What
+// people enter during an alarm holds once that is cleared.
 void TIVC::FollowTarget() {
-    if (TargetFB != std::exchange(knownTarget, TargetFB) && SP == knownSP) {
+    const bool waits = Mode == umAlarm && SP == enteredSP;
+    if (TargetFB != std::exchange(knownTarget, TargetFB) && SP == knownSP && !waits) {
         SP = CodeToValue(TargetFB);
         if (SPFB != TargetFB) {
             SPFB = TargetFB;
