@@ -118,14 +118,17 @@ void TProject::MoveFieldRefs(const TFB& from, int first, int count, const TFB& t
 }
 
 QSet<const void*> WrittenTargets(TProject& project) {
+    // These write by references that ask for no right to do so.
+    constexpr TFBKey linkReader{fkVector, 22}, referenceVector{fkParamVector, 3}, participantQueue{fkUlu, 4096};
     QSet<const void*> written;
     project.ForEachFB([&](TFB& fb) {
+        const bool writes = fb.Is(linkReader) || fb.Is(referenceVector) || fb.Is(participantQueue);
         for (int n = 1; n <= fb.RefCount(); ++n) {
             const TRefInfo* info = fb.RefInfo(n);
             const TTarget target = info ? fb.RefTarget(n) : TTarget();
             if (!target.Value)
                 written << target.FB;
-            else if (IsWritingRef(info->Access))
+            else if (writes || IsWritingRef(info->Access))
                 written << target.Value;
         }
     });

@@ -427,12 +427,12 @@ QString SetReferences(TProject& project, const std::vector<TFieldItem>& items) {
         }
     }
     project.EndUpdate();
+    if (outputs.empty() || !project.NodeRunsPlant()) return refused;
+    const QSet<const void*> written = WrittenTargets(project);
     for (const auto& [fb, address] : outputs) {
         const TTarget target = fb->Device()->Resolve(address);
         auto* output = static_cast<TBool*>(target.Storage == fdtBool ? target.Value : nullptr);
-        if (!output || !project.NodeRunsPlant()) continue;
-        if (const auto written = WrittenTargets(project); !written.contains(output) && !written.contains(target.FB))
-            *output = false;
+        if (output && !written.contains(output) && !written.contains(target.FB)) *output = false;
     }
     return refused;
 }

@@ -317,17 +317,20 @@ TEST(Dcon, SwitchesOffWhatANewBuildNoLongerWrites) {
     for (const bool isNewBuild : {false, true}) {
         TLinePlant plant(
             Rack(u"7188 >Port=A.Line"_s, {u"BoolInp @model 7044 .UnitNo=1"_s, u"BoolOut @model 7044 .UnitNo=1"_s}) +
-            u"\n    Line : PCrossPort\n    Fan : PMotor\n      >DO0 = A.M2.DO1"_s);
+            u"\n    Line : PCrossPort\n    Fan : PMotor\n      >DO0 = A.M2.DO1\n    Conf : PFBDataConf"
+            u"\n    Mill : PFBDataLinkRefRead\n      @link Mill\n      @field Run Bool\n      >DataConf = A.Conf"
+            u"\n      >3 = A.M2.DO3"_s);
         plant.Project.IsNewBuild = isNewBuild;
         TFarEnd& module = plant.Block<TCrossPort>(u"Line"_s).FarEnd.emplace();
         const auto& inputs = plant.Block<TFBIOBoolInp>(u"M1"_s);
         for (int n = 0; n < 50 && !inputs.DataArrived; ++n) {
             plant.Step();
             for (const QByteArray& line : std::exchange(module.Sent, {}))
-                module.Incoming.push_back(line.startsWith('@') ? ">0305\r" : "!01\r");
+                module.Incoming.push_back(line.startsWith('@') ? ">0705\r" : "!01\r");
         }
         const auto& outputs = plant.Block<TFBIOBoolOut>(u"M2"_s);
         EXPECT_TRUE(outputs.Values[0]);
+        EXPECT_TRUE(outputs.Values[2]) << "another plant writes it";
         EXPECT_EQ(bool(outputs.Values[1]), !isNewBuild);
     }
 }
