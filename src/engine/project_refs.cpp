@@ -1,5 +1,5 @@
 // Names across controllers, and references that follow fields which change their numbers.
-#include "engine/written.h"
+#include "engine/used_targets.h"
 
 TDevice* TProject::ControllerByName(QStringView name) const {
     for (int n = 1; n <= MaxControllers; ++n)
@@ -117,20 +117,13 @@ void TProject::MoveFieldRefs(const TFB& from, int first, int count, const TFB& t
     });
 }
 
-QSet<const void*> WrittenTargets(TProject& project) {
-    // These write by references that ask for no right to do so.
-    constexpr TFBKey linkReader{fkVector, 22}, referenceVector{fkParamVector, 3}, participantQueue{fkUlu, 4096};
-    QSet<const void*> written;
+QSet<const void*> UsedTargets(TProject& project) {
+    QSet<const void*> used;
     project.ForEachFB([&](TFB& fb) {
-        const bool writes = fb.Is(linkReader) || fb.Is(referenceVector) || fb.Is(participantQueue);
         for (int n = 1; n <= fb.RefCount(); ++n) {
-            const TRefInfo* info = fb.RefInfo(n);
-            const TTarget target = info ? fb.RefTarget(n) : TTarget();
-            if (!target.Value)
-                written << target.FB;
-            else if (writes || IsWritingRef(info->Access))
-                written << target.Value;
+            const TTarget target = fb.RefTarget(n);
+            used << (target.Value ? target.Value : target.FB);
         }
     });
-    return written;
+    return used;
 }

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "base/format.h"
-#include "engine/written.h"
+#include "engine/used_targets.h"
 
 namespace {
 
@@ -428,11 +428,11 @@ QString SetReferences(TProject& project, const std::vector<TFieldItem>& items) {
     }
     project.EndUpdate();
     if (outputs.empty() || !project.NodeRunsPlant()) return refused;
-    const QSet<const void*> written = WrittenTargets(project);
+    const QSet<const void*> used = UsedTargets(project);
     for (const auto& [fb, address] : outputs) {
         const TTarget target = fb->Device()->Resolve(address);
         auto* output = static_cast<TBool*>(target.Storage == fdtBool ? target.Value : nullptr);
-        if (output && !written.contains(output) && !written.contains(target.FB)) *output = false;
+        if (output && !used.contains(output) && !used.contains(target.FB)) *output = false;
     }
     return refused;
 }

@@ -312,8 +312,8 @@ TEST(Dcon, AsksItsModulesBetweenTheCyclesToo) {
     runCycles(3, false);
 }
 
-// What was on when the last server ended goes on, but nobody could stop what only the build before has written.
-TEST(Dcon, SwitchesOffWhatANewBuildNoLongerWrites) {
+// What was on when the last server ended goes on, but nobody could stop what only the build before has named.
+TEST(Dcon, SwitchesOffWhatANewBuildNoLongerNames) {
     for (const bool isNewBuild : {false, true}) {
         TLinePlant plant(
             Rack(u"7188 >Port=A.Line"_s, {u"BoolInp @model 7044 .UnitNo=1"_s, u"BoolOut @model 7044 .UnitNo=1"_s}) +

@@ -3,7 +3,7 @@
 #include "blocks/cement/machines/chamber_pump.h"
 #include "blocks/drives/transfer_switch.h"
 #include "blocks/modules/dispatcher.h"
-#include "engine/written.h"
+#include "engine/used_targets.h"
 
 namespace {
 
@@ -145,7 +145,7 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     if (!adopt) return;
     UnpackWord(Word = SentWord);
     SettleWord();  // what a block changes from now on is an order
-    if (Word && Project()->IsNewBuild) DropUnwritten();
+    if (Word && Project()->IsNewBuild) DropUnused();
     Device()->ForEachFB([](TFB& fb) {
         if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
         if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
@@ -153,11 +153,11 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
 }
 
 // The drive that was on an output may have moved to another with the new build, or be gone.
-void TFBIOBoolOut::DropUnwritten() {
-    const QSet<const void*> written = WrittenTargets(*Project());
-    if (written.contains(static_cast<TFB*>(this)) || written.contains(&Word)) return;
+void TFBIOBoolOut::DropUnused() {
+    const QSet<const void*> used = UsedTargets(*Project());
+    if (used.contains(static_cast<TFB*>(this)) || used.contains(&Word)) return;
     for (int i = 0; i < WordChannels(); ++i)
-        if (!written.contains(&Values[size_t(i)])) Values[size_t(i)] = false;
+        if (!used.contains(&Values[size_t(i)])) Values[size_t(i)] = false;
 }
 
 bool TFBIOBoolOut::IsAmong(quint16 channels, const TOut<TBool>& output) const {

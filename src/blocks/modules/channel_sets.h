@@ -111,7 +111,7 @@ protected:
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 
 private:
-    void DropUnwritten();
+    void DropUnused();
     bool IsAmong(quint16 channels, const TOut<TBool>& output) const;
 };
 
