@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <tuple>
 #include <unistd.h>
 
 #include <QFile>
@@ -58,7 +59,11 @@ void WriteDiskFile(const QString& name, QByteArrayView bytes, const QString& bac
     file.close();
     if (QFile::exists(fileName)) {
         // Who could read the file still can, whatever the rights that this account gives to new files.
-        file.setPermissions(QFile::permissions(fileName) | QFile::WriteOwner);
+        const QFileInfo former(fileName);
+        const QByteArray fresh = QFile::encodeName(file.fileName());
+        std::ignore =  // only root may give a file away
+            chown(fresh, former.ownerId(), former.groupId()) == 0 || chown(fresh, uid_t(-1), former.groupId()) == 0;
+        file.setPermissions(former.permissions() | QFile::WriteOwner);
         KeepBackup(fileName, WithExtension(fileName, backup));
     }
     if (!RenameOver(file.fileName(), fileName))

@@ -4,6 +4,8 @@
 #include <QTimer>
 #include <QWidget>
 
+#include "widgets/placement.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -66,7 +68,8 @@ bool TDialogsOnTop::eventFilter(QObject* object, QEvent* e) {
 void TDialogsOnTop::KeepKeyboard(QWidget* parent) {
     const QPointer<QWidget> heir = parent ? parent->window() : &mainWindow;
     QTimer::singleShot(200ms, this, [heir] {
-        if (heir && heir->isVisible() && !QGuiApplication::focusWindow()) heir->activateWindow();
+        if (heir && heir->isVisible() && !QGuiApplication::focusWindow() && !HasOtherProgramKeyboard())
+            heir->activateWindow();
     });
 }
 

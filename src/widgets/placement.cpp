@@ -31,18 +31,29 @@ public:
     }
 };
 
-// The room that the window manager gives to windows, on all screens together.
-QRect WorkArea(xcb_connection_t* server) {
-    const auto own = []<class T>(T* reply) { return std::unique_ptr<T, decltype(&std::free)>(reply, &std::free); };
-    constexpr std::string_view name = "_NET_WORKAREA";
-    const auto atom = own(xcb_intern_atom_reply(server, xcb_intern_atom(server, 1, name.size(), name.data()), nullptr));
+template <class T>
+auto Own(T* reply) {
+    return std::unique_ptr<T, decltype(&std::free)>(reply, &std::free);
+}
+
+// Null on other systems than X11.
+xcb_connection_t* Server() {
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+// So many numbers that the window manager tells of the whole desktop, or none.
+std::vector<qint32> AskWindowManager(std::string_view name, quint32 count) {
+    xcb_connection_t* server = Server();
+    if (!server) return {};
+    const auto atom = Own(xcb_intern_atom_reply(server, xcb_intern_atom(server, 1, name.size(), name.data()), nullptr));
     if (!atom) return {};
     const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
-    const auto asked = xcb_get_property(server, 0, root, atom->atom, XCB_ATOM_CARDINAL, 0, 4);
-    const auto area = own(xcb_get_property_reply(server, asked, nullptr));
-    if (!area || xcb_get_property_value_length(area.get()) != 4 * sizeof(qint32)) return {};
-    const auto* at = static_cast<const qint32*>(xcb_get_property_value(area.get()));
-    return {at[0], at[1], at[2], at[3]};
+    const auto asked = xcb_get_property(server, 0, root, atom->atom, XCB_GET_PROPERTY_TYPE_ANY, 0, count);
+    const auto told = Own(xcb_get_property_reply(server, asked, nullptr));
+    if (!told || xcb_get_property_value_length(told.get()) != int(count * sizeof(qint32))) return {};
+    const auto* numbers = static_cast<const qint32*>(xcb_get_property_value(told.get()));
+    return {numbers, numbers + count};
 }
 
 // It looks by itself, since with several screens nobody tells of a panel.
@@ -78,14 +89,23 @@ private:
 
 QRect FreeRoom(const QScreen& screen) {
     const QRect whole = screen.geometry();
-    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!x11 || screen.virtualSiblings().size() < 2) return screen.availableGeometry();
+    if (screen.virtualSiblings().size() < 2) return screen.availableGeometry();
     // With several screens Qt knows no panels. The window manager tells one area for all screens, without the panels'
     // edges, but a panel between two screens would leave nothing of one of them.
-    const QRect area = WorkArea(x11->connection());
+    const std::vector<qint32> told = AskWindowManager("_NET_WORKAREA", 4);
+    if (told.empty()) return screen.availableGeometry();
+    const QRect area(told[0], told[1], told[2], told[3]);
     const double scale = screen.devicePixelRatio();
     const QRect free = whole & QRect(whole.topLeft() + (area.topLeft() - whole.topLeft()) / scale, area.size() / scale);
     return free.width() > whole.width() / 2 && free.height() > whole.height() / 2 ? free : whole;
+}
+
+bool HasOtherProgramKeyboard() {
+    const std::vector<qint32> active = AskWindowManager("_NET_ACTIVE_WINDOW", 1);
+    if (active.empty() || active[0] == 0 || QWidget::find(WId(active[0]))) return false;
+    // Some window managers go on telling of a window that has closed.
+    const auto asked = xcb_get_window_attributes(Server(), xcb_window_t(active[0]));
+    return Own(xcb_get_window_attributes_reply(Server(), asked, nullptr)) != nullptr;
 }
 
 void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place) {

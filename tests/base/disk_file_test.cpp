@@ -47,10 +47,13 @@ TEST_F(DiskFile, ALinkStaysAndItsFileIsWritten) {
 TEST_F(DiskFile, WhoCouldReadItStillCan) {
     const mode_t before = umask(022);
     WriteDiskFile(Path(u"a.dk"_s), "1");
+    const uint group = geteuid() == 0 ? 1 : getegid();  // only root may choose any
+    ASSERT_EQ(chown(QFile::encodeName(Path(u"a.dk"_s)), uid_t(-1), group), 0);
     umask(077);
     WriteDiskFile(Path(u"a.dk"_s), "2");
     umask(before);
     EXPECT_TRUE(QFile::permissions(Path(u"a.dk"_s)) & QFile::ReadOther);
+    EXPECT_EQ(QFileInfo(Path(u"a.dk"_s)).groupId(), group);
 }
 
 // A program may be killed at any moment of a save.

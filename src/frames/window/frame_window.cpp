@@ -290,7 +290,8 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     const auto* frame = qobject_cast<TForm_TechKadr*>(&window);
     const bool fills = !frame || IsSizeable(frame->Frame());
     // KDE would hold a window that comes up as high as the screen at that height, over the main window.
-    if (fills) FillScreenBelow(window, mainWindow);
+    // Sizing a maximised one would hide that it is maximised, and it would lie there too.
+    if (fills && !window.isMaximized()) FillScreenBelow(window, mainWindow);
     if (frame) frame->Frame().Widget()->setFocus();
     if (window.isMinimized()) window.showNormal();
     window.show();
