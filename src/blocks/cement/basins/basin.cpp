@@ -89,7 +89,8 @@ bool TRawSilo::FinishesFlowForRepair() {
         return Locked() || VLVOut.Passes() || oldGbSinkActive;
     }
     if (BasType != basVertical) return false;
-    if (!Locked()) return Step == phDoseDone || VLVIn.Passes();
+    const bool closesOutlet = Step == phCloseOutlet || Step == phAwaitOutletClosed;  // also after a restart amid a dose
+    if (!Locked()) return closesOutlet || Step == phDoseDone || VLVIn.Passes();
     Complex->LeaveDrainQueue(*this);
     if (Step != phAwaitOutletClosed) Step = phCloseOutlet;
     return true;
