@@ -24,7 +24,8 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.OnStopServe = [this] { stopped = true; };
     CompileSwitchedOff(project);
     sinceCompiled.Start();
-    project.TEPIntervalEnded = false;
+    // An image that was saved in such a cycle would tell of it for ever.
+    project.TEPIntervalEnded = project.ShiftBegin = project.ShiftEnd = false;
     project.Start();
     seen = CachedNow();
     hour = HourStart(seen);

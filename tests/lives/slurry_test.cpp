@@ -516,5 +516,5 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({1, 4, 5, 10, 8337, 8980, 13276, 31006});
+    LiveAll<TSlurryLife>({1, 4, 5, 10, 8337, 8980, 13276, 31006, 36092});
 }
