@@ -24,8 +24,9 @@ TPlantCycle::TPlantCycle(TProject& project) : project(project) {
     project.OnStopServe = [this] { stopped = true; };
     CompileSwitchedOff(project);
     sinceCompiled.Start();
-    // An image that was saved in such a cycle would tell of it for ever.
-    project.TEPIntervalEnded = project.ShiftBegin = project.ShiftEnd = false;
+    project.TEPIntervalEnded = false;
+    project.ShiftBegin = false;  // an image that was saved in such a cycle would tell of it for ever
+    project.ShiftEnd = false;
     project.Start();
     seen = CachedNow();
     hour = HourStart(seen);
