@@ -181,7 +181,8 @@ private:
             uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
             uR"re((?:\s+(?:(?<upper>upper)|(?<lower>lower)))?\s*(?<comment>".*")?$)re"_s);
         const auto m = form.match(text);
-        Expect(m.hasMatch() && !m.capturedView(u"name").contains(u'('),
+        static const QRegularExpression numberInName(u"\\(\\d+\\)$"_s);  // it stood before the type
+        Expect(m.hasMatch() && !numberInName.match(m.captured(u"name")).hasMatch(),
                u"not understood: "_s + text + uR"(; the order is: Name : TYPE (7) upper "Comment")"_s);
         const QString comment = m.captured(u"comment"), number = m.captured(u"number");
         Expect(number.isEmpty() || number.toUShort() != 0, u"a block's number is 1 to 65535: "_s + number);

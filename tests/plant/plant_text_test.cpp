@@ -31,6 +31,9 @@ TEST_F(PlantText, FixedNumbersSurviveAnInsertion) {
         EXPECT_EQ(project.GetFullFBName(project.FBByGlobalId(number)), QStringView(path)) << number;
     for (const char* wrong : {"(1)", "(0)", "(65536)"})
         EXPECT_THROW(Load(QByteArray("controller K1 (1)\n aggregate A ") + wrong), EPlantText) << wrong;
+    EXPECT_THROW(Load("controller K1\n aggregate A\n  Pump (7) : PMotor"), EPlantText) << "the number follows the type";
+    Load("controller K1\n aggregate A\n  Pump (old) : PMotor");
+    EXPECT_TRUE(project.FindFBByPath(u"K1.A.Pump (old)"_s));
 }
 
 TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
