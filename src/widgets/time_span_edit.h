@@ -9,7 +9,7 @@
 #include "base/datetime.h"
 
 class QGridLayout;
-class QLineEdit;
+class TMomentLine;
 class TOrvDateEdit;
 
 enum TSpanEnd : quint8 { seFrom, seTo };
@@ -35,7 +35,7 @@ private:
 
     struct TRow {
         TOrvDateEdit* Date = nullptr;
-        QLineEdit* Time = nullptr;
+        TMomentLine* Time = nullptr;
         QWidget* Button = nullptr;
         TDateTime Moment = 0;
     } rows[2];

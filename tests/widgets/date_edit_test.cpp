@@ -68,6 +68,10 @@ TEST_F(TTypedDate, GoesOverTheOldOneFromWhereverItIsBegun) {
         {u"27.1"_s, u"12"_s, u"27.12.2026"_s},
         {u"27.1"_s, u"3."_s, u"27.03.2026"_s},
         {u"27.10.20"_s, u"2031"_s, u"27.10.2031"_s},
+        // More than one part begins with the day, unless that cannot be
+        {u"27.1"_s, u"1.12"_s, u"01.12.2026"_s},
+        {u"27.1"_s, u"0112"_s, u"01.12.2026"_s},
+        {u"27.1"_s, u"122031"_s, u"27.12.2031"_s},
         {u""_s, u"26[Back]5"_s, u"25.10.2026"_s},
         {{}, u"[End][Back]7"_s, u"27.10.2027"_s},
         // None of these is a date
@@ -118,15 +122,17 @@ TEST_F(TTypedDate, IsToldOnceWhenItIsWrong) {
     EXPECT_EQ(asked.size(), 1);
 }
 
-TEST(TypedTime, TakesColonsOrNone) {
-    for (const QString& keys : {u"22:30:15"_s, u"223015"_s, u"22:3015"_s}) {
-        TOrvTimeEdit edit(QTime(8, 0));
-        edit.setDisplayFormat(u"HH:mm:ss"_s);
-        edit.setCurrentSection(QDateTimeEdit::HourSection);
-        edit.setSelectedSection(QDateTimeEdit::HourSection);
-        Type(edit, keys);
-        EXPECT_EQ(edit.time(), QTime(22, 30, 15)) << keys;
-    }
+TEST(TypedTime, TakesColonsOrNoneWhateverWasClicked) {
+    for (const int place : {1, 4, 7})
+        for (const QString& keys : {u"22:30:15"_s, u"223015"_s, u"22:3015"_s}) {
+            TOrvTimeEdit edit(QTime(8, 0));
+            edit.show();
+            auto* line = edit.findChild<QLineEdit*>();
+            line->setCursorPosition(place);
+            ClickMouse(*line, line->inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            Type(edit, keys);
+            EXPECT_EQ(edit.time(), QTime(22, 30, 15)) << keys << " after a click at " << place;
+        }
 }
 
 }  // namespace

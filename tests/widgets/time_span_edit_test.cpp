@@ -24,7 +24,7 @@ void Type(QWidget& into, const char* keys) {
 
 }  // namespace
 
-TEST(TimeSpanEdit, BlanksAreZerosAndAWrongTimeIsUndone) {
+TEST(TimeSpanEdit, AWrongTimeIsUndoneAndALoneDigitIsANumber) {
     TTimeSpanEdit edit(new QLabel, new QLabel);
     edit.SetMoment(seTo, JoinDateTime({2008, 3, 15, 20, 59, 59, 500}));
     auto* time = edit.findChild<QLineEdit*>("TimeTo");
@@ -39,7 +39,7 @@ TEST(TimeSpanEdit, BlanksAreZerosAndAWrongTimeIsUndone) {
 
     time->clear();
     type(0, "1"), type(3, "2"), type(6, "3");
-    EXPECT_EQ(edit.Moment(seTo), JoinDateTime({2008, 3, 15, 10, 20, 30}));
+    EXPECT_EQ(edit.Moment(seTo), JoinDateTime({2008, 3, 15, 1, 2, 3}));
 }
 
 TEST(TimeSpanEdit, ATimeIsTypedOverAnyOther) {
@@ -62,7 +62,11 @@ TEST(TimeSpanEdit, ATimeIsTypedOverAnyOther) {
 TEST(TimeSpanEdit, ATimeIsWhatWasTypedWhateverWasClicked) {
     struct {
         const char *Keys, *Time;
-    } const cases[] = {{"22:30", "22:30:59"}, {"6:30", "06:30:59"}, {"1:5:7", "01:05:07"}, {"063000", "06:30:00"}};
+    } const cases[] = {{"22:30", "22:30:59"},
+                       {"6:30", "06:30:59"},
+                       {"1:5:7", "01:05:07"},
+                       {"063000", "06:30:00"},
+                       {"0520", "05:20:59"}};
     for (const int place : {1, 4, 7, 8})
         for (const auto& [keys, expected] : cases) {
             TTimeSpanEdit edit(new QLabel, new QLabel);

@@ -69,7 +69,6 @@ void TCutOffsProp::MakeGrid() {
 void TCutOffsProp::AddIntervalRows(TRows& rows) {
     rows.EnabledIf([this] { return Access().RunsPlant(); });
     start = new TOrvTimeEdit(QTime(0, 0));
-    start->setDisplayFormat(u"HH:mm:ss"_s);
     interval = new QSpinBox;
     interval->setRange(1, secondsOfDay / secondsOfMinute);
     interval->setValue(usualInterval);

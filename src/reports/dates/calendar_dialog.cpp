@@ -33,7 +33,6 @@ TCalendarFrm::TCalendarFrm(QWidget* parent, bool withTime, TDateTime value)
     MonthBox->addItems(
         u"Январь Февраль Март Апрель Май Июнь Июль Август Сентябрь Октябрь Ноябрь Декабрь"_s.split(u' '));
     YearEdit->setRange(firstCalendarYear, lastCalendarYear);
-    TimeEdit->setDisplayFormat(u"HH:mm:ss"_s);
     Calendar->setLocale(QLocale::Russian);
     Calendar->setFirstDayOfWeek(Qt::Monday);
     Calendar->setNavigationBarVisible(false);

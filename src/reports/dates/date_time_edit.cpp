@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include <QClipboard>
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QRegularExpression>
 #include <QTimer>
@@ -52,7 +50,7 @@ QString MaskLike(const QString& text) {
 
 }  // namespace
 
-TQvDBDTEdit::TQvDBDTEdit(QWidget* parent) : QLineEdit(parent) {
+TQvDBDTEdit::TQvDBDTEdit(QWidget* parent) : TMomentLine(parent) {
     connect(addAction(NamedIcon("ellipsis"), TrailingPosition), &QAction::triggered, this,
             [this] { Guarded([this] { ButtonClick(); }); });
 }
@@ -67,6 +65,7 @@ QString TQvDBDTEdit::Pattern() const {
 
 void TQvDBDTEdit::SetKind(TDateTimeKind to) {
     kind = to;
+    SetPattern(Pattern());
     setInputMask(Pattern().isEmpty() ? QString() : MaskLike(FormatDateTime(Pattern(), Now(), ScreenLocale)));
     SetValue(value);
 }
@@ -106,73 +105,11 @@ void TQvDBDTEdit::ButtonClick() {
 void TQvDBDTEdit::keyPressEvent(QKeyEvent* e) {
     const bool isEnter = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter;
     if (isEnter && !Guarded([this] { UpdateData(); })) return;
-    const bool isMasked = !inputMask().isEmpty();
-    if (isMasked && e->matches(QKeySequence::Paste)) return Type(QGuiApplication::clipboard()->text().trimmed());
-    if (isMasked && e->text().size() == 1 && e->text().front().isPrint()) return Type(e->text());
-    const bool isCorrected = e->key() == Qt::Key_Backspace && look == Look();
-    QLineEdit::keyPressEvent(e);
-    if (isCorrected) typed.chop(1), look = Look();
-}
-
-// The number there, so that what is typed goes over all of its digits.
-void TQvDBDTEdit::SelectPart(int place) {
-    const QString text = displayText();
-    const auto isDigit = [&](int i) { return i >= 0 && i < text.size() && (text[i].isDigit() || text[i] == u'_'); };
-    int from = place, to = place;
-    while (isDigit(from - 1)) --from;
-    while (isDigit(to)) ++to;
-    setSelection(from, to - from);
-}
-
-void TQvDBDTEdit::Type(const QString& keys) {
-    for (const QChar key : keys) {
-        if (look != Look()) {
-            before = displayText();
-            typed.clear();
-            began = Place();
-        }
-        Type(key);
-        look = Look();
-    }
-}
-
-void TQvDBDTEdit::Type(QChar key) {
-    static const QRegularExpression separator(u"[^0-9_]"_s);
-    const QString text = displayText();
-    const int place = Place();
-    const qsizetype first = text.indexOf(separator), next = text.indexOf(separator, place);
-    const QChar dot = first < 0 ? QChar() : text[first];
-    if (first >= 0 && QStringView(u".,/-").contains(key)) key = dot;  // also 5/1/27
-    const bool isBehindSeparator = place > 0 && text.indexOf(separator, place - 1) == place - 1;
-    if (isBehindSeparator && text[place - 1] == key) return;  // it was passed with the last digit
-    if (key.isDigit() ? place == text.size() : next < 0 || text[next] != key) {
-        // 22:30 typed over the minutes or the date, or 5.1.2027 over the month, is a whole time or date.
-        const bool isTime = key.isDigit() || (key == u':' && text.contains(key));
-        const int from = isTime ? int(text.lastIndexOf(u' ')) + 1 : 0;
-        const bool isWhole = from < began || (key == u':' && typed.size() <= 2);
-        if (before.isEmpty() || !(isTime || key == dot) || !isWhole) return;
-        typed += key;
-        setText(std::exchange(before, {}));
-        SelectPart(from);
-        look = Look();
-        return Type(std::exchange(typed, {}));
-    }
-    if (!key.isDigit())
-        setCursorPosition(place);
-    else if (!hasSelectedText() && (place == 0 || isBehindSeparator))
-        SelectPart(place);
-    typed += key;
-    QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, key);
-    QLineEdit::keyPressEvent(&press);
-}
-
-void TQvDBDTEdit::mouseReleaseEvent(QMouseEvent* e) {
-    QLineEdit::mouseReleaseEvent(e);
-    if (e->button() == Qt::LeftButton && !hasSelectedText() && !inputMask().isEmpty()) SelectPart(cursorPosition());
+    TMomentLine::keyPressEvent(e);
 }
 
 void TQvDBDTEdit::focusOutEvent(QFocusEvent* e) {
-    QLineEdit::focusOutEvent(e);
+    TMomentLine::focusOutEvent(e);
     if (e->reason() == Qt::ActiveWindowFocusReason || e->reason() == Qt::PopupFocusReason) return;
     try {
         UpdateData();

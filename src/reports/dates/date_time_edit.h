@@ -3,15 +3,13 @@
 #pragma once
 
 #include <functional>
-#include <tuple>
-
-#include <QLineEdit>
 
 #include "base/datetime.h"
+#include "widgets/moment_line.h"
 
 enum TDateTimeKind : quint8 { dtkDateEh, dtkTimeEh, dtkDateTimeEh, dtkCustomEh };
 
-class TQvDBDTEdit final : public QLineEdit {
+class TQvDBDTEdit final : public TMomentLine {
 public:
     explicit TQvDBDTEdit(QWidget* parent = nullptr);
 
@@ -31,22 +29,13 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override;
-    void mouseReleaseEvent(QMouseEvent* e) override;
     void focusOutEvent(QFocusEvent* e) override;
 
 private:
     QString Pattern() const;
-    int Place() const { return hasSelectedText() ? selectionStart() : cursorPosition(); }
-    void SelectPart(int place);
-    void Type(const QString& keys);
-    void Type(QChar key);
-    std::tuple<QString, int, int> Look() const { return {displayText(), cursorPosition(), selectionStart()}; }
 
     TDateTimeKind kind = dtkCustomEh;
     QString editFormat;
     TDateTime value = 0;
-    QString shown;                       // the text of that value
-    QString before, typed;               // the text when typing began, and the keys since
-    int began = 0;                       // where it did
-    std::tuple<QString, int, int> look;  // as the last of them left the edit
+    QString shown;  // the text of that value
 };

@@ -1,0 +1,133 @@
+#include "widgets/moment_line.h"
+
+#include <algorithm>
+
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QRegularExpression>
+
+#include "base/text.h"
+
+namespace {
+
+// A place that a mask leaves open shows "_".
+QStringList NumbersIn(const QString& text) {
+    static const QRegularExpression sign(u"[^0-9_]"_s);
+    return text.split(sign);
+}
+
+}  // namespace
+
+void TMomentLine::SetPattern(const QString& pattern) {
+    static const QRegularExpression form(u"d+|m+|y+|h+|n+|s+"_s);
+    numbers.clear();
+    QChar before;
+    for (const QRegularExpressionMatch& match : form.globalMatch(pattern)) {
+        const QChar letter = match.captured().front();
+        const bool isMinute = letter == u'n' || (letter == u'm' && before == u'h');
+        const int most = letter == u'd'               ? 31
+                         : letter == u'h'             ? 23
+                         : isMinute || letter == u's' ? 59
+                         : letter == u'm'             ? 12
+                                                      : 9999;
+        const qsizetype at = match.capturedStart();
+        numbers.push_back({at > 0 ? pattern[at - 1] : QChar(), int(match.capturedLength()), most,
+                           isMinute || letter == u'h' || letter == u's'});
+        before = letter;
+    }
+}
+
+void TMomentLine::keyPressEvent(QKeyEvent* e) {
+    const bool isPasted = e->matches(QKeySequence::Paste), goesOn = !isPasted && !typed.isEmpty() && look == Look();
+    const bool isTyped = !(e->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) &&
+                         e->text().size() == 1 && e->text().front().isPrint();
+    if (goesOn && e->key() == Qt::Key_Backspace && typed.size() > 1) return TypeOver(typed.chopped(1));
+    if (!(isTyped || isPasted) || !(goesOn || BeginTyping())) return QLineEdit::keyPressEvent(e);
+    TypeOver(typed + (isPasted ? QApplication::clipboard()->text().trimmed() : e->text()));
+}
+
+// False when the text has no such numbers: it is then edited like any other.
+bool TMomentLine::BeginTyping() {
+    const QString text = displayText();
+    before = NumbersIn(text);
+    if (numbers.empty() || before.size() > std::ssize(numbers)) return false;
+    if (inputMask().isEmpty() && selectedText() == text) before.clear();
+    before.resize(std::ssize(numbers));
+    const QStringList passed = NumbersIn(text.left(hasSelectedText() ? selectionStart() : cursorPosition()));
+    first = int(passed.size()) - 1;
+    typed = passed.last();
+    if (typed.size() == numbers[size_t(first)].Width) {  // behind a full one begins the next
+        typed.clear();
+        first = (first + 1) % int(numbers.size());
+    }
+    typed.remove(u'_');
+    return true;
+}
+
+std::optional<TMomentLine::TLaid> TMomentLine::Lay(const QString& keys, int from) const {
+    const auto isSignOf = [this](QChar key, const TNumber& number) {
+        return key == number.Sign || std::ranges::find(numbers, key, &TNumber::Sign) == numbers.end();
+    };
+    if (from == std::ssize(numbers)) return {};
+    TLaid laid{.Numbers = before, .Next = from};
+    QString now;
+    for (const QChar key : keys) {
+        const bool isDigit = key >= u'0' && key <= u'9';
+        if (!isDigit && !key.isPunct() && !key.isSpace()) return {};
+        if (!isDigit && now.isEmpty()) continue;
+        const TNumber* number = &numbers[size_t(laid.Next)];
+        const bool isFull = now.size() == number->Width || (number->IsTime && now.toInt() * 10 > number->Most);
+        if (!isDigit || isFull) {
+            if (++laid.Next == std::ssize(numbers) || !(isDigit || isSignOf(key, *++number))) return {};
+            now.clear();
+        }
+        if (!isDigit) continue;
+        number = &numbers[size_t(laid.Next)];
+        laid.Count += now.isEmpty();
+        now += key;
+        laid.IsSound &= now.toInt() <= number->Most;
+        // "2" for a year is not yet 2002.
+        laid.Numbers[laid.Next] = number->Width > 2 ? now : now.rightJustified(number->Width, u'0');
+    }
+    return laid;
+}
+
+void TMomentLine::TypeOver(const QString& keys) {
+    std::optional<TLaid> laid = Lay(keys, first);
+    if (!laid || laid->Count > 1) {
+        const int time = int(std::ranges::find(numbers, true, &TNumber::IsTime) - numbers.begin());
+        const int beginning = first < time ? 0 : time, other = first < time ? time : 0;
+        const auto whole = Lay(keys, beginning);
+        if (whole && (whole->IsSound || !laid)) laid = whole;
+        if (!laid) laid = Lay(keys, other);  // 22:30 over the date
+    }
+    if (!laid) return QApplication::beep();
+    typed = keys;
+    QStringList& texts = laid->Numbers;
+    while (texts.size() > laid->Next + 1 && texts.last().isEmpty()) texts.removeLast();
+    QString text = texts.first();
+    for (qsizetype n = 1; n < texts.size(); ++n) text += numbers[size_t(n)].Sign + texts[n];
+    setText(text);
+    SelectNumber(laid->Next);
+    setCursorPosition(selectionEnd());
+    look = Look();
+    emit textEdited(text);
+}
+
+void TMomentLine::SelectNumber(int n) {
+    const QStringList texts = NumbersIn(displayText());
+    if (n < texts.size()) setSelection(int(texts.first(n).join(u'.').size()) + (n > 0), int(texts[n].size()));
+}
+
+void TMomentLine::mouseReleaseEvent(QMouseEvent* e) {
+    QLineEdit::mouseReleaseEvent(e);
+    if (e->button() == Qt::LeftButton && !hasSelectedText() && !numbers.empty())
+        SelectNumber(int(NumbersIn(displayText().left(cursorPosition())).size()) - 1);
+}
+
+void TMomentLine::focusInEvent(QFocusEvent* e) {
+    QLineEdit::focusInEvent(e);
+    const bool isByKey = e->reason() == Qt::TabFocusReason || e->reason() == Qt::BacktabFocusReason;
+    if (isByKey && !numbers.empty()) SelectNumber(0);
+}

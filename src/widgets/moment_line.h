@@ -1,0 +1,49 @@
+// A line for a date, a time of day or both. What is typed goes over the old numbers, with their signs or without. One
+// number goes over the one that was clicked; several are a date or a time from its beginning, wherever the click was,
+// unless only that place makes sense of them.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include <QLineEdit>
+
+class TMomentLine : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+    void SetPattern(const QString& pattern);  // "dd.mm.yyyy hh:nn:ss" or a part of it; empty: any text
+
+protected:
+    void keyPressEvent(QKeyEvent* e) override;
+    void mouseReleaseEvent(QMouseEvent* e) override;
+    void focusInEvent(QFocusEvent* e) override;
+
+private:
+    struct TNumber {
+        QChar Sign;  // before it
+        int Width, Most;
+        bool IsTime;
+    };
+    struct TLaid {  // what the typed keys make of the line
+        QStringList Numbers;
+        int Count = 0, Next = 0;  // how many were typed, and where the next digit goes
+        bool IsSound = true;
+    };
+    struct TLook {  // as the last key left the line
+        QString Text;
+        int Cursor = -1, SelectedFrom = -1;
+        bool operator==(const TLook&) const = default;
+    };
+
+    TLook Look() const { return {displayText(), cursorPosition(), selectionStart()}; }
+    bool BeginTyping();
+    void TypeOver(const QString& keys);
+    std::optional<TLaid> Lay(const QString& keys, int from) const;
+    void SelectNumber(int n);
+
+    std::vector<TNumber> numbers;
+    QStringList before;  // the numbers when typing began
+    int first = 0;       // the one from which it did
+    QString typed;       // since then
+    TLook look;
+};
