@@ -8,9 +8,12 @@
 
 TMessCount::TMessCount() : QLabel(u"0"_s) {
     setWindowTitle(u"Счетчик алармов"_s);
-    // The counter never has the keyboard, so Alt+F4 cannot close it. It is no tool window, since some desktops hide
-    // those while another window is worked with.
+    // The counter never has the keyboard, so Alt+F4 cannot close it. Desktops pass the keyboard of a closed dialog on
+    // to other dialogs, even to such a one, but never to a notification. They hide tool windows while another is worked
+    // with.
     setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::WindowDoesNotAcceptFocus);
+    winId();  // Qt forgets to tell the type of a window that is made later
+    setAttribute(Qt::WA_X11NetWmWindowTypeNotification);
     setAttribute(Qt::WA_ShowWithoutActivating);
     TDialogsOnTop::LetThrough(*this);
     setWindowOpacity(100 / 255.0);

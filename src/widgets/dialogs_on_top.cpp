@@ -1,12 +1,9 @@
 #include "widgets/dialogs_on_top.h"
 
 #include <QApplication>
-#include <QTimer>
 #include <QWidget>
 
 #include "widgets/placement.h"
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -45,32 +42,19 @@ void TDialogsOnTop::OnTopWhileActive(QWidget& window) {
 bool TDialogsOnTop::eventFilter(QObject* object, QEvent* e) {
     const QEvent::Type type = e->type();
     const bool isShown = type == QEvent::Show && !e->spontaneous(), isActivated = type == QEvent::WindowActivate;
-    const bool isClosed = type == QEvent::Hide && !e->spontaneous();
-    if (!isShown && !isActivated && !isClosed && type != QEvent::WindowDeactivate && type != QEvent::MouseButtonPress)
-        return false;
+    if (!isShown && !isActivated && type != QEvent::WindowDeactivate && type != QEvent::MouseButtonPress) return false;
     if (!object->isWidgetType()) return false;
     auto& widget = static_cast<QWidget&>(*object);
     const QWidget& window = *widget.window();
     QWindow* const handle = window.windowHandle();
     if (!handle || (&widget != &window && type != QEvent::MouseButtonPress)) return false;
 
-    if (isClosed && QGuiApplication::focusWindow() == handle) KeepKeyboard(window.parentWidget());
     const bool isRead = window.property(onTopWhileActive).toBool();
     if (isRead && type != QEvent::MouseButtonPress) handle->setFlag(Qt::WindowStaysOnTopHint, isShown || isActivated);
     if (isShown && window.property(letThrough).toBool()) handle->setTransientParent(Uppermost());
     if (isShown && window.isModal()) Opened(*handle);
     if ((isRead || window.isModal()) && (isActivated || type == QEvent::MouseButtonPress)) Uncover(window);
     return false;
-}
-
-// Xfce and GNOME pass it from a window that stays on top to the next such one: the counter, which takes none. Then the
-// keys that open frames would be dead until somebody clicks.
-void TDialogsOnTop::KeepKeyboard(QWidget* parent) {
-    const QPointer<QWidget> heir = parent ? parent->window() : &mainWindow;
-    QTimer::singleShot(200ms, this, [heir] {
-        if (heir && heir->isVisible() && !QGuiApplication::focusWindow() && !HasOtherProgramKeyboard())
-            heir->activateWindow();
-    });
 }
 
 // Qt lets a window through a dialog that is its transient parent. So the windows that must answer hang on the uppermost

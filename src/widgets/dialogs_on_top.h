@@ -23,7 +23,6 @@ public:
 private:
     void Opened(QWindow& dialog);
     void Closed(const QWindow* dialog);
-    void KeepKeyboard(QWidget* parent);
     QWindow* Uppermost() const { return dialogs.empty() ? nullptr : dialogs.back().data(); }
 
     QWidget& mainWindow;

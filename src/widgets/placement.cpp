@@ -100,14 +100,6 @@ QRect FreeRoom(const QScreen& screen) {
     return free.width() > whole.width() / 2 && free.height() > whole.height() / 2 ? free : whole;
 }
 
-bool HasOtherProgramKeyboard() {
-    const std::vector<qint32> active = AskWindowManager("_NET_ACTIVE_WINDOW", 1);
-    if (active.empty() || active[0] == 0 || QWidget::find(WId(active[0]))) return false;
-    // Some window managers go on telling of a window that has closed.
-    const auto asked = xcb_get_window_attributes(Server(), xcb_window_t(active[0]));
-    return Own(xcb_get_window_attributes_reply(Server(), asked, nullptr)) != nullptr;
-}
-
 void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place) {
     new TPlaceKeeper(window, std::move(place));
 }

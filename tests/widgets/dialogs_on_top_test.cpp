@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QDeadlineTimer>
 #include <QDialog>
 
 namespace {
@@ -54,22 +53,6 @@ TEST(DialogsOnTop, TheAlarmsAnswerUnderEveryDialogAndNothingElseDoes) {
     EXPECT_EQ(state(), u"alarms settings");
     settings.hide();
     EXPECT_EQ(state(), u"frame alarms");
-}
-
-TEST(DialogsOnTop, TheKeyboardOfAClosedDialogGoesToItsParent) {
-    QWidget strip, frame;
-    TDialogsOnTop dialogs(&strip);
-    QDialog form(&frame);
-    frame.show();
-    form.show();
-    form.activateWindow();
-    QCoreApplication::processEvents();
-    ASSERT_TRUE(form.isActiveWindow());
-    form.hide();
-    form.windowHandle()->destroy();  // which leaves the keyboard to nobody, as some window managers do
-    for (const QDeadlineTimer limit(10'000); !frame.isActiveWindow() && !limit.hasExpired();)
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
-    EXPECT_TRUE(frame.isActiveWindow());
 }
 
 }  // namespace
