@@ -1,5 +1,8 @@
 #include "plant/log_writer.h"
 
+#include <csignal>
+#include <unistd.h>
+
 #include "base/log_output.h"
 
 namespace {
@@ -11,6 +14,15 @@ constexpr size_t mostLines = 10'000;
 TLogWriter::TLogWriter()
     : thread([this](const std::stop_token& stop) { Run(stop); }),
       logging([this](const QString& text, quint8 level) { Add(text, level); }) {}
+
+// The last lines still go out, but the program does not stay for a reader who never comes.
+TLogWriter::~TLogWriter() {
+    std::signal(SIGALRM, [](int) { _exit(0); });
+    alarm(1);
+    thread.request_stop();
+    thread.join();
+    alarm(0);
+}
 
 void TLogWriter::Add(const QString& text, quint8 level) {
     const std::scoped_lock guard(lock);

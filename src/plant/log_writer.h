@@ -12,6 +12,7 @@
 class TLogWriter {
 public:
     TLogWriter();
+    ~TLogWriter();
 
 private:
     struct TLine {
@@ -24,7 +25,7 @@ private:
     std::mutex lock;
     std::condition_variable_any added;
     std::deque<TLine> lines;
-    int dropped = 0;      // since the last one that was kept
-    std::jthread thread;  // its end waits until the last line is out
+    int dropped = 0;  // since the last one that was kept
+    std::jthread thread;
     const TLogScope logging;
 };

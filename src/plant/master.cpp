@@ -161,17 +161,23 @@ void TMasterServer::KeepSettings() {
 // and first of all one that has never spoken: connections that nobody uses must not keep the workstations out.
 bool TMasterServer::Accept() {
     constexpr size_t forFiles = 64;
+    constexpr int atOnce = 32;  // the cycle does not wait for the end of a flood
     rlimit descriptors{};
     getrlimit(RLIMIT_NOFILE, &descriptors);
     const size_t most = std::max<size_t>(descriptors.rlim_cur, 2 * forFiles) - forFiles, before = peers.size();
-    while (auto accepted = AcceptTcp(listener)) {
+    for (int n = 0; n < atOnce; ++n) {
+        auto accepted = AcceptTcp(listener);
+        if (!accepted) break;
         if (peers.size() >= most) {
             const auto silent = std::ranges::min_element(peers, {}, [](const TPeer& p) {
                 return std::pair(p.Link.SilenceLimit != firstFrameLimit, p.Link.LastHeard());
             });
-            LogMessage(
-                Format(u"Соединений слишком много, разорвано молчащее дольше всех (IP: %s).", silent->Link.PeerIp),
-                llWarning);
+            if (const TMoment now = Moment(); now >= nextCrowdTold) {
+                nextCrowdTold = now + 1min;
+                LogMessage(Format(u"Соединений слишком много, разрываются молчащие дольше всех (первое: IP %s).",
+                                  silent->Link.PeerIp),
+                           llWarning);
+            }
             peers.erase(silent);
         }
         TNetLink& link = peers.emplace_back(std::move(accepted->first), accepted->second.IpText()).Link;

@@ -63,6 +63,6 @@ private:
     TSettingsKeeper settings;
     TFileWriter files;
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
-    TMoment nextCycle, nextLineWork, nextArchive, nextSlowTold{};
+    TMoment nextCycle, nextLineWork, nextArchive, nextSlowTold{}, nextCrowdTold{};
     quint32 cycles = 0;
 };

@@ -1,7 +1,9 @@
 #include "plant/serve.h"
 
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <thread>
 #include <unistd.h>
 
 #include <QFileInfo>
@@ -46,6 +48,24 @@ void OnEndSignal(int) {
     stopping->Wake();
 }
 
+void AwaitPort(TMsec patience, auto open) {
+    for (const TMoment until = Moment() + patience;; std::this_thread::sleep_for(TMsec(50))) {
+        try {
+            open();
+            return;
+        } catch (const ESocket& e) {
+            if (e.Code != EADDRINUSE || Moment() >= until) throw;
+        }
+    }
+}
+
+// A server that ends lets its port go at once, and that of the search when its last files are written. So whoever has
+// waited for both takes over its plant, however slow the disk is, and only a server on another port is a trial.
+void AwaitFormerServer(int basePort) {
+    AwaitPort(TMsec(3000), [&] { ListenTcp({INADDR_ANY, quint16(basePort)}); });
+    AwaitPort(TMsec(60'000), [&] { OpenUdp({INADDR_ANY, quint16(basePort + 1)}); });
+}
+
 }  // namespace
 
 int Serve(const QStringList& arguments) {
@@ -65,6 +85,7 @@ int Serve(const QStringList& arguments) {
     const TLogWriter log;  // the project's blocks speak until they have gone
     auto project = std::make_shared<TProject>();
     const TProjectScope bound(project.get());
+    AwaitFormerServer(options.BasePort);
     const QFileInfo file(args[0]);
     const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, TMsec(3000));
     if (project->IsTrial = !lock.Taken(); project->IsTrial) {
@@ -81,7 +102,8 @@ int Serve(const QStringList& arguments) {
 
     TWaker stop;
     stopping = &stop;
-    for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, OnEndSignal);
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, OnEndSignal);
+    if (std::signal(SIGHUP, OnEndSignal) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup: it outlives its terminal
     std::signal(SIGPIPE, SIG_IGN);  // the log may go to a program that ends before the plant does
     TMasterServer server(project, options);
     std::printf("%s is served on port %d\n", options.Project.toUtf8().constData(), options.BasePort);
