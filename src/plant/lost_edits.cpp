@@ -64,15 +64,25 @@ QStringList LostEdits(TProject& built, TProject& saved, TProject& next) {
 
 QStringList TakenNumbers(TProject& before, TProject& next) {
     QSet<QString> names;
-    for (const TBlockName& fb : NamesOfBlocks(next)) names << fb.Name;
+    for (const TBlockName& fb : NamesOfBlocks(next)) names << fb.Name.toCaseFolded();
     QStringList taken;
-    for (const TBlockName& was : NamesOfBlocks(before)) {
-        const TFB* fb = names.contains(was.Name) ? nullptr : next.FBByGlobalId(was.Id);
-        const QString name = fb ? next.GetFullFBName(fb) : QString();
-        // With the same last part only its aggregate has another name, or the letters have another case.
-        if (fb && !SameText(name.section(u'.', -1), was.Name.section(u'.', -1)))
-            taken << Format(u"%s получает номер %d, который был у %s", name, was.Id, was.Name);
-    }
+    before.ForEachFB([&](const TFB& was) {
+        const TFB* fb = next.FBByGlobalId(was.GlobalId());
+        if (!fb) return;
+        const QString name = next.GetFullFBName(fb), former = before.GetFullFBName(&was);
+        // With the same last part only its aggregate has another name.
+        const bool isRenamed =
+            !names.contains(former.toCaseFolded()) && SameText(name.section(u'.', -1), former.section(u'.', -1));
+        if (!isRenamed && !SameText(name, former)) {
+            taken << Format(u"%s получает номер %d, который был у %s", name, was.GlobalId(), former);
+            return;
+        }
+        for (int n = 1; fb->Key() == was.Key() && n <= std::min(was.FieldCount(), fb->FieldCount()); ++n) {
+            const TFieldInfo *field = was.FldInfoByIndex(n), *now = fb->FldInfoByIndex(n);
+            if (field && now && !SameText(field->Name, now->Name))
+                taken << Format(u"%s.%s получает номер поля %d, который был у %s", name, now->Name, n, field->Name);
+        }
+    });
     return taken;
 }
 
@@ -91,11 +101,14 @@ void TellLostEdits(const QString& imageName, const QByteArray& next) {
         if (before && now && saved != built)
             lost = former ? LostEdits(*former, *before, *now) : LostEdits(*now, *before, *now);
     }
-    for (const QString& line : taken) ShowEngineMessage(line);
+    constexpr int mostLines = 10;
+    for (const QString& line : taken.first(std::min<qsizetype>(taken.size(), mostLines))) ShowEngineMessage(line);
+    if (taken.size() > mostLines) ShowEngineMessage(Format(u"и ещё %d", taken.size() - mostLines));
     if (!taken.isEmpty())
         ShowEngineMessage(
-            u"На кадрах новый ФБ займёт место прежнего. Если это другая машина, дайте ФБ в тексте номера, "
-            u"которые были (plant show)"_s);
+            Format(u"Наборы графиков идут по номерам, кадры тоже, если прежнего имени больше нет. Чтобы там "
+                   u"не оказались другие машины, дайте ФБ в тексте номера, которые были (plant show %s.BAK)",
+                   imageName.chopped(4)));
     if (lost.isEmpty()) return;
     const QString kept = NameAside(imageName);
     if (!QFile::copy(imageName, kept)) throw EInOutError(Format(u"Файл %s не записан", kept));

@@ -41,6 +41,11 @@ int Build(const QStringList& args) {
     TBlockLines places;
     const QString name = BuildPlant(project, ReadLines(args[0]), args[0], &places);
     const QByteArray image = project.Save();
+    {
+        TProject loaded;  // an image that no server can load must not replace the one that runs
+        const TProjectScope itself(&loaded);
+        loaded.Load(image);
+    }
     TellLostEdits(args[1], image);
     WriteDiskFile(args[1], image);
     WriteWholeFile(BuiltImageName(args[1]), image);

@@ -58,6 +58,21 @@ TEST(Listing, AWronglyWiredPlantIsWarnedOf) {
     }
 }
 
+TEST(Listing, AnImageThatNoServerCouldLoadReplacesNone) {
+    const QTemporaryDir folder;
+    const QString text = folder.filePath(u"Works.plant"_s), image = folder.filePath(u"Works.QXP"_s);
+    WriteWholeFile(text,
+                   "controller K1 upper\n aggregate A\n  D : PFBData\n   @field On Bool\n"
+                   "controller K2 upper\n aggregate A\n  Hours : POnTime\n   >1 = K1.A.D.On\n");
+    WriteWholeFile(image, "the former one");
+    QProcess plant;
+    plant.start(ProgramPath(u"plant"_s), {u"build"_s, text, image});
+    ASSERT_TRUE(plant.waitForFinished(20'000));
+    EXPECT_EQ(plant.exitCode(), 1);
+    EXPECT_TRUE(QString::fromUtf8(plant.readAllStandardError()).contains(u"K2.A.Hours"));
+    EXPECT_EQ(ReadWholeFile(image), "the former one");
+}
+
 TEST(Listing, ARegulatorWithoutAlarmLimitsIsWarnedOf) {
     RegisterBlocks();
     TProject project;
