@@ -78,7 +78,11 @@ void PrintProcedures(QTextStream& out) {
 
 QString FieldInText(const TFB& fb, int n) {
     const TFieldValue value = fb.FieldValue(n);
-    return value.Kind == fdtStr ? Quoted(value.Text) : fb.FieldValueText(n);
+    if (value.Kind == fdtStr) return Quoted(value.Text);
+    const QString text = fb.FieldValueText(n);
+    bool isNumber = false;
+    text.toDouble(&isNumber);
+    return isNumber || fb.ValueName(n, value).isEmpty() ? text : Quoted(text);
 }
 
 QString RefInText(const TFB& fb, int n) {

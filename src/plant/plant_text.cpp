@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QStringConverter>
 
 #include "base/format.h"
 #include "base/log.h"
@@ -126,13 +127,17 @@ private:
         }
     }
 
-    // Passes over the lines that are indented deeper than the current one, and returns them.
+    // Passes over the lines that are indented deeper than the current one, and returns them; a remark becomes blank.
     QStringList TakeIndented() {
         const int indent = Indent(lines[at]);
         QStringList block;
-        while (at + 1 < lines.size() && (lines[at + 1].trimmed().isEmpty() || Indent(lines[at + 1]) > indent))
-            block << lines[++at];
-        while (!block.isEmpty() && block.last().trimmed().isEmpty()) block.removeLast();
+        for (; at + 1 < lines.size(); ++at) {
+            const QString& line = lines[at + 1];
+            const bool isBlank = line.trimmed().isEmpty() || line.trimmed().startsWith(u'#');
+            if (!isBlank && Indent(line) <= indent) break;
+            block << (isBlank ? QString() : line);
+        }
+        while (!block.isEmpty() && block.last().isEmpty()) block.removeLast();
         return block;
     }
 
@@ -429,9 +434,14 @@ qint64 WholeNumber(const QString& text, TStorage storage, const std::function<QS
     bool ok = false;
     qint64 value = text.toLongLong(&ok, 0);
     if (!ok && (text == u"True" || text == u"False")) ok = true, value = text == u"True";
-    for (qint32 named = 0; nameOf && !ok && named < 256; ++named)
-        if (SameText(nameOf(named), text)) ok = true, value = named;
-    Expect(ok, u"not a value of this field: "_s + text);
+    QStringList names;
+    for (qint32 named = 0; nameOf && !ok && named < 256; ++named) {
+        const QString name = nameOf(named);
+        if (SameText(name, text)) ok = true, value = named;
+        if (!name.isEmpty()) names << name;
+    }
+    Expect(ok,
+           u"not a value of this field: "_s + text + (names.isEmpty() ? u""_s : u"; it takes "_s + names.join(u", ")));
     const TFieldValue::TLimits limits = TFieldValue::Limits(storage);
     // A Boolean byte may hold 2, and a Long is written with its sign or without.
     const double max = storage == fdtBool ? 255 : storage == fdtLong ? double(UINT32_MAX) : limits.Max;
@@ -457,7 +467,8 @@ TFieldValue FieldValueOf(const TFB& fb, int n, const QString& text) {
     const bool shown = text.startsWith(u'"');
     const qint64 value = WholeNumber(text, storage, [&](qint32 v) {
         const TFieldValue named{storage, quint32(v)};
-        return shown ? Quoted(fb.ValueName(n, named)) : fb.ValueIdent(n, named);
+        const QString name = fb.ValueName(n, named), ident = fb.ValueIdent(n, named);
+        return name.isEmpty() || (!shown && !ident.isEmpty()) ? ident : Quoted(name);
     });
     return {storage, quint32(value) & RawMask(storage)};
 }
@@ -513,7 +524,11 @@ QString LoadPlantToServe(TProject& project, const QString& fileName, bool simula
 QStringList ReadLines(const QString& fileName) {
     QFile file(fileName);
     if (!file.open(QIODevice::ReadOnly)) throw EPlantText(fileName + u": "_s + file.errorString());
-    return QString::fromUtf8(file.readAll()).split(QRegularExpression(u"\r?\n"_s));
+    const QByteArray bytes = file.readAll();
+    QStringDecoder decoder(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8));
+    const QString text = decoder(bytes);
+    if (decoder.hasError()) throw EPlantText(fileName + u": the text is in another code; save it as UTF-8"_s);
+    return text.split(QRegularExpression(u"\r?\n"_s));
 }
 
 QString WithoutComment(const QString& line) {

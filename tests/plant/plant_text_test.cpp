@@ -39,6 +39,8 @@ TEST_F(PlantText, FixedNumbersSurviveAnInsertion) {
 TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
     const std::pair<const char*, const char16_t*> cases[] = {
         {"PFBDataCalc\n   @field Level Flot", u":4: Неизвестный тип Flot, возможны: Bool, Byte"},
+        {"PFBDataCalc\n   @field Level Float\n     # a remark\n   @field X Flot", u":6: Неизвестный тип Flot"},
+        {"PFBData \"\xCF\xF3\xF1\xEA\"", u"save it as UTF-8"},
         {"PFBDataCalc\n   @field Level", u"не понимает определения @field Level"},
         {"PFBDataCalc\n   @filed Level Float", u"не понимает определения @filed Level Float"},
         {"PFBSFC\n   @condition Nowhere\n     True", u"В агрегате A нет шага Nowhere"},

@@ -182,8 +182,12 @@ void TFBIO::Define(const QString& what, const QString& text) {
     if (!Dispatcher) throw EError(Format(u"У %s нет диспетчера, который знает модели", DescribeFB(this)));
     const TModuleChoices models = Dispatcher->UnitTypeList(this);
     const auto model = std::ranges::find(models.Items, text, &TModuleChoice::Text);
-    if (model == models.Items.end())
-        throw EError(Format(u"Диспетчер не знает модели %s для %s", text, DescribeFB(this)));
+    if (model == models.Items.end()) {
+        QStringList known;
+        for (const TModuleChoice& each : models.Items) known << each.Text;
+        throw EError(
+            Format(u"Диспетчер не знает модели %s для %s, есть: %s", text, DescribeFB(this), known.join(u", ")));
+    }
     UnitType = quint8(model->Value);
     Prop1 = quint16(Dispatcher->Prop1Values(*this).Default);
     Prop2 = quint16(Dispatcher->Prop2Values(*this).Default);
