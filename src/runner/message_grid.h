@@ -19,6 +19,7 @@ public:
     void ShowMessages();  // after the log has changed; the same message stays current
     void GotoMessage(int i);
     bool IsCurrentRead() const { return sinceCurrent.Elapsed() >= timeToRead; }  // it did not come by itself just now
+    void Expected() { sinceCurrent.StartAt(timeToRead / 2); }  // by whoever has answered the one before
     void ShareWidth();
     void ReturnWidth();  // gives the columns the widths that the user gave them, to be stored
     void SetBlink(bool on);

@@ -171,6 +171,7 @@ void TMessViewer::AcknowledgeCurrent() {
     if (Cleanup()) Grid->ShowMessages();
     const int next = log.FindUnacknowledged(log.Current);
     Grid->GotoMessage(next < 0 ? log.Current : next);
+    Grid->Expected();
     Grid->viewport()->update();
 }
 

@@ -134,6 +134,8 @@ TEST_F(Alerter, TheTickAnswersTheLineThatWasRead) {
     EXPECT_EQ(Shown(), u"[1!!] 2!");
     Press("btnAckCurMess", 20);
     EXPECT_EQ(Shown(), u"[1!!] 2!") << "a double click";
+    Press("btnAckCurMess", 5);
+    EXPECT_EQ(Shown(), u"[1!] 2!") << "who answers one after another expects the next";
 
     viewer.Grid->OnItemSelect(1, 0, 0);
     viewer.Grid->OnItemSelect(0, 0, 0);  // he clicks the line, and then at once the tick
