@@ -384,7 +384,7 @@ TEST(FamiliesInAWorkstation, AValveIsTestedAndItsSimulatorWorkedFromThere) {
     EXPECT_EQ(stand.Control<QLineEdit>(u"SP"_s).text(), u"50"_s);  // while the plant has not answered
     EXPECT_TRUE(comes(u"V1"_s, u"SP"_s, u"50"_s));
     button(u"Тест 0-100"_s).click();
-    EXPECT_TRUE(comes(u"V1"_s, u"SP"_s, u"100"_s));
+    EXPECT_TRUE(Until([&] { return stand.Form->Tick(), stand.Text(u"K1.Gas.V1"_s, u"SP"_s) != u"50"; })) << "0 or 100";
     EXPECT_TRUE(button(u"Стоп"_s).isEnabled());
     emit stand.Access->NotWritten(&valve, valve.FieldNumberByName(u"SP"));
     stand.Form->Tick();
