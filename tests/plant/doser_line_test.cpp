@@ -195,6 +195,16 @@ TEST_F(DoserLine, ARequestThatAlwaysFailsDoesNotHoldUpAStop) {
     EXPECT_TRUE(Await([&] { return !Driver.S1; }));
 }
 
+TEST_F(DoserLine, AStopThatAlwaysFailsDoesNotHideTheRest) {
+    Instrument.Runs = true;
+    ASSERT_TRUE(Settle());
+    Instrument.Meddle = [](const QByteArray& spelt, QByteArray& answer) {
+        if (spelt == "f") answer = "?";
+    };
+    Order(dcStop);
+    EXPECT_TRUE(Settle());
+}
+
 TEST_F(DoserLine, ValuesThatDoNotFitAreAnAlarmAndNotSent) {
     Set(u"Plant"_s, u"SetPoint"_s, u"8191500"_s);
     ASSERT_TRUE(Settle());
@@ -267,8 +277,8 @@ TEST_F(DoserLineBehindManager, AnEmptyTableIsNoState) {
     Concentrator.Silent = Concentrator.Runs = true;
     Run(100);
     Concentrator.Silent = false;
-    ASSERT_TRUE(Await([&] { return Driver.ADir; }));
-    EXPECT_TRUE(Driver.S1);
+    ASSERT_TRUE(Await([&] { return Driver.FBIntegr == 6000; }));
+    EXPECT_TRUE(Driver.ADir && Driver.S1);
     EXPECT_EQ(Driver.Mass_old, 6000);
 }
 

@@ -141,9 +141,10 @@ void TDriver::FollowPeer() {
     if (now == peer) return;
     peer = now;
     Reinitialise();
-    firstRead = otherCounters = true;
+    order = orNone;
+    otherCounters = true;
     words.clear();
-    sinceSwitch.Reset();
+    sinceTold.Reset();
 }
 
 void TDriver::Reinitialise() {
@@ -154,7 +155,7 @@ void TDriver::Reinitialise() {
 
 void TDriver::DropRequest() {
     if (worker) worker->Cancel();
-    if (request && (request->Code == drStart || request->Code == drStop)) NoteSwitch(request->Code == drStart);
+    if (request && (request->Code == drStart || request->Code == drStop)) Tell(request->Code == drStart);
     request.reset();
     PollNext();
 }
@@ -162,15 +163,15 @@ void TDriver::DropRequest() {
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TDriver::ExecCommand(int n) {
-    if (IsField<&TDriver::ADir>(n) && !ADir) Order(false);
+    if (IsField<&TDriver::ADir>(n) && !ADir) TakeCommand(false);
     if (IsField<&TDriver::FSP>(n)) OrderShares(FSP);
     if (!IsField<&TFBObj::Command>(n)) return;
     FollowPeer();
     const qint32 word = std::exchange(Command, 0);
     switch (quint8(word)) {
         case dcNone: return;
-        case dcStart: return Order(true);
-        case dcStop: return Order(false);
+        case dcStart: return TakeCommand(true);
+        case dcStop: return TakeCommand(false);
         case dcNewShares: return OrderShares(true);
         case dcResetFault:
             FQR = true;
@@ -179,8 +180,9 @@ void TDriver::ExecCommand(int n) {
         case dcResetMass: FRM = true; break;
         case dcManual:
             SetKept<&TDriver::ManualMode>(true);  // a restart must not start the line beside whoever works it
-            GoToPanel();
             Reinitialise();
+            // He hands it back as it is. But a stop that has not been seen to work stays due.
+            if (ADir || !AnyFeeder(fsFeederRuns)) order = orNone;
             break;
         case dcComputer: SetKept<&TDriver::ManualMode>(false); break;
         case dcReinitialise:
@@ -262,11 +264,11 @@ void TDriver::Serve() {
 void TDriver::BeginServing() {
     Ok = true;
     Command = 0;
-    AL_IOFAIL = fellOff = false;
+    AL_IOFAIL = AL_STOP = false;
     massResetReq = false;
     Mass_old = Narrow<float>(double(FBIntegr) - HourMass);  // as the feeders do
     Reinitialise();
-    firstRead = true;
+    order = orNone;
     sinceBegun.Start();
     entryTimer.Stop();
 }
@@ -291,15 +293,13 @@ bool TDriver::PortIsReady() {
     return false;
 }
 
-// It may last a single cycle, and stops the line whatever that seems to do. But the drives behind it need a moment
-// after the start of the server to find their state.
+// It may last a single cycle, and stops the line whatever that seems to do.
 void TDriver::WatchInterlock() {
-    constexpr quint32 timeToSettle = 200;
     if (!IL0) return;
     const bool before = L0;
     L0 = AL_IL = bool(*IL0);
     if (L0) ADir = false;
-    if (L0 && !before && sinceBegun.Elapsed() >= timeToSettle) Order(false);
+    if (L0 && !before && !DrivesAreSettling()) Order(false);
 }
 
 // Three shares are entered one by one and then ordered; of two, one gives the other.

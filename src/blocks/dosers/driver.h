@@ -1,8 +1,6 @@
 // The driver of a doser line: up to three feeders that one instrument runs to a common set point. It goes round its
 // steps, one request at a time: the feeders' states, then whatever is due. A request is answered by the instrument on
 // its own port (in a thread), by the table of a group manager, or by a simulated doser.
-//
-// What has failed stays due, but for a start: after a loss nothing starts that nobody has ordered since.
 #pragma once
 
 #include <algorithm>
@@ -53,7 +51,7 @@ public:
     // Since its start it has heard whether the line runs, or has waited long enough for that.
     bool KnowsItsLine() const {
         constexpr quint32 minute = 6000;
-        return !inDoubt || AL_IOFAIL || sinceBegun.Elapsed() > minute;
+        return order != orNone || AL_IOFAIL || sinceBegun.Elapsed() > minute;
     }
     std::array<TFeeder*, MaxFeeders> Feeders() const { return {Feeders1, Feeders2, Feeders3}; }  // nil: not connected
     TFeeder* Feeder(int k) const { return Feeders().at(size_t(k - 1)); }
@@ -80,6 +78,15 @@ private:
         bool operator==(const TPeer&) const = default;
     };
 
+    enum TOrder : quint8 {
+        orNone,  // nobody has ordered anything yet
+        orDue,   // it must go out, whatever the line seems to do
+        orTold,  // a line that does otherwise has fallen off, or is stopped
+    };
+
+    // The drives behind the interlock need a moment after the start of the server to find their state.
+    bool DrivesAreSettling() const { return sinceBegun.Elapsed() < 200; }
+
     // driver.cpp: commands and the cycle
     void FollowPeer();
     void Reinitialise();
@@ -97,18 +104,20 @@ private:
     bool SharesAddUp() const;
 
     // driver_orders.cpp: what becomes of an order to start or to stop
-    void Order(bool on);
+    void TakeCommand(bool on);
     void TakeOrders();
+    void Order(bool on);
+    bool IsDue(bool on) const { return order == orDue && wanted == on; }
+    void Tell(bool on);
+    bool IsLate(bool runs) const;
+    void CompareWithOrder(bool runs);
+    void TakeOver(bool runs);
     void TakeBack();
     void DoubtState();
     void RenewSettings();
     bool IsSetUp() const;
-    bool IsLate(bool runs) const;
-    void NoteSwitch(bool on);
     std::optional<TDoserRequest> DueSwitch() const;
-    void Switched(const TDoserRequest& done, const TDoserResult& result);
-    void SettleOrder();
-    void GoToPanel();
+    void Switched(bool on, const TDoserResult& result);
 
     // driver_steps.cpp: the round
     void RunStep();
@@ -148,16 +157,13 @@ private:
     std::optional<TDoserRequest> request;  // the step waits for it
     TTickTimer requestTimer, pollTimer, entryTimer;
 
-    bool lastADir = false;  // as the last cycle left it
-    bool startDue = false, stopDue = false;
+    TOrder order = orNone;
+    bool wanted = false;        // to run, by the last order
+    bool told = false;          // to run, as the line has last heard
+    TTickTimer sinceTold;       // until it has been seen to follow
     TTickTimer sinceTakenBack;  // since ADir was last taken back, or written again all the same
-    bool fellOff = false;       // AL_STOP tells it until somebody answers
-    bool firstRead = true;      // nobody has ordered anything yet
     TTickTimer sinceBegun;
-    bool inDoubt = true;      // no poll was whole since the last failure or silence
-    bool pollsFirst = false;  // the last start or stop must show before the next
-    bool switchedOn = false;  // by the last start or stop
-    TTickTimer sinceSwitch;
+    bool inDoubt = true;  // no poll was whole since the last failure or silence
 
     bool otherCounters = true;  // it counts masses that this block has not followed, so the hour's base moves along
     double baseMoves = 0;       // since the last whole poll, where a counter fell

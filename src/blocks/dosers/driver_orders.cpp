@@ -4,110 +4,105 @@
 
 #include "blocks/dosers/driver.h"
 
-namespace {
-
-constexpr quint32 timeToStop = 200, timeToStart = 1000;
-
-}  // namespace
-
 // A command is an order even where ADir says the same already.
-void TDriver::Order(bool on) {
+void TDriver::TakeCommand(bool on) {
     ADir = on;
-    lastADir = !on;
     if (on) sinceTakenBack.Reset();
+    if (on == wanted) Order(on);
 }
 
 void TDriver::TakeOrders() {
     // A program that goes on writing its order gives no new one.
-    if (ADir && sinceTakenBack.Running() && sinceTakenBack.Elapsed() < timeToStop) {
+    constexpr quint32 pauseBetweenOrders = 200;
+    if (ADir && sinceTakenBack.Running() && sinceTakenBack.Elapsed() < pauseBetweenOrders) {
         ADir = false;
         sinceTakenBack.Start();
     }
-    if (bool(ADir) == lastADir) return;
-    lastADir = ADir;
-    stopDue = !ADir;
-    startDue = ADir && !inDoubt && !IsLate(false);  // once more: the first is on its way
-    firstRead = false;
-    if (startDue) {
-        AL_STOP = fellOff = false;
-        if (!peer.Simulated) RenewSettings();
-    } else if (stopDue) {
-        pollsFirst = false;
-        if (request && request->Code == drStart) DropRequest();
+    if (ADir != wanted) Order(ADir);
+}
+
+// A start in doubt is dropped, and so is another while the first is on its way: the polls tell what has become of it.
+void TDriver::Order(bool on) {
+    if (!on && request && request->Code == drStart) DropRequest();
+    ADir = wanted = on;
+    order = on && (inDoubt || IsLate(false)) ? orTold : orDue;
+    if (IsDue(true)) {
+        AL_STOP = false;
+        RenewSettings();
     }
+    if (peer.Simulated) Tell(on);
+}
+
+// The line has got the order, or perhaps has.
+void TDriver::Tell(bool on) {
+    told = on;
+    sinceTold.Start();
+    if (on == wanted) order = orTold;
+    if (on) RenewSettings();  // it may have lost them since they were sent
+}
+
+// The state as it was before a start or a stop says nothing for a while: the line needs its time to follow.
+bool TDriver::IsLate(bool runs) const {
+    const quint32 timeToFollow = told ? 1000 : 200;
+    return sinceTold.Running() && told != runs && sinceTold.Elapsed() < AgeOfState(runs) + timeToFollow;
+}
+
+// After a poll: what the line does, against what was ordered.
+void TDriver::CompareWithOrder(bool runs) {
+    if (told == runs && sinceTold.Elapsed() > AgeOfState(runs)) sinceTold.Reset();  // it has followed
+    if (order == orNone) TakeOver(runs);
+    if (order != orTold || wanted == runs || IsLate(runs)) return;
+    if (runs) return Order(false);  // nobody here has ordered that
+    TakeBack();
+    AL_STOP = true;  // it has fallen off
+}
+
+// Where nobody has ordered anything yet, the order is what the line does.
+void TDriver::TakeOver(bool runs) {
+    const bool goesOn = runs && !L0;
+    if (ADir && !goesOn) sinceTakenBack.Start();
+    ADir = wanted = goesOn;
+    order = orTold;
 }
 
 void TDriver::TakeBack() {
-    ADir = lastADir = startDue = false;
-    stopDue = true;  // it may have started unseen
+    Order(false);  // it may have started unseen
     sinceTakenBack.Start();
 }
 
 void TDriver::DoubtState() {
-    inDoubt = !peer.Simulated;  // a simulated doser loses nothing
-    if (inDoubt) {
-        startDue = false;
-        RenewSettings();
-    }
+    inDoubt = !peer.Simulated;
+    if (IsDue(true)) order = orTold;
+    RenewSettings();
 }
 
 // Nobody knows what an instrument has kept that was without power for a moment. A server that has not sent shares yet
 // takes those on the screen.
 void TDriver::RenewSettings() {
-    if (startDue && !AnyShareIsKnown() && SharesAddUp()) TakeShares();
+    if (peer.Simulated) return;  // it loses nothing
+    if (IsDue(true) && !AnyShareIsKnown() && SharesAddUp()) TakeShares();
     lastSP = NAN;
     for (size_t k = 0; k < shares.size(); ++k) shareDue[k] = shares[k].has_value();
 }
 
 bool TDriver::IsSetUp() const {
-    if (peer.Simulated) return true;
     return (!std::isnan(lastSP) || setPointRefused) && (!AnyShareIsDue() || sharesRefused) && words.empty();
 }
 
-// The state as it was before a start or a stop says nothing for a while: the line needs its time to follow.
-bool TDriver::IsLate(bool runs) const {
-    const quint32 age = AgeOfState(runs);
-    return sinceSwitch.Running() && switchedOn != runs &&
-           sinceSwitch.Elapsed() < age + (runs ? timeToStop : timeToStart);
-}
-
-void TDriver::NoteSwitch(bool on) {
-    switchedOn = on;
-    sinceSwitch.Start();
-    if (on) RenewSettings();  // it may have lost them since they were sent
-}
-
+// One command starts and stops an instrument. So a stop waits for the effect of the one before, and each for the poll
+// that has been asked for.
 std::optional<TDoserRequest> TDriver::DueSwitch() const {
-    if (!peer.Port || pollsFirst || Nfdrs == 0) return {};
+    if (!peer.Port || !pollTimer.Running() || Nfdrs == 0) return {};
     int teller = 1;  // a feeder that runs, if one does
     for (int k = MaxFeeders; k > 0; --k)
         if (Feeder(k) && (Feeder(k)->St & fsFeederRuns)) teller = k;
-    if (stopDue && !IsLate(true)) return TDoserRequest{drStop, teller};
-    if (startDue && IsSetUp()) return TDoserRequest{drStart, teller};
+    if (IsDue(false) && !IsLate(true)) return TDoserRequest{drStop, teller};
+    if (IsDue(true) && IsSetUp()) return TDoserRequest{drStart, teller};
     return {};
 }
 
-void TDriver::Switched(const TDoserRequest& done, const TDoserResult& result) {
-    const bool on = done.Code == drStart;
-    if (result.Switched) NoteSwitch(on);
-    if (result.Done) (on ? startDue : stopDue) = !result.Switched && IsLate(on);
-    pollsFirst = true;
+void TDriver::Switched(bool on, const TDoserResult& result) {
+    if (result.Switched) Tell(on);
+    if (result.Done && on == wanted && !IsLate(on)) order = orTold;
     PollNext();
-}
-
-// After a whole poll. Where nobody has ordered anything yet, the order is what the line does.
-void TDriver::SettleOrder() {
-    inDoubt = false;
-    const bool isFirst = std::exchange(firstRead, false);
-    if (S1 == switchedOn && AgeOfState(S1) < sinceSwitch.Elapsed()) sinceSwitch.Reset();  // it has followed
-    if (S1 && !IsLate(true)) startDue = false;
-    if (isFirst && S1 && !L0 && !AL_STOP && !AL_ESC) ADir = lastADir = true;
-    if (!ADir || S1 || startDue || IsLate(false)) return;
-    TakeBack();
-    if (!isFirst) AL_STOP = fellOff = true;
-}
-
-// Whoever works the line at its panel hands it back as it is. But a stop that has not been seen to work stays due.
-void TDriver::GoToPanel() {
-    firstRead = firstRead || ADir || !AnyFeeder(fsFeederRuns);
 }

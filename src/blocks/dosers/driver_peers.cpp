@@ -25,20 +25,19 @@ void TDriver::PassToManager(qint32 word) {
 void TDriver::HandOverWords() {
     qint32* field = CommandField();
     if (!field) return;
-    if (stopDue && quint8(*field) == dcStart) *field = 0;
+    if (IsDue(false) && quint8(*field) == dcStart) *field = 0;
     if (*field == 0) {
-        if (std::exchange(stopDue, false)) {
+        if (IsDue(false)) {
             *field = dcStop;
         } else if (!words.empty()) {
             *field = words.front();
             words.pop_front();
-        } else if (startDue && IsSetUp()) {
+        } else if (IsDue(true) && IsSetUp()) {
             *field = dcStart;
-            startDue = false;
         }
     }
     const auto word = TDoserCommand(quint8(*field));
-    if (word == dcStart || word == dcStop) NoteSwitch(word == dcStart);
+    if (word == dcStart || word == dcStop) Tell(word == dcStart);
 }
 
 bool TDriver::CannotTellManager() const {

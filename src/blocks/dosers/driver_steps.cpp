@@ -7,7 +7,7 @@
 void TDriver::RunStep() {
     // A start waits for what the line must dose.
     const bool setsUp = step >= spSetPoint && step <= spShare3;
-    if (startDue && !request && !IsSetUp() && !setsUp) step = spSetPoint;
+    if (IsDue(true) && !request && !IsSetUp() && !setsUp) step = spSetPoint;
     if (request) {
         const std::optional<TDoserResult> result = Result();
         if (!result) return;
@@ -57,7 +57,7 @@ std::optional<TDoserRequest> TDriver::DueState(int k) {
 // The order clears the alarms once, not each of its repetitions.
 std::optional<TDoserRequest> TDriver::DueFaultReset() {
     if (!FQR) return {};
-    if (!std::exchange(alarmsCleared, true)) AL_IOFAIL = AL_SLEEP = AL_IL = AL_STOP = AL_ESC = fellOff = false;
+    if (!std::exchange(alarmsCleared, true)) AL_IOFAIL = AL_SLEEP = AL_IL = AL_STOP = AL_ESC = false;
     return TDoserRequest{drResetFault};
 }
 
@@ -107,7 +107,7 @@ std::optional<TDoserResult> TDriver::Result() {
 
 void TDriver::Finish(const TDoserResult& result) {
     const TDoserRequest done = *std::exchange(request, {});
-    if (done.Code == drStart || done.Code == drStop) Switched(done, result);
+    if (done.Code == drStart || done.Code == drStop) Switched(done.Code == drStart, result);
     if (done.Code == drState && (!result.State || (result.AfterSilence && done.Channel > 1))) pollIsWhole = false;
     if (result.AfterSilence) DoubtState();
     if (!result.Done) return Failed();
@@ -137,12 +137,12 @@ void TDriver::Failed() {
 
 // A tuning that spoils the figures must not hide the status, on which a stop depends.
 void TDriver::TakeState(TFeeder& feeder, const TFeederState& state) {
-    feeder.St = state.Status;
+    const quint8 before = std::exchange(feeder.St, state.Status);
     feeder.CmpPercent = state.CompPercent;
     feeder.LoadPercent = state.LoadPercent;
     if (&feeder == Feeders1) {
         const bool emergency = (state.Status & fsEmergencyStop) != 0;
-        AL_STOP = emergency || fellOff;
+        if (emergency || (before & fsEmergencyStop)) AL_STOP = emergency;  // else it tells that the line has fallen off
         AL_ESC = (state.Status & fsInstrumentFault) != 0;
         if (ADir && (emergency || AL_ESC)) TakeBack();
     }
@@ -167,16 +167,15 @@ bool TDriver::AnyFeeder(TFeederStatusBit status) const {
     return std::ranges::any_of(Feeders(), [status](const TFeeder* feeder) { return feeder && (feeder->St & status); });
 }
 
-// The line's own fields change only when all its feeders have answered, so they never show a part as the whole.
+// The line's own fields change only when all its feeders have answered, so they never show a part as the whole. But one
+// feeder that runs is enough for the line to run.
 void TDriver::EndPoll() {
     pollTimer.Start();
     step = spResetFault;
-    pollsFirst = false;
     const bool runs = AnyFeeder(fsFeederRuns);
-    if (runs && !ADir && (!firstRead || L0) && !IsLate(true)) stopDue = true;
-    if (runs) S1 = true;
+    if (runs || pollIsWhole) CompareWithOrder(S1 = runs);
     if (!pollIsWhole) return;
-    S1 = runs;
+    inDoubt = false;
     S2 = AnyFeeder(fsBeltRuns);
     Guarded(u"TDriver.EndPoll", this, [this] {
         double output = 0, mass = 0;
@@ -187,5 +186,4 @@ void TDriver::EndPoll() {
         const double moves = std::exchange(baseMoves, 0);
         Mass_old += Narrow<float>(std::exchange(otherCounters, false) ? double(FBIntegr) - before : moves);
     });
-    SettleOrder();
 }
