@@ -105,10 +105,13 @@ bool TMasterServer::Refresh() {
     if (archive) archive->Enter(now);
     bool alarm = false;
     TTagSession& tags = served.Tags();
+    const TKeptOrders& orders = served.Project().Orders;
     const TMoment moment = Moment();
     tags.Refresh(now, [&](int tag) {
-        alarm |= tags.Info(tag).IsAlarm();
-        if (HasProperty(tags.Info(tag).DataType, dpFastWrite)) settings.Changed(tag, moment);
+        const TTagInfo& info = tags.Info(tag);
+        alarm |= info.IsAlarm();
+        if (HasProperty(info.DataType, dpFastWrite) || orders.Said({info.FB, info.Field}))
+            settings.Changed(tag, moment);
         if (archive) archive->Note(tag, now);
     });
     return alarm;

@@ -1,5 +1,5 @@
-// Keeps what outlives a restart of the server. What people enter is on the disk a second later, and so is a state that
-// changes now and then. What runs all the time, like a meter, waits for its minute.
+// Keeps what outlives a restart of the server. A change is on the disk half a second later, whoever has made it. For a
+// field that changes again and again, like a meter, the file is written ever more rarely, in the end once a minute.
 #pragma once
 
 #include "engine/project.h"
@@ -9,9 +9,10 @@ class TSettingsKeeper {
 public:
     explicit TSettingsKeeper(TProject& project) : project(project) {}  // as it has just been started
 
-    // ── The value of a kept field has changed, or somebody enters it. Fields are told apart by their tags.
+    // ── The value of a field that outlives a restart has changed, or somebody enters it. Fields are told apart by
+    // their tags.
     void Changed(int tag, TMoment now);
-    void Entered(int tag);
+    void Entered(int tag) { PaceOf(tag) = {}; }
 
     bool IsDue() const;
     void Keep(TFileWriter& files);
@@ -19,16 +20,15 @@ public:
     void BeforeSave(const QByteArray& image, TFileWriter& files);
 
 private:
-    struct TChange {
-        TMoment Last;
-        int Times = 0;  // in this minute; a value that moves on and on counts once
-        bool Often = false, Open = false;
+    static constexpr TMsec shortest{500}, longest{60000};
+    struct TPace {
+        TMsec Gap{};      // between two writes for this field
+        TMoment Until{};  // changes before this moment count as one
     };
-    TChange& ChangeOf(int tag);
+    TPace& PaceOf(int tag);
 
     TProject& project;
-    std::vector<TChange> changes;     // by tag
-    std::vector<int> open;            // the tags whose last values are not yet in the file
-    TMoment minute = Moment(), last;  // when the current one began, and when the file was written
+    std::vector<TPace> paces;                  // by tag
+    TMoment last{}, due = Moment() + longest;  // when the file was written, and when it will be
     quint32 orders = 0;
 };

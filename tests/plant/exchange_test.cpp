@@ -374,7 +374,14 @@ TEST_F(Connected, OrdersEditsAndMessages) {
 // A pipe in place of the file that is written first holds its writer as a dead disk would.
 TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperatorsSet) {
     cache.reset();
-    QString text = QString::fromUtf8(plant);
+    QString text = QString::fromUtf8(plant) +
+                   uR"(    Dose : PFBDataInp
+    Program : PFBDataCalc
+      @field Since Long Вычисляемое
+      @program
+        IF (Dose.XT = 5) AND NOT IsTimerStarted(Since) THEN StartTimer(Since);
+        IF IsTimerStarted(Since) AND (GetTimer(Since) > 100) THEN Dose.XT := 3
+)"_s;
     served.emplace(BuiltImage(text.replace(u"K1\n"_s, u"K1\n  .SaveSettingsPeriod = 1\n"_s)), u"Motor.QXP"_s);
     const auto connect = [this] {
         cache.emplace(served->Client());
@@ -399,6 +406,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     ASSERT_TRUE(disk.open(QIODevice::ReadOnly));  // it refuses the first settings and takes what comes behind
     EXPECT_TRUE(Until([&] { return QFile::exists(settings); }));
 
+    EXPECT_TRUE(order(cache->Session()->Find(u"K1.Mill.Dose.XT"), TFieldValue::Of(fdtFloat, 5)));
     EXPECT_TRUE(order(key, TFieldValue::Of(fdtBool, true)));
     std::this_thread::sleep_for(std::chrono::seconds(2));
     served->Server.kill();  // the power fails
@@ -406,6 +414,7 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
     served->Server.start();
     ASSERT_TRUE(served->Server.waitForReadyRead(20'000) && connect());
     EXPECT_EQ(Text(u"Panel.Key"), u"True"_s);
+    EXPECT_EQ(Text(u"Dose.XT"), u"3"_s) << "what a program has made of an entry";
 
     // An engineer builds the plant anew: with a block and two kept fields more, by which the numbers of all blocks
     // move, and then with those two in the other order, by which nothing moves but their names.
