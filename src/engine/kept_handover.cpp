@@ -73,11 +73,11 @@ public:
             else
                 place.Field = fb->FieldNumberByName(order.Name);
             TKeptValue own{.Name = order.Name};
-            own.Value = own.Said = place.TrustOf ? TFieldValue{fdtByte, quint32(fb->PlantTrustMode(place.TrustOf))}
-                                                 : fb->FieldValue(place.Field);
+            own.Value = place.TrustOf ? TFieldValue{fdtByte, quint32(fb->PlantTrustMode(place.TrustOf))}
+                                      : fb->FieldValue(place.Field);
             if (own.Value.Kind != order.Value.Kind) continue;
             taken.insert(&order);
-            if (Untouched(order)) continue;
+            if (fb->SetsGoing(place.Field, order.Value)) continue;
             const TFieldValue value = Decide(*fb, place.Field, order, own);
             if (isTrust)
                 fb->SetRefTrustMode(place.TrustOf, int(value.Raw));
@@ -109,7 +109,6 @@ private:
     static bool IsEntered(const TKeptValue& kept) {
         return kept.Said.Kind == fdtUnknown ? kept.Value != TFieldValue{kept.Value.Kind} : kept.Value != kept.Said;
     }
-    bool Untouched(const TKeptValue& kept) const { return !IsKnownText && kept.Value == kept.Said; }
 
     static int TrustedRef(const TFB& fb, const QString& name) {
         constexpr int trustModes = 16;
@@ -138,21 +137,29 @@ private:
 
     // The same block, or the same row of a menu, by its present number. Nothing when it is gone.
     std::optional<TFieldValue> Today(const TFB& fb, int n, const TKeptValue& kept) const {
-        const bool isBlock = kept.Value.Kind == fdtFB;
-        const std::optional<QStringList> rows = isBlock ? std::nullopt : fb.ChoiceRows(n);
-        if (kept.Row.isEmpty() || (!isBlock && (!rows || rows->isEmpty()))) return kept.Value;
+        if (kept.Row.isEmpty()) return kept.Value;
         const auto block = std::ranges::find(from.Blocks, kept.Row, [](const TKeptBlock& b) { return b.Block.Name; });
         const TFB* chosen = block == from.Blocks.end() ? project.FindFBByPath(kept.Row)
                                                        : project.FBByGlobalId(same.Now(block->Block.Id));
-        const int number = isBlock ? (chosen ? chosen->GlobalId() : 0)
-                                   : int(rows->indexOf(chosen ? project.GetFullFBName(chosen) : kept.Row)) + 1;
+        int number = chosen ? chosen->GlobalId() : 0;
+        if (kept.Value.Kind != fdtFB) {
+            const QStringList rows = fb.ChoiceRows(n).value_or(QStringList());
+            if (rows.join(QString()).isEmpty()) return kept.Value;  // they will come with the first cycle
+            const QString row = chosen ? project.GetFullFBName(chosen) : kept.Row;
+            // Two lines of text may be alike, and a program may have written them.
+            const bool isText = !chosen && block == from.Blocks.end();
+            if (isText && (IsKnownText || rows.value(kept.Value.Whole() - 1) == row)) return kept.Value;
+            number = int(rows.indexOf(row)) + 1;
+        }
         return number > 0 ? std::optional(TFieldValue{kept.Value.Kind, quint32(number)}) : std::nullopt;
     }
 
     // own: what the project says. It learns what counts as said from now on; the result is what shall stand.
     TFieldValue Decide(const TFB& fb, int n, const TKeptValue& kept, TKeptValue& own) {
-        const TFieldValue text = own.Value;
-        if (Untouched(kept)) return text;
+        const bool knowsSaid = kept.Said.Kind == own.Value.Kind;
+        const TFieldValue text = knowsSaid && IsKnownText ? kept.Said : own.Value;
+        own.Said = text;
+        if (kept.Value == kept.Said) return text;
         const std::optional<TFieldValue> value = Today(fb, n, kept);
         const auto written = [&] {
             return Written(project.GetFullFBName(&fb) + u'.' + own.Name, value.value_or(kept.Value), kept.Row);
@@ -161,16 +168,15 @@ private:
             homeless << written();
             return text;
         }
-        const bool knowsSaid = kept.Said.Kind == text.Kind;
-        // An entry stays one when somebody has saved it with the project, or written it into the text.
-        if (knowsSaid && (IsKnownText || *value == text)) own.Said = kept.Said;
-        const TFieldValue& byProject = knowsSaid && IsKnownText ? kept.Said : text;
-        if (*value == byProject) return byProject;
+        if (*value == text) {  // an entry stays one when somebody writes it into the text
+            if (knowsSaid) own.Said = kept.Said;
+            return text;
+        }
         if (project.StoodLong && fb.SetsGoing(n, *value)) {
             leftOut << written();
-            return byProject;
+            return text;
         }
-        if (knowsSaid && kept.Said != byProject) contested << Format(u"%s (в проекте %s)", written(), text.ToText());
+        if (knowsSaid && kept.Said != text) contested << Format(u"%s (в проекте %s)", written(), text.ToText());
         return *value;
     }
 
@@ -186,8 +192,8 @@ private:
 
 bool TKeptValues::GiveTo(TProject& project) const {
     THandover handover(*this, project);
+    for (const TKeptBlock& block : Blocks) handover.GiveOrders(block);  // the lines of menus are among them
     for (TKeptBlock& block : project.Kept.Blocks) handover.GiveSettings(block);
-    for (const TKeptBlock& block : Blocks) handover.GiveOrders(block);
     project.IsNewBuild = !handover.IsKnownText;
     if (handover.IsKnownText) project.Kept.Files = Files;
     return handover.Tell();

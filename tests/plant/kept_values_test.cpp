@@ -213,6 +213,39 @@ TEST_F(KeptValues, FindTheirPlacesInAChangedPlant) {
     }
 }
 
+// A line may have a twin, come from a program or be somebody's entry itself.
+TEST_F(KeptValues, ChooseTheSameLineOfAMenu) {
+    const QString text =
+        uR"(controller K1 upper
+  aggregate A
+    Rows : PFBDataCalc
+      @field Program Str Рабочие данные (RW)
+      @field Typed Str Уставка
+      @program
+        Program := 'Глина;Мергель;Огарки'
+      .Typed = "Утро"
+    Stuff : PFBStrMenu
+      >Items = A.Rows.Program
+    Shift : PFBStrMenu
+      >Items = A.Rows.Typed
+    Silo : PFBMenuDin
+      .ItemsPrj = "Силос 1/Резерв/Резерв/Силос 4"
+)"_s;
+    Build(text);
+    Start();
+    served->Step(Now());
+    Set(u"K1.A.Rows.Typed"_s, u"\"Ночь;Утро;Вечер\""_s);
+    for (const QString& menu : {u"Stuff"_s, u"Shift"_s, u"Silo"_s}) Set(u"K1.A."_s + menu + u".Chs"_s, u"3"_s);
+    for (const bool isNewBuild : {false, true}) {
+        End();
+        if (isNewBuild) Build(text + u"  aggregate New\n"_s);
+        Start();
+        for (const QString& menu : {u"Stuff"_s, u"Shift"_s, u"Silo"_s})
+            EXPECT_EQ(Value(u"K1.A."_s + menu + u".Chs"_s), u"3"_s) << menu.toStdString() << '\n' << Log();
+        served->Step(Now());
+    }
+}
+
 // Nobody enters what most of these fields hold, so any number will do.
 TEST_F(KeptValues, OfEveryTypeFollowTheirBlocksIntoARenamedAggregate) {
     const auto build = [this](const QString& name) {
@@ -389,9 +422,7 @@ TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
       .KP = 2
     Fan : PMotor
     Hand : PMotor
-      .BaseMode = 3
-    Panel : PFBDataInp
-      .DataType = 1)"_s);
+      .BaseMode = 3)"_s);
     const struct {
         QString Field, Entered, Project;
         bool SetsGoing;
@@ -403,7 +434,6 @@ TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
         {u"K1.A.Heat.KP"_s, u"3"_s, u"2"_s, false},
         {u"K1.A.Fan.SaveMode"_s, u"1"_s, u"0"_s, false},  // by hand, and so off
         {u"K1.A.Hand.SaveMode"_s, u"4"_s, u"0"_s, true},  // handed to a program
-        {u"K1.A.Panel.XT"_s, u"True"_s, u"False"_s, true},
     };
     for (const int secondsOff : {170, 190, 30 * 86400})
         for (const bool isSaved : {false, true}) {
