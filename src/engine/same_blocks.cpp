@@ -1,5 +1,7 @@
 #include "engine/same_blocks.h"
 
+#include <ranges>
+
 #include <QHash>
 
 #include "engine/project.h"
@@ -20,8 +22,23 @@ TSameBlocks::TSameBlocks(std::span<const TBlockName> before, std::span<const TBl
         else
             unknown.push_back(&fb);
 
+    // In a text without numbers they move on with each block that comes or goes. So one counts only between neighbours
+    // that have kept theirs.
+    std::vector<bool> stands(std::max<size_t>(nowOf.size(), 1), true);
+    const auto sweep = [&](auto&& ids) {
+        bool kept = true;
+        for (const size_t id : ids) {
+            if (nowOf[id]) kept = nowOf[id] == id;
+            stands[id] = stands[id] && kept;
+        }
+    };
+    const auto ids = std::views::iota(size_t(0), nowOf.size());
+    sweep(ids);
+    sweep(ids | std::views::reverse);
+
     QHash<int, const TBlockName*> byId;
-    for (const TBlockName* fb : gone) byId.insert(fb->Id, fb);
+    for (const TBlockName* fb : gone)
+        if (stands[std::min(size_t(fb->Id), stands.size() - 1)]) byId.insert(fb->Id, fb);
     for (const TBlockName* fb : unknown)
         if (const TBlockName* renamed = byId.value(fb->Id);
             renamed && renamed->Type.Kind == fb->Type.Kind && renamed->Type.Type == fb->Type.Type)

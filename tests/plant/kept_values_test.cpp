@@ -246,6 +246,23 @@ TEST_F(KeptValues, ChooseTheSameLineOfAMenu) {
     }
 }
 
+TEST_F(KeptValues, GoToNobodyByANumberThatHasMovedOn) {
+    const auto build = [this](const QStringList& names) {
+        QString text = u"controller K1 upper\n  aggregate A\n"_s;
+        for (const QString& name : names) text += u"    "_s + name + u" : PFBData\n      @field Load Float Уставка\n"_s;
+        Build(text);
+    };
+    build({u"Fan"_s, u"Pump"_s});
+    Start();
+    Set(u"K1.A.Fan.Load"_s, u"42"_s);
+    End();
+    build({u"Extra"_s, u"Blower"_s, u"Pump"_s});
+    Start();
+    EXPECT_EQ(Value(u"K1.A.Extra.Load"_s), u"0"_s);
+    EXPECT_EQ(Value(u"K1.A.Blower.Load"_s), u"0"_s);
+    EXPECT_TRUE(log.join(u'\n').contains(u"K1.A.Fan.Load = 42")) << Log();
+}
+
 // Nobody enters what most of these fields hold, so any number will do.
 TEST_F(KeptValues, OfEveryTypeFollowTheirBlocksIntoARenamedAggregate) {
     const auto build = [this](const QString& name) {
