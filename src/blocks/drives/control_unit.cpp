@@ -193,12 +193,12 @@ void TUlu::BeginIn(bool state) {
     if (moves) Tmr.Start();
 }
 
-// No output holds such a motor on and no contact tells of it, so all that is known is what it did when the server
+// No output holds such a motor on and no contact tells of it, so all that is known is what it was to do when the server
 // ended.
 void TUlu::RecallState() {
     if (!Turns() || Holds() || S0In || S1In) return;
     const int state = FieldNo<&TUlu::State>();
-    if (IsFieldKept(state)) PosTicks = State == usOff ? 0 : CTm;
+    if (IsFieldKept(state)) PosTicks = State == usOff || State == usStopping ? 0 : CTm;
     KeepField(state);
 }
 
