@@ -197,7 +197,8 @@ public:
     // The rows of which the field's value names one, counted from 1: a block by its full name, else the text. In a
     // changed plant the choice is found by them. Nothing: the value is no choice.
     virtual std::optional<QStringList> ChoiceRows(int) const { return {}; }
-    // Whether a kept value could set a machine going with nobody asking. It then returns after a short stop alone.
+    // Whether a kept value could set a machine going with nobody asking. A set point then returns after a short stop
+    // alone, and what was ordered never.
     virtual bool SetsGoing(int, const TFieldValue&) const { return false; }
     // A program's write through a reference: done only where an operator might, and marks no file as changed.
     void SetFieldFromProgram(int n, const TFieldValue& value);
@@ -282,13 +283,10 @@ public:
     // ── What people are told
     virtual QString GetExtraText() const { return {}; }  // the extra data in words, for listings and comparisons
     virtual QString CheckConfig() { return {}; }         // one line a finding
-    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }  // the message of that number
-    void FieldChangeHook(int message) const;                               // announces it
-    virtual QString AuxText() const { return {}; }  // the command that an SQL writer gives to its executor
+    virtual std::optional<TMsgInfo> MessageInfo(int) const { return {}; }     // the message of that number
+    void FieldChangeHook(int message) const;                                  // announces it
     virtual std::span<const TTableColumn> GetTableRef() const { return {}; }  // the block is a row with these columns
     virtual TCalc* GetCalc() { return nullptr; }                              // the program of a calculator
-    // Of the lower-level program that this block needs; waits for whoever builds that program.
-    virtual void AddBuildOptions(QStringList&) {}
 
 protected:
     // What a type adds to a write; each override calls its base's. A workstation mirrors the plant: there nobody asks

@@ -206,18 +206,8 @@ TKeptValues TKeptValues::Read(TByteReader file, TByteReader settings) {
 
 // ── What lies elsewhere
 
-void TKeptOrders::Keep(const TPlace& place, const TFieldValue& said) {
-    Forget(place);
-    orders.emplace_back(place, said);
-    ++changes;
-}
-
-void TKeptOrders::Forget(const TPlace& place) {
-    std::erase_if(orders, [&place](const auto& order) { return order.first == place; });
-}
-
 const TFieldValue* TKeptOrders::Said(const TPlace& place) const {
-    const auto it = std::ranges::find(orders, place, &std::pair<TPlace, TFieldValue>::first);
+    const auto it = orders.find(place);
     return it == orders.end() ? nullptr : &it->second;
 }
 

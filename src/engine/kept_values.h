@@ -5,6 +5,8 @@
 // what the project said when it was last started.
 #pragma once
 
+#include <map>
+
 #include <QStringList>
 
 #include "base/bytes.h"
@@ -60,17 +62,20 @@ public:
     struct TPlace {
         int FB = 0;                  // its GlobalId
         int Field = 0, TrustOf = 0;  // the number of the field or that of the reference
-        bool operator==(const TPlace&) const = default;
+        auto operator<=>(const TPlace&) const = default;
     };
 
-    void Keep(const TPlace& place, const TFieldValue& said);  // said is unknown where the order holds whatever it is
-    void Forget(const TPlace& place);                         // what stands there is the project's again
-    const TFieldValue* Said(const TPlace& place) const;       // nil: nothing is kept there
+    void Keep(const TPlace& place, const TFieldValue& said) {  // said is unknown where the order holds whatever it is
+        orders[place] = said;
+        ++changes;
+    }
+    void Forget(const TPlace& place) { orders.erase(place); }  // what stands there is the project's again
+    const TFieldValue* Said(const TPlace& place) const;        // nil: nothing is kept there
     void Clear() { orders.clear(); }
     quint32 Changes() const { return changes; }  // grows with each order
     std::vector<TKeptBlock> Take(const TProject& project) const;
 
 private:
-    std::vector<std::pair<TPlace, TFieldValue>> orders;
+    std::map<TPlace, TFieldValue> orders;
     quint32 changes = 0;
 };

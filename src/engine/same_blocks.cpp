@@ -22,8 +22,6 @@ TSameBlocks::TSameBlocks(std::span<const TBlockName> before, std::span<const TBl
         else
             unknown.push_back(&fb);
 
-    // In a text without numbers they move on with each block that comes or goes. So one counts only between neighbours
-    // that have kept theirs.
     std::vector<bool> stands(std::max<size_t>(nowOf.size(), 1), true);
     const auto sweep = [&](auto&& ids) {
         bool kept = true;

@@ -4,6 +4,9 @@
 //     A block of today is the one that had its full name before; where nobody has that name any more, the one of the
 //     same number and type. A field is the one of the same name.
 //
+// In a text without numbers they move on with each block that comes or goes. So a number counts only between neighbours
+// that have kept theirs.
+//
 // So nobody needs the former project, only the names of its blocks.
 #pragma once
 

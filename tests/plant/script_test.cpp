@@ -148,7 +148,7 @@ TEST(SqlWriter, FiresOnceForEachOccasionAndRestartsItsSums) {
       >3 = A.Mill.OnTime_Runs
       >4 = A.Mill.Feed)"_s);
     int calls = 0;
-    const TScoped executor(SqlExecutor, [&calls](const QString&) { ++calls; });
+    const TScoped executor(SqlExecutor, [&calls](const TSQLWriter&) { ++calls; });
     auto& writer = plant.Block<TSQLWriter>(u"Writer"_s);
     plant.Set(u"Event"_s, u"True"_s);
     for (int cycles = 0; cycles < 4; ++cycles) plant.Step(minute);

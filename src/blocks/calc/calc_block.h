@@ -53,7 +53,6 @@ public:
     }
 
     QString GetExtraText() const override { return JoinLines(Base::GetExtraText(), Calc.Text); }
-    void AddBuildOptions(QStringList& list) override { list << Calc.Imports.split(u"\r\n"_s, Qt::SkipEmptyParts); }
     bool CodeFitsOnline() const override { return Calc.FitsLowerLevel(this->Device()->QxcMaxOnlineData); }
     QString CheckConfig() override {
         QString text = JoinLines(Base::CheckConfig(), CheckPrograms());

@@ -237,10 +237,6 @@ std::vector<TFBAddr> TFBSfc::OwnParams() {
     return own;
 }
 
-void TFBSfc::AddBuildOptions(QStringList& list) {
-    ForEachCalc([&](TCalc& calc) { list << calc.Imports.split(u"\r\n"_s, Qt::SkipEmptyParts); });
-}
-
 // ── Life ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TFBSfc::Activate() {

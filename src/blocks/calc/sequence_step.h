@@ -60,7 +60,6 @@ public:
     std::vector<TStProgram> Programs() override;
     TSTType ResultType() const override { return stBoolean; }
     std::vector<TFBAddr> OwnParams() override;
-    void AddBuildOptions(QStringList& list) override;
 
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;

@@ -6,7 +6,7 @@
 #include "engine/naming.h"
 #include "engine/project.h"
 
-std::function<void(const QString&)> SqlExecutor;
+std::function<void(const TSQLWriter&)> SqlExecutor;
 
 namespace {
 
@@ -58,7 +58,7 @@ void TSQLWriter::Serve() {
         Ok = true;
     }
     if (!Enable.Or(true) || !IsDue()) return;
-    if (SqlExecutor) SqlExecutor(AuxText());
+    if (SqlExecutor) SqlExecutor(*this);
     RestartSums();
 }
 

@@ -1,13 +1,14 @@
 // Decides when a row of values is due for the technological database: on an event, by a timer or at the end of the
-// accounting interval. Then it calls the executor and lets the sums among its parameters begin anew. The text of the
-// command (AuxText) and the executor are the business of the process that runs the plant; here there is neither.
+// accounting interval. Then it calls the executor and lets the sums among its parameters begin anew. The executor,
+// which makes the command's text of what the writer holds, is the business of the process that runs the plant; here is
+// none.
 #pragma once
 
 #include <functional>
 
 #include "engine/fb.h"
 
-extern std::function<void(const QString& sql)> SqlExecutor;  // called in the cycle; may be empty
+extern std::function<void(const class TSQLWriter& due)> SqlExecutor;  // called in the cycle; may be empty
 
 // Behind its own references stands one for each parameter.
 class TSQLWriter final : public TFBType<TSQLWriter, TFB> {

@@ -239,13 +239,3 @@ QString TFBMon::CheckLogClashes(const QString& lowerName) {
     });
     return text;
 }
-
-// The program of the lower level can print floats only when it is built for that.
-void TFBMon::AddBuildOptions(QStringList& options) {
-    bool floats = false;
-    Device()->ForEachFB([&floats](const TFB& fb) {
-        if (fb.Kind != fkMonitor || FBOnlyOnUpperLevel(&fb)) return;
-        for (int n = 1; n <= fb.RefCount(); ++n) floats |= fb.RefTarget(n).Storage == fdtFloat;
-    });
-    options << (floats ? u"/QX16FlSY"_s : u"/QX16FlSN"_s);
-}

@@ -40,7 +40,6 @@ public:
     void LoadExtra(TByteReader& block, quint32 flags) override;
     void SaveExtra(TByteWriter& block, quint32 flags) override;
     QString CheckConfig() override;
-    void AddBuildOptions(QStringList& options) override;
 
 protected:
     // Watches are counted from 1, as their references; 0 stands for the line of the time.
