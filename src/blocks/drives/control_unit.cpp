@@ -157,38 +157,36 @@ void TUlu::StopSwitching() {
     Dir = SSF;
     GS = false;
     Tmr.Stop();
-    lastDirective = drClrOuts;
+    lastDirective = pushed = drClrOuts;
     HoldOutputs();
 }
 
-// An order goes out also when the signals show it as carried out: they may lie, and an output that holds on a drive
-// which has tripped would start it later.
+// Others go by the state, so a drive that is there already keeps it. But its signals may lie, so a motor is told to
+// stop once more, and one without signals also to start. A held output follows each order: it would start a drive that
+// has tripped later.
 void TUlu::StartMove(bool there) {
-    const bool against = DrivenAgainst();
-    if (Toggles()) {  // the same order needs no second pulse, and another waits for the effect of the first and a gap
-        const bool waits = Tmr.Running() && !MovedFor(CTm);
-        if (waits && lastDirective == (SSF ? drSet0 : drSet1)) return SetState(SSF, true);
-        if (pulsed || OutputsBusy() || (waits && there && against)) return;
+    const bool to = !SSF, stays = there && !TurnsBack(to);
+    if (Toggles()) {  // the same order needs no second push, and another waits for the effect of the first and a gap
+        const bool underWay = Tmr.Running() && !MovedFor(CTm), against = underWay && Pushes(!to);
+        if (underWay && Pushes(to)) return SetState(!to, true);
+        if (there && !against) return SetState(to, false);
+        if (there || pulsed || OutputsBusy()) return;
     }
-    turned = against || (turned && Tmr.Running());  // so it stays when the order is repeated
-    SetState(SSF, true);
-    if (!Toggles() || !there) SetDirective(SSF ? drSet0 : drSet1);
-    if (there && !turned && Holds()) return SetState(!SSF, false);
-    turned = turned || there;
-    Tmr.Start();
-    pausing = turned && OutTyp == otReversing && OutputsBusy();
+    if (!stays) SetState(!to, true);
+    if (!stays || Holds() || (Turns() && !(to && (S0In || S1In)))) {
+        SetDirective(to ? drSet1 : drSet0);
+        Tmr.Start();
+    }
+    if (stays) SetState(to, false);
 }
 
 void TUlu::MovedUnasked(bool runs) {
-    if (Toggles())
-        SetState(runs, false);
-    else
-        SetDirection(RunsLeftAlone(), true);
+    Toggles() ? SetState(runs, false) : SetDirection(RunsLeftAlone(), true);
 }
 
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
-    const bool moves = lastDirective == (state ? drSet0 : drSet1);
+    const bool moves = Pushes(!state);
     SetState(state, moves);
     if (moves) Tmr.Start();
 }
@@ -224,11 +222,6 @@ void TUlu::PushIsLate() {
     if (!Toggles()) return;
     SwitchOutputsOff();
     if (GS) SetDirection(Dir, true);
-}
-
-bool TUlu::TurnsBack(qint32 least) {
-    if (std::exchange(pausing, pausing && OutputsBusy())) Tmr.Start();
-    return turned && (OutputsBusy() || !MovedFor(least));
 }
 
 void TUlu::SetDirection(bool dir, bool force) {

@@ -121,14 +121,8 @@ protected:
     void StartMove(bool there);                 // to the state opposite to SSF, which the signals may show already
     void MovedUnasked(bool runs);               // a motor has started or stopped by itself
     void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
-    // The outputs still order the state that the unit shall leave. Its signals may not show that yet, so they don't
-    // tell that there is nothing to do.
-    bool DrivenAgainst() const { return lastDirective == (SSF ? drSet1 : drSet0); }
-    // Nor do they tell that such a move is over, until its pulse or its pause has ended and "least" ticks have passed
-    // since. The pause does not count as time of the move.
-    bool TurnsBack(qint32 least = 0);
-    // A motor's starter that has latched takes the output for a push button.
-    qint32 PulseForStarter() const { return OutTyp == otReversing ? ImpulsTime : 0; }
+    // A motor's starter has felt the push. One that has latched takes a reversing output for a push button.
+    bool PushIsOut() const { return !OutputsBusy() && MovedFor(OutTyp == otReversing ? ImpulsTime : 0); }
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     // Without a control time a motor is at once what it is ordered to be.
     bool ReachedByTravel(bool was) const { return CTm > 0 ? PosTicks >= (was ? 1 : CTm) : bool(Dir); }
@@ -148,11 +142,6 @@ protected:
 
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
 
-    bool Holds() const { return OutTyp == otSolenoid || OutTyp == otBernard; }  // an output holds the drive on
-    bool Toggles() const {
-        return OutTyp == otSlowOutput || OutTyp == otOnePulse;
-    }  // one pulse starts it, one stops it
-
     TTickTimer travelTimer;
 
 private:
@@ -171,7 +160,5 @@ private:
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
     qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
-    bool turned = false;   // the present move took back another
-    bool pausing = false;  // and waits for the pause before a reversal
-    bool pulsed = false;   // an output was busy in the last cycle
+    bool pulsed = false;  // an output was busy in the last cycle
 };

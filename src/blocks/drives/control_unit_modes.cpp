@@ -39,6 +39,7 @@ void TUlu::ServeLogic() {
     UpdateTravel();
     if (!Ok) RecallState();
     EstimateState();
+    if (OutTyp == otReversing && OutputsBusy() && Tmr.Running()) Tmr.Start();  // a pause is no time of the move
     ServeModes();
     Supervise();
     // What is shown as standing is not held on, whoever has switched that output on.

@@ -18,7 +18,7 @@ TTypeDesc TDoFB::Describe() {
 }
 
 const TFieldInfo* TDoFB::OwnFieldInfo(int n) const {
-    if (!IsField<&TDoFB::ImpulsTime>(n) || OutTyp < otReversing || OutTyp > otOnePulse) return TFBObj::OwnFieldInfo(n);
+    if (!IsField<&TDoFB::ImpulsTime>(n) || Holds()) return TFBObj::OwnFieldInfo(n);
     static const auto captioned = [](const QString& caption) {
         TFieldInfo info = *StaticInfo().Field(FieldNo<&TDoFB::ImpulsTime>());
         info.Caption = caption;
@@ -42,13 +42,14 @@ void TDoFB::SwitchOutputsOff() {
     if (DO0 && !Simulated()) *DO0 = false;
     if (DO1 && !Simulated()) *DO1 = false;
     pulseTimer.Reset();
-    lastDirective = pendingDirective = drClrOuts;
+    lastDirective = pushed = pendingDirective = drClrOuts;
 }
 
 void TDoFB::SetDirective(quint8 d) {
-    if ((d == drSupport0 || d == drSupport1) && OutTyp != otSolenoid && OutTyp != otBernard) d = drClrOuts;
+    if ((d == drSupport0 || d == drSupport1) && !Holds()) d = drClrOuts;
     if (d == drSetBaseSt) d = BaseSt ? drSet1 : drSet0;
     if (d == drNotBaseSt) d = BaseSt ? drSet0 : drSet1;
+    if (d == drSet0 || d == drSet1) pushed |= d;
 
     if (!Simulated() && DO0 && (DO1 || !HasTwoOutputs()))
         d = Drive(d);
@@ -63,8 +64,7 @@ void TDoFB::CheckImpulse() {
         if (DO0) *DO0 = false;
         if (DO1) *DO1 = false;
     }
-    if (OutTyp < otReversing || OutTyp > otOnePulse || !pulseTimer.Running() || pulseTimer.Elapsed() < ImpulsTime)
-        return;
+    if (Holds() || !pulseTimer.Running() || pulseTimer.Elapsed() < ImpulsTime) return;
     pulseTimer.Reset();
     SetDirective(pendingDirective);
 }
@@ -73,11 +73,10 @@ void TDoFB::CheckImpulse() {
 // Nobody else would end a pulse.
 void TDoFB::TakeOverOutputs() {
     const bool second = HasTwoOutputs() && DO1 && *DO1, on = second || (DO0 && *DO0);
-    const bool holds = OutTyp == otSolenoid || OutTyp == otBernard;
     if (!on || Simulated() || Switching() || pulseTimer.Running()) return;
-    if ((holds || OutTyp == otReversing) && !Ok)
-        lastDirective = (OutTyp == otBernard ? !BaseSt : holds || second) ? drSet1 : drSet0;
-    else if (!holds)
+    if ((Holds() || OutTyp == otReversing) && !Ok)
+        lastDirective = pushed = (OutTyp == otBernard ? !BaseSt : Holds() || second) ? drSet1 : drSet0;
+    else if (!Holds())
         pulseTimer.Start();
 }
 

@@ -45,9 +45,18 @@ public:
     // Since DO0 was switched on contacts have changed, and its module has not been told yet. It will be when the blocks
     // have been served once more.
     virtual void PushIsLate() {}
+
+    // ── What the outputs are doing
     quint8 LastDirective() const { return lastDirective; }
-    bool Switching() const { return lastDirective == drSet0 || lastDirective == drSet1; }
+    bool Switching() const { return Pushes(false) || Pushes(true); }
+    bool Pushes(bool to) const { return lastDirective == (to ? drSet1 : drSet0); }
+    // They have pushed the other way without a rest since. The drive's signals may not show that yet, so they don't
+    // tell that it is where it is ordered to be.
+    bool TurnsBack(bool to) const { return pushed & (to ? drSet0 : drSet1); }
+
     bool HasTwoOutputs() const { return OutTyp == otReversing || OutTyp == otTwoPulses || OutTyp == otBernard; }
+    bool Holds() const { return OutTyp == otSolenoid || OutTyp == otBernard; }       // an output holds the drive on
+    bool Toggles() const { return OutTyp == otSlowOutput || OutTyp == otOnePulse; }  // each push turns the drive over
 
 protected:
     bool Accepts(int n, TFieldValue& value) override;
@@ -57,6 +66,7 @@ protected:
     bool OutputsBusy() const { return pulseTimer.Running(); }  // with a pulse, or the pause before a reversal
 
     quint8 lastDirective = drClrOuts;
+    quint8 pushed = drClrOuts;  // drSet0, drSet1 or both, since the outputs last rested
 
 private:
     quint8 Drive(quint8 d);

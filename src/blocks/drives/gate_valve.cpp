@@ -147,7 +147,7 @@ void TVLV2::EnterStartMode() {
 void TVLV2::ServeStartMode() {
     const bool between = !S0 && !S1, open = between && outputOrders ? !*DO0 : bool(S1);
     if (S0 != S1 || (between && outputOrders)) {
-        if (!Switching() || DrivenAgainst()) Tmr.Stop();  // it timed the wait for a switch, and no move
+        if (!Switching() || Pushes(SSF)) Tmr.Stop();  // it timed the wait for a switch, and no move
         BeginIn(open);
         if (outputOrders) SetDirection(*DO0, false);
         ApplyModeDirective();
@@ -164,7 +164,7 @@ void TVLV2::ServeStartMode() {
 
 void TVLV2::SetState(bool stable, bool moving) {
     TUlu::SetState(stable, moving);
-    if (!stable || !moving) return;
+    if (!moving) return;
     rollBackTime = Narrow<qint32>((qint64(CTm) * EnaRclk0 + 50) / 100 + (OutTyp == otReversing ? ImpulsTime : 0));
     rollBackDeadline = 0;
     rollBacks = 0;
@@ -209,16 +209,11 @@ void TVLV2::Supervise() {
 void TVLV2::SuperviseRest() {
     const bool open = SSF, here = open ? S1 : S0, there = open ? S0 : S1;
     if (Dir != SSF) {
-        // A switch may have stuck when the gate left its end, but then the estimate has moved on. An end without a
-        // switch is known only from a whole move.
-        const bool arrived = there && !here, known = bool(open ? S0In : S1In);
-        if (arrived && known && PosTicks == (open ? 0 : CTm) && !DrivenAgainst()) {
-            SetState(!open, false);
-        } else {
-            TKB = 0;
-            StartMove(arrived);
-            fastMove = OutTyp == otBernard && BaseSt != open;
-        }
+        // A switch may have stuck when the gate left its end, but then the estimate has moved on.
+        StartMove(there && !here && (Holds() || PosTicks == (open ? 0 : CTm)));
+        if (!GS) return;
+        TKB = 0;
+        fastMove = OutTyp == otBernard && BaseSt != open;
     } else if (Switching() || Tmr.Running()) {
         StopSwitching();
     } else if (here && there) {
@@ -236,7 +231,9 @@ void TVLV2::SuperviseRest() {
 
 void TVLV2::SuperviseMove() {
     const bool closing = SSF, known = bool(closing ? S0In : S1In);
-    const bool turnsBack = TurnsBack(known && PosTicks == (closing ? 0 : CTm) ? 0 : CTm);
+    // An end without a switch is known only from a whole move.
+    const bool whole = (known && PosTicks == (closing ? 0 : CTm)) || MovedFor(CTm);
+    const bool turnsBack = rollBacks == 0 && TurnsBack(!closing) && (OutputsBusy() || !whole);
     const bool left = closing ? S1 : S0, target = (closing ? S0 : S1) && !turnsBack;
     qint64 moved = Tmr.Elapsed();
     if (fastMove) {

@@ -35,8 +35,7 @@ void TMotor::ServeStartMode() {
 void TMotor::Supervise() {
     const bool runs = S1, arrived = runs != SSF;
     if (GS) {
-        const bool turnsBack = TurnsBack(PulseForStarter());
-        if (arrived && !turnsBack) {
+        if (arrived && (PushIsOut() || !TurnsBack(Dir))) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {
@@ -45,11 +44,11 @@ void TMotor::Supervise() {
         }
     } else if (Dir != SSF) {
         StartMove(arrived);
+    } else if (Switching() || Tmr.Running()) {
+        if (PushIsOut()) StopSwitching();
     } else if (Mode < umStart) {
         SetState(runs, false);
         if (Holds() && !AutoBaseSt) HoldBase();
-    } else if (Switching() || Tmr.Running()) {
-        StopSwitching();
     } else if (arrived) {
         SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
         MovedUnasked(runs);

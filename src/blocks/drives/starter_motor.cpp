@@ -89,11 +89,11 @@ void TStarterMotor::Supervise() {
         SuperviseMove(contact, inMode);
     } else if (Dir != SSF && !GS) {
         TKB = 0;
-        StartMove(contact != SSF);
+        StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
+    } else if (Switching() || Tmr.Running()) {
+        if (PushIsOut()) StopSwitching();
     } else if (Mode < umStart) {
         SetState(inMode, inMode != contact);
-    } else if (Switching() || Tmr.Running()) {
-        StopSwitching();
     } else if (contact != SSF || inMode != SSF) {
         SuperviseRest(contact);
     }
@@ -111,7 +111,7 @@ void TStarterMotor::SuperviseRest(bool contact) {
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
-    if (TurnsBack(PulseForStarter())) return;
+    if (TurnsBack(Dir) && !PushIsOut()) return;
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {
