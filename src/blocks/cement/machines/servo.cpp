@@ -217,8 +217,8 @@ void TIServo::Control() {
         pulseTime.Reset();
         pausing = false;
     }
-    // After a restart, or once a wire is mended, it does not set out by itself. That it stands elsewhere must show.
-    if (!tracking && !LocMode && (FeedbackLost() || std::abs(ISP - IXT) > IDB)) AL_TMO = true;
+    // After a restart, or once a wire is mended, it does not set out by itself, but tells while it stands elsewhere.
+    if (!tracking && !LocMode) AL_TMO = FeedbackLost() || std::abs(ISP - IXT) > IDB;
 }
 
 void TIServo::ReadFeedback() {
