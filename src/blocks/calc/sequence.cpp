@@ -47,10 +47,14 @@ void TSFCBlock::Reset() {
     requestedStep = requestedCondition = requestingStep = 0;
     AgrIL = started = false;
     Active = initialStep != 0;
+    sinceFirstCycle.Reset();
 }
 
-// A drive that is still finding its state takes what it finds for its order, and forgets what a step has told it.
+// A drive that is still finding its state takes what it finds for its order, and forgets what a step has told it. But
+// one that is away, or a gate that stands half open, does not hold up the line for long.
 bool TSFCBlock::MayBegin() const {
+    constexpr quint32 longEnough = 1000;
+    if (sinceFirstCycle.Elapsed() > longEnough) return true;
     for (int n = agr ? agr->ChildCount() : 0; n > 0; --n) {
         const auto* step = dynamic_cast<const TFBSfc*>(agr->Member(n));
         if (step && step->Block() == this && !step->KnowsItsDrives()) return false;
@@ -78,6 +82,7 @@ void TSFCBlock::ActivateInitialStep() {
 
 void TSFCBlock::Serve() {
     newScan = true;
+    if (!sinceFirstCycle.Running()) sinceFirstCycle.Start();
     if (!started && Active && MayBegin()) ActivateStep(BelongsToIdleStep() ? 0 : initialStep);
     if (!Active || !started) return;
     const bool interlock = ILCond.Or(false), rising = interlock && !AgrIL;

@@ -37,6 +37,7 @@ private:
     int initialStep = 0, blockingStep = 0;
     int requestedStep = 0, requestedCondition = 0, requestingStep = 0;
     bool requestedGoOn = false, started = false, newScan = false;
+    TTickTimer sinceFirstCycle;
 };
 
 // A block that manages a sequence; the steps find it through their first reference.

@@ -48,11 +48,8 @@ public:
     QString ValueName(int n, const TFieldValue& value) const override;
 
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
-    // Since its start it has heard whether the line runs, or has waited long enough for that.
-    bool KnowsItsLine() const {
-        constexpr quint32 minute = 6000;
-        return order != orNone || AL_IOFAIL || sinceBegun.Elapsed() > minute;
-    }
+    // Since its start it has heard whether the line runs, or that nobody answers.
+    bool KnowsItsLine() const { return order != orNone || AL_IOFAIL; }
     std::array<TFeeder*, MaxFeeders> Feeders() const { return {Feeders1, Feeders2, Feeders3}; }  // nil: not connected
     TFeeder* Feeder(int k) const { return Feeders().at(size_t(k - 1)); }
 
