@@ -28,13 +28,6 @@ bool KeepsFailing(const TFBIO& module) {
     return fails(&module) && (!module.IsOutputModule() || std::ranges::all_of(PartsOf(module), fails));
 }
 
-// Its inputs have been heard in the last so many ticks, as far as they answer at all.
-bool InputsRead(const TFBIO& module, qint64 within) {
-    return std::ranges::all_of(PartsOf(module), [within](const TFBIO* part) {
-        return part->IsOutputModule() || TicksOf(part->HeardTimer) <= within || KeepsFailing(*part);
-    });
-}
-
 // How long a module may wait for the line. One that keeps failing must not hold up the others.
 qint32 AllowedWait(const TFBIO& module) {
     return KeepsFailing(module) ? module.WathcDogTime : module.MaxNoServe;
@@ -82,8 +75,7 @@ void TFBDisp7188::Start() {
     current.reset();
     initBudget = waitSum = readySum = 0;
     scanPos = 0;
-    doubt.Reset();
-    lateResets.clear();
+    rest = 0;
     polling = arrivalsSeen = false;
 }
 
@@ -91,6 +83,7 @@ void TFBDisp7188::PresServe() {
     ForgetArrivals();
     arrivalsSeen = true;
     if (!Cond.Or(true)) {
+        for (TFBIO* module : Modules()) AwaitContacts(*module);
         Ok = true;
         return;
     }
@@ -271,7 +264,7 @@ void TFBDisp7188::StatusWasReset(const TFBIO& module) {
         if (part != &module) part->SetTimeout(false);
         part->WatchDogTimer.Start();
         TFBIOBoolOut* outputs = DiscreteOutputs(*part);
-        if (outputs && Device()->CanLocalOutput) outputs->Held.CameBack(wasSilent, outputs->Order());
+        if (outputs && wasSilent && Device()->CanLocalOutput) outputs->Held.WasAway(outputs->Order());
         if (part->PollState != plReset && part->PollState != plAwaited && !AnswersOnlyOrders(*part)) continue;
         const bool output = part->IsOutputModule(), heldBack = output && !Device()->CanLocalOutput;
         part->SetPollState(heldBack ? plIdle : output ? plBack : plDue);
@@ -300,35 +293,39 @@ void TFBDisp7188::AskOneOfTheSilent() {
     if (longest && TicksOf(longest->StateTimer) < soon) longest->StateTimer.StartAt(qint32(soon));
 }
 
-// A module that has not answered may have lost its power for a moment. Its inputs tell what has become of the machines,
-// and an order from before could start one.
-void TFBDisp7188::AwaitInputs(const TFBIO& module) {
-    if (InputsRead(module, 0)) return;
+// A module that has not answered may have lost its power for a moment. The contacts tell what has become of the
+// machines, and an order from before could start one.
+void TFBDisp7188::AwaitContacts(const TFBIO& module) {
     for (TFBIO* part : PartsOf(module))
         if (part->IsOutputModule() && (part->PollState == plIdle || part->PollState == plDue))
             part->SetPollState(plBack);
 }
 
-// After a long silence the contacts of its machines may hang on another module, which has come back with it. One that
-// stays silent is waited for once, and all of them for a second at most.
+// The contacts of a module's machines may hang on another, which has been away with it. One that stays silent is asked
+// once, and all of them are waited for a second at most.
 bool TFBDisp7188::ContactsRead(qint64 within) const {
     constexpr qint64 patience = 100;
-    return within > patience || std::ranges::all_of(Modules(), [within](const TFBIO* module) {
-               return module->Type != ioDI || TicksOf(module->HeardTimer) <= within ||
-                      (module->PollState == plReset && TicksOf(module->StateTimer) <= within);
-           });
+    bool all = true;
+    for (TFBIO* module : Modules()) {
+        const bool silent = module->PollState == plReset;
+        if (module->Type != ioDI || TicksOf(silent ? module->StateTimer : module->HeardTimer) <= within) continue;
+        if (silent) module->StateTimer.StartAt(module->WathcDogTime);
+        all = false;
+    }
+    return all || within > patience;
 }
 
-// The inputs of a module that has come back have had their turn, and the blocks are served before the line goes on. So
-// whatever had run on its outputs is found fallen off, and the rest goes on as the plant wants it now.
+// The contacts have had their turn, and the blocks are served before the line goes on. So whatever had run on a module
+// that is back is found fallen off, and the rest goes on as the plant wants it now. An order that starts nothing waits
+// for nobody.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
-        const bool isBack = module->PollState == plBack && InputsRead(*module, waited) &&
-                            (!outputs || !outputs->Held.HaveFallen() || ContactsRead(waited));
+        const bool starts = outputs && (outputs->Held.HaveFallen() || outputs->Held.Late(outputs->Order()));
+        const bool isBack = module->PollState == plBack && (!starts || ContactsRead(waited));
         if (outputs && isBack) {
-            if (waited > longSilence) outputs->Held.CameBack(true, outputs->Order());
+            if (waited > longSilence) outputs->Held.WasAway(outputs->Order());
             outputs->TellDrives();
         }
         if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();

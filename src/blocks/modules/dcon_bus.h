@@ -3,8 +3,6 @@
 // inputs and its outputs for instance; a status reset and a watchdog concern them all.
 #pragma once
 
-#include <set>
-
 #include "blocks/modules/dcon_protocol.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/line_work.h"
@@ -63,7 +61,6 @@ private:
         qint32 Timeout;
         bool Wanted = true;
         QByteArray Received = {};
-        bool Spoilt = false;  // a second answer has come, and nobody can tell which is whose
     };
 
     // ── The modules (dcon_bus.cpp)
@@ -78,7 +75,7 @@ private:
     void StatusWasReset(const TFBIO& module);
     void AskTheSilent();
     void AskOneOfTheSilent();
-    void AwaitInputs(const TFBIO& module);
+    void AwaitContacts(const TFBIO& module);
     bool ContactsRead(qint64 within) const;
     void ReleaseOutputs();
     void NoteWait(const TFBIO& module);
@@ -93,25 +90,24 @@ private:
     void Transmit(const QByteArray& text);
     void SendDebugNow(const QString& text);
     bool Receive();
-    QByteArray WithoutLateResets(const QByteArray& received) const;
-    bool IsLateReset(const QByteArray& line) const;
+    void LoseStep(qint32 timeout);
+    bool IsName(const QByteArray& line, TFBIO& module) const;
     bool Overdue() const;
-    void BeginDoubt(qint32 timeout);
-    bool InDoubt() const { return doubt.Running() && doubt.Elapsed() < doubtLasts; }
     void GiveUp();
     void HandleAnswer(const TExchange& exchange);
-    void GoOnWith(TFBIOBoolOut& outputs, bool asked);
+    void GoOnWith(TFBIO& module);
     bool Reconsider(TFBIOBoolOut& outputs) const;
     void Fail(TFBIO& module, TDconKind kind);
     void DropCommandsOf(const TFBIO& module);
     qint32 SpeedOf(const TFBIO& module) const;
+    std::optional<quint8> AddressOf(const TFBIO& module) const {
+        return Main8000 ? std::nullopt : std::optional(module.UnitNo);
+    }
 
     std::optional<TTurn> next;  // none: still to be chosen
     std::optional<TExchange> current;
-    TTickTimer doubt;  // since an answer was given up that may still come
-    qint64 doubtLasts = 0;
-    std::set<quint8> lateResets;  // the addresses whose answer to a reset was given up
-    TTickTimer lineTimer;         // since anything was sent or heard
+    qint32 rest = 0;       // out of step: so long nothing must follow the name of a module; 0: in step
+    TTickTimer lineTimer;  // since anything was sent or heard
     TTickTimer sendTimer, passTimer, initTimer, silentTimer;
     qint64 initBudget = 0, waitSum = 0, readySum = 0;
     size_t scanPos = 0;

@@ -36,7 +36,7 @@ void TFBDisp7188::ServeLine() {
         Send();
     } else if (Overdue()) {
         GiveUp();
-        if (!current) Send();
+        Send();
     } else if (!next) {
         Prepare();
     }
@@ -109,16 +109,14 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     TFBIO& module = *turn.Module;
     const quint8 address = Main8000 ? 0 : module.UnitNo;
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
+    if (rest > 0) return TDconCommand{dkName, DconResetCommand(address).Text};
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
     if (outputs && Reconsider(*outputs)) {
         module.SetPollState(plBack);
         module.StateTimer.StartAt(module.MaxNoServe);  // its contacts have been read, so it waits for the blocks alone
         return {};
     }
-    if (outputs && MustAskFirst(*outputs)) {
-        outputs->Held.Asked();
-        return DconOutputsQuestion(module, address);
-    }
+    if (outputs && MustAskFirst(*outputs)) return DconOutputsQuestion(module, address);
     std::optional<TDconCommand> command;
     if (Guarded(u"TFBDisp7188.BuildDataCommand", &module, [&] { command = DconDataCommand(module, address); })) {
         module.MarkChannelsSent();
@@ -151,7 +149,7 @@ void TFBDisp7188::Transmit(const QByteArray& text) {
 // apart.
 void TFBDisp7188::SendDebugNow(const QString& text) {
     Assert(Port, u"У диспетчера нет порта"_s);
-    if (current) BeginDoubt(current->Timeout);
+    if (current) rest = 2 * current->Timeout;
     if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
     Transmit(To1251(text));
     current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
@@ -167,75 +165,49 @@ void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
 
 // ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// True when the answer is complete, or too long to be one. In doubt, it is so only once nothing follows it.
+// An answer is missing, or has come that belongs to another question. So one may still be on its way that would pass as
+// the next module's, whose own would then pass as another's, without end. Only the answer to a reset names its module.
+// So the line is in step again when a module has told its name, and nothing has followed that for a while.
+void TFBDisp7188::LoseStep(qint32 timeout) {
+    if (ModuleCount() > 1) rest = std::max(rest, 2 * timeout);
+}
+
+// True when the answer is complete, or too long to be one. Out of step, it is the last, and the name of who was asked.
 bool TFBDisp7188::Receive() {
     QByteArray& received = current->Received;
+    const bool inStep = rest == 0 || !current->Module;
     for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
         const QByteArray bytes = Port->Read(MaxDconLine - int(received.size()));
         if (bytes.isEmpty()) break;
         lineTimer.Start();
-        received = FromAnswerOn(WithoutLateResets(received + bytes));
-        if (!InDoubt() && IsWholeAnswer(received)) return true;
-        for (qsizetype end; (end = received.indexOf('\r')) >= 0;) {
-            const QByteArray later = FromAnswerOn(received.mid(end));
-            if (later.isEmpty()) break;
-            received = later;
-            current->Spoilt = true;
-            doubt.Start();  // a gateway that has kept many commands passes on the answers to all
-        }
+        received = FromAnswerOn(received + bytes);
+        if (inStep && IsWholeAnswer(received)) return true;
+        if (inStep) continue;
+        received = FromAnswerOn(received.mid(received.lastIndexOf('\r', -2) + 1));
+        if (IsWholeAnswer(received) && !IsName(received.chopped(1), *current->Module)) received.clear();
     }
-    return IsWholeAnswer(received) && (!InDoubt() || qint64(lineTimer.Elapsed()) >= current->Timeout);
+    return IsWholeAnswer(received) && qint64(lineTimer.Elapsed()) >= rest;
 }
 
-QByteArray TFBDisp7188::WithoutLateResets(const QByteArray& received) const {
-    if (lateResets.empty()) return received;
-    QByteArray kept;
-    qsizetype from = 0;
-    for (qsizetype end; (end = received.indexOf('\r', from)) >= 0; from = end + 1)
-        if (!IsLateReset(FromAnswerOn(received.sliced(from, end - from))))
-            kept += received.sliced(from, end + 1 - from);
-    return kept + received.sliced(from);
-}
-
-bool TFBDisp7188::IsLateReset(const QByteArray& line) const {
-    if (!current->Module) return false;
+bool TFBDisp7188::IsName(const QByteArray& line, TFBIO& module) const {
     const QByteArray answer = UseCheckSum ? WithoutDconChecksum(line).value_or(QByteArray()) : line;
-    return TakeDconAnswer(answer, dkReset, *current->Module) && std::ranges::any_of(lateResets, [&](quint8 address) {
-               const bool asked = current->Kind == dkReset && current->Module->UnitNo == address;
-               return !asked && DconAnswerFits(answer, dkReset, address);
-           });
-}
-
-void TFBDisp7188::BeginDoubt(qint32 timeout) {
-    constexpr qint64 leastDoubt = 50, leastTimeouts = 3;
-    doubtLasts = std::max(leastTimeouts * timeout, leastDoubt);
-    doubt.Start();
+    return DconAnswerFits(answer, dkName, AddressOf(module)) && TakeDconAnswer(answer, dkName, module);
 }
 
 bool TFBDisp7188::Overdue() const {
     constexpr qint64 mostRests = 20;  // another master may never let the line fall quiet
-    if (IsWholeAnswer(current->Received)) return sendTimer.Elapsed() > mostRests * current->Timeout;
     // The long answers of analog modules take longer than many a time-out.
-    if (current->Module && current->Received.isEmpty()) return current->Module->TimeoutElapsed();
-    return qint64(lineTimer.Elapsed()) >= current->Timeout;
+    const bool silent = !IsWholeAnswer(current->Received) && qint64(lineTimer.Elapsed()) > current->Timeout;
+    return silent || sendTimer.Elapsed() > mostRests * current->Timeout;
 }
 
-// The answer may still come, and would pass as that of the next module, whose own would then pass as another's, without
-// end. So the line rests as long again, and for a while an answer counts only when it stays alone. Only the answer to a
-// reset names its module; so those that are away for long cost the others no more than the time-out.
 void TFBDisp7188::GiveUp() {
     const TExchange exchange = *std::exchange(current, {});
-    if (exchange.Module && exchange.Kind == dkReset && !Main8000) {
-        lateResets.insert(exchange.Module->UnitNo);
-    } else if (ModuleCount() > 1) {
-        BeginDoubt(exchange.Timeout);
-        if (exchange.Wanted) current = TExchange{exchange.Kind, nullptr, exchange.Timeout, false};
-        lineTimer.Start();
-    }
+    if (exchange.Kind != dkReset) LoseStep(exchange.Timeout);  // that answer would name its module
     if (!exchange.Module) return;
     exchange.Module->SetTimeout(true);
     Fail(*exchange.Module, exchange.Kind);
-    AwaitInputs(*exchange.Module);
+    AwaitContacts(*exchange.Module);
 }
 
 void TFBDisp7188::Fail(TFBIO& module, TDconKind kind) {
@@ -252,7 +224,8 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
         return;
     }
     TFBIO& module = *exchange.Module;
-    if (exchange.Spoilt) return module.SetPollState(exchange.Kind == dkReset ? plReset : plDue);  // asked again
+    if (exchange.Kind == dkReset || exchange.Kind == dkName) rest = 0;
+    if (exchange.Kind == dkName) return module.IsOutputModule() ? module.SetPollState(plBack) : GoOnWith(module);
     if (module.Al_TimeOut && module.AL_SlowServ) AskTheSilent();
     module.SetTimeout(false);
     const qsizetype end = exchange.Received.indexOf('\r');
@@ -266,47 +239,36 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     module.SetChecksumError(!answer);
     if (!answer) return Fail(module, exchange.Kind);
 
-    const auto address = Main8000 ? std::nullopt : std::optional(module.UnitNo);
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
     const TFBIOBoolInp* contacts = module.Type == ioDI ? static_cast<TFBIOBoolInp*>(&module) : nullptr;
     const quint16 before = contacts ? contacts->Word : quint16(0);
     const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
-    const bool fits = DconAnswerFits(*answer, exchange.Kind, address);
-    bool good = fits && TakeDconAnswer(*answer, exchange.Kind, module);
-    if (!good && asked && !outputs->Held.Tells()) {  // it need not know the question
-        outputs->Held.Told(0);
-        good = true;
-    }
+    const bool unknown = asked && answer->startsWith('?');  // it does not know the question, so its orders must do
+    const bool good = unknown || (DconAnswerFits(*answer, exchange.Kind, AddressOf(module)) &&
+                                  TakeDconAnswer(*answer, exchange.Kind, module));
     contactsChanged = contactsChanged || (contacts && contacts->Word != before);
     module.SetError(!good);
     // A module whose watchdog has tripped refuses its outputs with "!".
-    if (exchange.Kind == dkOutput && answer->startsWith('!')) {
+    if (exchange.Kind == dkOutput && *answer == "!") {
         module.HeardTimer.Start();
         return WatchdogSuspected(module);
     }
     if (!good) {
-        // Unless the module refuses, this is another's answer, and its own is still to come.
-        if (!fits && !answer->startsWith('?') && ModuleCount() > 1) BeginDoubt(exchange.Timeout);
+        if (!answer->startsWith('?')) LoseStep(exchange.Timeout);  // unless it refuses, this is another's
         return Fail(module, exchange.Kind);
     }
-    if (exchange.Kind == dkReset) {
-        if (lateResets.erase(module.UnitNo) > 0) BeginDoubt(exchange.Timeout);  // it is back, and perhaps slow
-        return StatusWasReset(module);
-    }
+    if (exchange.Kind == dkReset) return StatusWasReset(module);
 
     if (module.PollState == plAwaited) module.SetPollState(plIdle);  // outputs may have been found lost
     module.Ok = true;
     module.HeardTimer.Start();
     for (TFBIO* part : PartsOf(module)) part->WatchDogTimer.Start();
-    if (outputs) GoOnWith(*outputs, asked);
+    if (outputs && !asked) outputs->Held.Taken(outputs->SentOrder());
+    // An order follows its question at once, or the module could lose its power in between.
+    if (asked && outputs->ChannelsChanged() && outputs->PollState == plIdle) GoOnWith(module);
 }
 
-// An order follows its question at once, or the module could lose its power in between. And the first order is followed
-// by a question, which shows whether the module tells how its outputs stand.
-void TFBDisp7188::GoOnWith(TFBIOBoolOut& outputs, bool asked) {
-    if (!asked) outputs.Held.Taken(outputs.SentOrder());
-    const bool goesOn = asked ? outputs.ChannelsChanged() : outputs.Held.MayTell();
-    if (!goesOn || outputs.PollState != plIdle) return;
-    outputs.SetPollState(plDue);
-    if (!next || next->Purpose != TTurn::tpDebug) next = TTurn{TTurn::tpData, &outputs};
+void TFBDisp7188::GoOnWith(TFBIO& module) {
+    module.SetPollState(plDue);
+    if (!next || next->Purpose != TTurn::tpDebug) next = TTurn{TTurn::tpData, &module};
 }

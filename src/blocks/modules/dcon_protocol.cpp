@@ -215,7 +215,7 @@ bool DconAnswerFits(const QByteArray& answer, TDconKind kind, std::optional<quin
 }
 
 bool TakeDconAnswer(const QByteArray& answer, TDconKind kind, TFBIO& module) {
-    if (kind == dkReset || kind == dkAddressedOutput) return answer.size() == addressedLength;
+    if (kind == dkReset || kind == dkName || kind == dkAddressedOutput) return answer.size() == addressedLength;
     if (kind == dkOutput) return answer.size() == 1;
     if (module.Type == ioDO) return TakeOutputs(answer, static_cast<TFBIOBoolOut&>(module));
     if (module.Type == ioAI) return TakeAnalogInputs(answer.mid(1), static_cast<TFBIOFlt&>(module));

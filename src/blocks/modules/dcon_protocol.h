@@ -13,6 +13,7 @@ constexpr int MaxDconLine = 64;  // with its checksum and its carriage return
 enum TDconKind : quint8 {
     dkHostOK,           // nothing: it is a broadcast
     dkReset,            // !AA
+    dkName,             // !AA, and nothing else is wanted
     dkAddressedOutput,  // !AA
     dkOutput,           // >
     dkInput,            // > and data

@@ -272,8 +272,3 @@ void TFBIO::SetPollState(TPollState state) {
     PollState = state;
     StateTimer.Start();
 }
-
-bool TFBIO::TimeoutElapsed() const {
-    Assert(PollState == plAwaited);
-    return qint64(StateTimer.Elapsed()) > MaxTimeout;
-}

@@ -70,7 +70,6 @@ public:
 
     // ── What drivers tell a module
     void SetPollState(TPollState state);
-    bool TimeoutElapsed() const;
     void SetNoServ();
     void ClearNoServ();
     void SetWatchDog();
