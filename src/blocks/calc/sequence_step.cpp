@@ -5,9 +5,8 @@
 #include <QRegularExpression>
 
 #include "base/format.h"
-#include "blocks/dosers/driver.h"
-#include "blocks/drives/control_unit.h"
 #include "engine/device.h"
+#include "engine/machine.h"
 #include "engine/name_scope.h"
 #include "engine/project.h"
 #include "st/language.h"
@@ -266,11 +265,10 @@ void TFBSfc::ResetState() {
 bool TFBSfc::KnowsItsDrives() const {
     return std::ranges::all_of(Refs, [this](TFBAddr a) {
         const TFB* fb = a ? Device()->FBByAddr(a) : nullptr;
-        const auto* unit = dynamic_cast<const TUlu*>(fb);
-        const auto* doser = dynamic_cast<const TDriver*>(fb);
-        if ((!unit && !doser) || dynamic_cast<const TSFCOwner*>(fb)) return true;
+        const auto* machine = dynamic_cast<const TMachine*>(fb);
+        if (!machine || dynamic_cast<const TSFCOwner*>(fb)) return true;
         if (fb->Device()->FirstScan && !fb->Device()->TurnedOff) return false;
-        return !fb->Ok || (unit ? unit->Mode != umStart : doser->KnowsItsLine());
+        return !fb->Ok || machine->KnowsItsState();
     });
 }
 

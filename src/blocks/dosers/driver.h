@@ -11,8 +11,9 @@
 #include "blocks/dosers/feeder.h"
 #include "blocks/dosers/group_manager.h"
 #include "blocks/dosers/instrument_thread.h"
+#include "engine/machine.h"
 
-class TDriver final : public TFBType<TDriver, TFBObj> {
+class TDriver final : public TFBType<TDriver, TFBObj>, public TMachine {
 public:
     quint16 Sim = 0;
     quint8 Nfdrs = 0;
@@ -49,7 +50,7 @@ public:
 
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
     // Since its start it has heard whether the line runs, or that nobody answers.
-    bool KnowsItsLine() const { return order != orNone || AL_IOFAIL; }
+    bool KnowsItsState() const override { return order != orNone || AL_IOFAIL; }
     std::array<TFeeder*, MaxFeeders> Feeders() const { return {Feeders1, Feeders2, Feeders3}; }  // nil: not connected
     TFeeder* Feeder(int k) const { return Feeders().at(size_t(k - 1)); }
 

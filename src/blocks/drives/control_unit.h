@@ -61,6 +61,7 @@ public:
     void CommandToNU(int n) override;
     void OutputsLost() override;
     void PushIsLate() override;
+    bool KnowsItsState() const override { return Mode != umStart; }
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/fb.h"
+#include "engine/machine.h"
 
 enum TDirective : quint8 {
     drClrOuts,  // nothing more to do: outputs off, or left where they hold
@@ -23,7 +24,7 @@ enum TOutTyp : quint8 {
     otBernard,     // two outputs of a drive that a spring returns
 };
 
-class TDoFB : public TFBType<TDoFB, TFBObj> {
+class TDoFB : public TFBType<TDoFB, TFBObj>, public TMachine {
 public:
     // Bit 0: simulation wanted, bit 1: simulation runs; then the bits above keep the trust modes of the real plant.
     qint32 Sim = 0;
@@ -37,13 +38,14 @@ public:
     void SetDirective(quint8 d);
     void SetDirectiveOnOff(bool on) { SetDirective(on ? drSupport1 : drSupport0); }
     void CheckImpulse();  // ends a pulse or a pause that has lasted long enough
-    // The hardware has told that outputs are on which the server had not switched on since its start.
-    void TakeOverOutputs();
-    // The module behind an output had lost its power, so whatever ran on it has fallen off. The outputs hold their
-    // orders still, and are written when the blocks have been served once more.
+    void TakeOverOutputs() override;
+    void ModuleLost(const TOutputs&, const TOutputs& orderedOn) override {
+        if (orderedOn(DO0) || orderedOn(DO1)) OutputsLost();
+    }
+    void OutputsLate(const TOutputs& late) override {
+        if (late(DO0)) PushIsLate();
+    }
     virtual void OutputsLost() {}
-    // Since DO0 was switched on contacts have changed, and its module has not been told yet. It will be when the blocks
-    // have been served once more.
     virtual void PushIsLate() {}
 
     // ── What the outputs are doing

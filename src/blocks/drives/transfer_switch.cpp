@@ -116,9 +116,10 @@ void TABP::ReadUnits() {
     }
 }
 
-void TABP::UnitsLost(bool first, bool second) {
-    if (first) lost1.Start();
-    if (second) lost2.Start();
+void TABP::ModuleLost(const TOutputs& its, const TOutputs&) {
+    if (!LU1 || !LU2) return;
+    if (its(LU1->DO0) || its(LU1->DO1)) lost1.Start();
+    if (its(LU2->DO0) || its(LU2->DO1)) lost2.Start();
     FallOffTogether();  // before a start of the reserve gets through
 }
 

@@ -24,8 +24,7 @@ public:
     QString CheckConfig() override;
     void ServeStartMode() override;
     void SetAlarmNo(quint8 code) override;
-    // A module had lost its power, and the outputs of these units are on it.
-    void UnitsLost(bool first, bool second);
+    void ModuleLost(const TOutputs& its, const TOutputs& orderedOn) override;
 
 protected:
     void ServeUnit() override;

@@ -1,7 +1,5 @@
 #include "blocks/modules/channel_sets.h"
 
-#include "blocks/cement/machines/chamber_pump.h"
-#include "blocks/drives/transfer_switch.h"
 #include "blocks/modules/dispatcher.h"
 #include "engine/used_targets.h"
 
@@ -25,6 +23,13 @@ TFieldInfo AsSigned(TFieldInfo info) {
 TFieldInfo AsValueDirective(TFieldInfo info) {
     info.DataType = dtValueDirective;
     return info;
+}
+
+template <class Fn>
+void ForEachMachine(const TFBIO& module, Fn&& fn) {
+    module.Device()->ForEachFB([&](TFB& fb) {
+        if (auto* machine = dynamic_cast<TMachine*>(&fb)) fn(*machine);
+    });
 }
 
 void ExpectFormVersion(TByteReader& file, quint16 version) {
@@ -141,15 +146,12 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
     Unpack(SentWord, SentValues);
     if (adopt) Held.Taken(SentOrder());
     Held.Told(SentOrder());
-    if (Held.HaveFallen() && PollState != plReset) SetPollState(plBack);
+    if (Held.HasLost() && PollState != plReset) SetPollState(plBack);
     if (!adopt) return;
     UnpackWord(Word = SentWord);
     SettleWord();  // what a block changes from now on is an order
     if (Word && Project()->IsNewBuild) DropUnused();
-    Device()->ForEachFB([](TFB& fb) {
-        if (auto* drive = dynamic_cast<TDoFB*>(&fb)) drive->TakeOverOutputs();
-        if (auto* pump = dynamic_cast<TPKN1*>(&fb)) pump->TakeOverValves();
-    });
+    ForEachMachine(*this, [](TMachine& machine) { machine.TakeOverOutputs(); });
 }
 
 // The drive that was on an output may have moved to another with the new build, or be gone.
@@ -160,38 +162,22 @@ void TFBIOBoolOut::DropUnused() {
         if (!used.contains(&Values[size_t(i)])) Values[size_t(i)] = false;
 }
 
-bool TFBIOBoolOut::IsAmong(quint16 channels, const TOut<TBool>& output) const {
-    for (int i = 0; i < WordChannels(); ++i)
-        if (output.Get() == &Values[size_t(i)]) return (channels >> i & 1) != 0;
-    return false;
+TMachine::TOutputs TFBIOBoolOut::Outputs(quint16 channels) const {
+    return [this, channels](const TOut<TBool>& output) {
+        for (int i = 0; i < WordChannels(); ++i)
+            if (output.Get() == &Values[size_t(i)]) return (channels >> i & 1) != 0;
+        return false;
+    };
 }
 
-void TFBIOBoolOut::TellDrives() {
-    // A start that was under way to a module without power has got lost, too.
-    const quint16 lost = Held.TakeFallen(), fallen = Held.TakeDropped() & Order();
-    const auto drivesBy = [this](quint16 channels, const TDoFB& drive) {
-        return IsAmong(channels, drive.DO0) || IsAmong(channels, drive.DO1);
-    };
-    if (!lost) return;
-    Device()->ForEachFB([&](TFB& fb) {
-        auto* drive = dynamic_cast<TDoFB*>(&fb);
-        if (drive && drivesBy(fallen, *drive)) drive->OutputsLost();
-        constexpr quint16 any = 0xFFFF;
-        auto* pair = dynamic_cast<TABP*>(&fb);
-        if (pair && pair->LU1 && pair->LU2) pair->UnitsLost(drivesBy(any, *pair->LU1), drivesBy(any, *pair->LU2));
-        // A pump may have gone on to other valves meanwhile.
-        auto* pump = dynamic_cast<TPKN1*>(&fb);
-        if (pump && pump->AnyValve([&](const auto& valve) { return IsAmong(lost, valve); })) pump->ValvesLost();
-    });
+void TFBIOBoolOut::TellMachines() {
+    const auto its = Outputs(0xFFFF), orderedOn = Outputs(Held.TakeLost() & Order());
+    ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
 }
 
 void TFBIOBoolOut::ReconsiderPushes() {
     const quint16 late = Held.Late(Order());
-    if (!late) return;
-    Device()->ForEachFB([&](TFB& fb) {
-        auto* drive = dynamic_cast<TDoFB*>(&fb);
-        if (drive && IsAmong(late, drive->DO0)) drive->PushIsLate();
-    });
+    if (late) ForEachMachine(*this, [&](TMachine& machine) { machine.OutputsLate(Outputs(late)); });
 }
 
 // ── 16-bit codes ────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -8,6 +8,7 @@
 
 #include "blocks/modules/held_outputs.h"
 #include "blocks/modules/module.h"
+#include "engine/machine.h"
 
 // The values of a module and those last handed on. The size is fixed, because references hold addresses in it.
 template <class V, int Capacity>
@@ -103,7 +104,7 @@ public:
         return (Word ^ Inverse) & ChannelMask();
     }
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
-    void TellDrives();        // those that run on outputs which the module has lost
+    void TellMachines();      // that the module had lost its power
     void ReconsiderPushes();  // contacts have changed, and what has not been switched on yet was ordered before
 
 protected:
@@ -112,7 +113,7 @@ protected:
 
 private:
     void DropUnused();
-    bool IsAmong(quint16 channels, const TOut<TBool>& output) const;
+    TMachine::TOutputs Outputs(quint16 channels) const;
 };
 
 inline TFBIOBoolOut* DiscreteOutputs(TFBIO& module) {

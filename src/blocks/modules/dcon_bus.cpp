@@ -322,11 +322,11 @@ void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
-        const bool starts = outputs && (outputs->Held.HaveFallen() || outputs->Held.Late(outputs->Order()));
+        const bool starts = outputs && (outputs->Held.HasLost() || outputs->Held.Late(outputs->Order()));
         const bool isBack = module->PollState == plBack && (!starts || ContactsRead(waited));
         if (outputs && isBack) {
             if (waited > longSilence) outputs->Held.WasAway(outputs->Order());
-            outputs->TellDrives();
+            if (outputs->Held.HasLost()) outputs->TellMachines();
         }
         if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();
         if (isBack) module->SetPollState(plDue);

@@ -14,26 +14,29 @@ public:
     void Taken(quint16 order) {
         on = order;
         missed = 0;
-        fallen &= ~order;
-        dropped &= ~order;
     }
     void Told(quint16 outputs) {
         const quint16 missing = on & ~outputs;
         if (std::exchange(missed, missing) != missing) return;  // one answer may be garbled
         Taken(outputs);
-        fallen |= missing;
-        dropped |= missing;
+        if (missing) Lose(missing);
     }
     // It has been away for long. A start that could not reach it is no order any more: nobody reckons with it.
-    void WasAway(quint16 order) {
-        fallen |= ~on;
-        dropped |= order & ~on;
-    }
+    void WasAway(quint16 order) { Lose(order & ~on); }
     quint16 Late(quint16 order) const { return order & ~on; }  // what has not got through yet
-    bool HaveFallen() const { return fallen != 0; }
-    quint16 TakeFallen() { return std::exchange(fallen, 0); }
-    quint16 TakeDropped() { return std::exchange(dropped, 0); }  // of those what had been ordered on until then
+    bool HasLost() const { return hasLost; }
+    quint16 TakeLost() {  // what had been ordered on until then
+        hasLost = false;
+        return std::exchange(lost, 0);
+    }
 
 private:
-    quint16 on = 0, missed = 0, fallen = 0, dropped = 0;  // missed: has been found off once
+    void Lose(quint16 outputs) {
+        hasLost = true;
+        lost |= outputs;
+    }
+
+    quint16 on = 0, lost = 0;
+    quint16 missed = 0;    // has been found off once
+    bool hasLost = false;  // its power, and the machines have not been told yet
 };

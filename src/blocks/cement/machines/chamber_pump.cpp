@@ -62,12 +62,14 @@ void TPKN1::Stop() {
     stopRequested = true;
 }
 
-void TPKN1::TakeOverValves() {
+void TPKN1::TakeOverOutputs() {
     if (Ok && CurPhase == stopped) CloseValves();
 }
 
-void TPKN1::ValvesLost() {
-    if (CurPhase == stopped) return;
+// It waits for an order, also when it has gone on to other valves meanwhile.
+void TPKN1::ModuleLost(const TOutputs& its, const TOutputs&) {
+    const bool valves = its(CementInDO) || its(CementOutDO) || its(AirInDO) || its(AirOutDO);
+    if (!valves || CurPhase == stopped) return;
     CementInVlvAlarm = true;
     Enter(ending);
     stopRequested = true;

@@ -3,8 +3,9 @@
 #pragma once
 
 #include "engine/fb.h"
+#include "engine/machine.h"
 
-class TPKN1 final : public TFBType<TPKN1, TFBObj> {
+class TPKN1 final : public TFBType<TPKN1, TFBObj>, public TMachine {
 public:
     enum TPhase : quint8 { stopped, starting, blowingThrough, loading, closingInlet, pressurising, unloading, ending };
 
@@ -28,14 +29,8 @@ public:
     void ResetTEPField(int n) override;
     QString CommandList(TCommandListKind) const override { return u"Запуск ПКН;Останов ПКН"_s; }
 
-    // What the module of its valves tells of them, as it does to drives: some were open when it was first heard, or
-    // they have lost their power. Then the pump waits for an order.
-    void TakeOverValves();
-    void ValvesLost();
-    template <class Fn>
-    bool AnyValve(Fn&& fn) const {
-        return fn(CementInDO) || fn(CementOutDO) || fn(AirInDO) || fn(AirOutDO);
-    }
+    void TakeOverOutputs() override;
+    void ModuleLost(const TOutputs& its, const TOutputs& orderedOn) override;
 
 private:
     // Outside simulation a valve's field follows its output in the next cycle.
