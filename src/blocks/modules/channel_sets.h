@@ -92,7 +92,7 @@ private:
 class TFBIOBoolOut final : public TFBType<TFBIOBoolOut, TOutputGate<TFBIOBool>> {
 public:
     THeldOutputs Held;
-    bool Reconsidered = false;  // the present order has waited for the blocks once
+    bool HasWaited = false;  // for the contacts and the blocks, with the present order
 
     static TTypeDesc Describe();
     void Start() override;

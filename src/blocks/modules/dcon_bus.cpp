@@ -315,27 +315,36 @@ bool TFBDisp7188::ContactsRead(qint64 within) const {
     return all || within > patience;
 }
 
+// What switches something on waits for the contacts and the blocks, but only once. A stop waits for nobody.
+bool TFBDisp7188::MustWait(TFBIO& module) const {
+    TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    return outputs && !outputs->HasWaited && (outputs->Held.HasLost() || outputs->Held.Late(outputs->Order()));
+}
+
 // The contacts have had their turn, and the blocks are served before the line goes on. So whatever had run on a module
-// that is back is found fallen off, and the rest goes on as the plant wants it now. An order that starts nothing waits
-// for nobody.
+// that is back is found fallen off, and the rest goes on as the plant wants it now.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
+        const bool isBack = module->PollState == plBack && (!MustWait(*module) || ContactsRead(waited));
+        if (isBack) module->SetPollState(plDue);
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
-        const bool starts = outputs && (outputs->Held.HasLost() || outputs->Held.Late(outputs->Order()));
-        const bool isBack = module->PollState == plBack && (!starts || ContactsRead(waited));
-        if (outputs && isBack) {
+        if (!outputs) continue;
+        if (isBack) {
             if (waited > longSilence) outputs->Held.WasAway(outputs->Order());
             if (outputs->Held.HasLost()) outputs->TellMachines();
+            outputs->HasWaited = true;
         }
-        if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();
-        if (isBack) module->SetPollState(plDue);
+        if (isBack || (contactsChanged && module->PollState != plReset)) outputs->ReconsiderPushes();
     }
     contactsChanged = false;
 }
 
 void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {
-    if (state == plReset || state == plBack) DropCommandsOf(module);
+    if (state == plReset || state == plBack) {
+        DropCommandsOf(module);
+        if (TFBIOBoolOut* outputs = DiscreteOutputs(module)) outputs->HasWaited = false;
+    }
     if (module.PollState == plDue) NoteWait(module);
 }
 

@@ -77,6 +77,7 @@ private:
     void AskOneOfTheSilent();
     void AwaitContacts(const TFBIO& module);
     bool ContactsRead(qint64 within) const;
+    bool MustWait(TFBIO& module) const;
     void ReleaseOutputs();
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();
@@ -96,7 +97,6 @@ private:
     void GiveUp();
     void HandleAnswer(const TExchange& exchange);
     void GoOnWith(TFBIO& module);
-    bool Reconsider(TFBIOBoolOut& outputs) const;
     void Fail(TFBIO& module, TDconKind kind);
     void DropCommandsOf(const TFBIO& module);
     qint32 SpeedOf(const TFBIO& module) const;

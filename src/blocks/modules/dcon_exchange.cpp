@@ -111,7 +111,7 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
     if (rest > 0) return TDconCommand{dkName, DconResetCommand(address).Text};
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    if (outputs && Reconsider(*outputs)) {
+    if (contactsChanged && MustWait(module)) {  // a push could turn a machine back that has just tripped
         module.SetPollState(plBack);
         module.StateTimer.StartAt(module.MaxNoServe);  // its contacts have been read, so it waits for the blocks alone
         return {};
@@ -122,20 +122,13 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
         module.MarkChannelsSent();
         if (outputs) {
             outputs->Held.Sent(outputs->Order());
-            outputs->Reconsidered = false;
+            outputs->HasWaited = false;
         }
     } else {  // a module that is set up wrongly fails like one that answers wrongly, and the others get their turns
         module.SetError(true);
         module.SetPollState(plDue);
     }
     return command;
-}
-
-// A push could turn a machine back that has just tripped. So what is about to be switched on waits for the blocks when
-// contacts have changed since they were served; but only once, or a contact that flickers would hold it up for good.
-bool TFBDisp7188::Reconsider(TFBIOBoolOut& outputs) const {
-    if (!contactsChanged || outputs.Reconsidered || !outputs.Held.Late(outputs.Order())) return false;
-    return outputs.Reconsidered = true;
 }
 
 void TFBDisp7188::Transmit(const QByteArray& text) {
@@ -172,21 +165,24 @@ void TFBDisp7188::LoseStep(qint32 timeout) {
     if (ModuleCount() > 1) rest = std::max(rest, 2 * timeout);
 }
 
-// True when the answer is complete, or too long to be one. Out of step, it is the last, and the name of who was asked.
+// True when the answer is complete, or too long to be one. Out of step, it is the name of who was asked, and all that
+// is still on its way has come. But another master may never let the line fall quiet, and a stop must get through.
 bool TFBDisp7188::Receive() {
     QByteArray& received = current->Received;
     const bool inStep = rest == 0 || !current->Module;
     for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
-        const QByteArray bytes = Port->Read(MaxDconLine - int(received.size()));
+        const QByteArray bytes = Port->Read(MaxDconLine);
         if (bytes.isEmpty()) break;
         lineTimer.Start();
+        if (IsWholeAnswer(received)) continue;
         received = FromAnswerOn(received + bytes);
         if (inStep && IsWholeAnswer(received)) return true;
-        if (inStep) continue;
-        received = FromAnswerOn(received.mid(received.lastIndexOf('\r', -2) + 1));
-        if (IsWholeAnswer(received) && !IsName(received.chopped(1), *current->Module)) received.clear();
+        for (qsizetype end; !inStep && (end = received.indexOf('\r')) >= 0;
+             received = FromAnswerOn(received.mid(end + 1)))
+            if (IsName(received.first(end), *current->Module)) break;
     }
-    return IsWholeAnswer(received) && qint64(lineTimer.Elapsed()) >= rest;
+    if (!inStep && !received.contains('\r') && IsWholeAnswer(received)) received.clear();  // that is noise
+    return IsWholeAnswer(received) && (qint64(lineTimer.Elapsed()) >= rest || sendTimer.Elapsed() >= 2 * qint64(rest));
 }
 
 bool TFBDisp7188::IsName(const QByteArray& line, TFBIO& module) const {
@@ -225,7 +221,7 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     }
     TFBIO& module = *exchange.Module;
     if (exchange.Kind == dkReset || exchange.Kind == dkName) rest = 0;
-    if (exchange.Kind == dkName) return module.IsOutputModule() ? module.SetPollState(plBack) : GoOnWith(module);
+    if (exchange.Kind == dkName) return MustWait(module) ? module.SetPollState(plBack) : GoOnWith(module);
     if (module.Al_TimeOut && module.AL_SlowServ) AskTheSilent();
     module.SetTimeout(false);
     const qsizetype end = exchange.Received.indexOf('\r');
