@@ -327,7 +327,10 @@ void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         const qint64 waited = TicksOf(module->StateTimer);
         const bool isBack = module->PollState == plBack && (!MustWait(*module) || ContactsRead(waited));
-        if (isBack) module->SetPollState(plDue);
+        if (isBack) {
+            module->SetPollState(plDue);
+            module->StateTimer.StartAt(module->MaxNoServe / 2);  // it has waited, so its turn comes soon
+        }
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
         if (!outputs) continue;
         if (isBack) {
