@@ -220,7 +220,11 @@ void TCemMillDemo::ChooseSiloFromMenu() {
 void TCemMillDemo::ChooseSiloByCommand() {
     const std::optional<size_t> index = std::exchange(commandedSilo, std::nullopt);
     if (!index || *index >= silos.size()) return;
-    if (KeepsItsSilo()) return FieldChangeHook(siloOnlyAtRest);
+    if (KeepsItsSilo()) {
+        // What was refused must not come into force at the next start.
+        SetSiloCmd = quint16(std::ranges::find(silos, SiloIndex, &TSiloChoice::Id) - silos.begin());
+        return FieldChangeHook(siloOnlyAtRest);
+    }
     SiloIndex = silos[*index].Id;
     SiloName = silos[*index].Name;
     if (!HasTable(SiloMenu)) return;
