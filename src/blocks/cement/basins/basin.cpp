@@ -201,10 +201,7 @@ void TRawSilo::ServeVertical() {
     CanAcceptSludge = VLVIn.Open() && !AVCHCPLX;
     const bool airWaits = !hmgBySequence && hmgRequest != Hmg.Open() && !Hmg.Moving();
     if (airWaits && (!hmgRequest || LCur < Lhmg)) Hmg.Order(hmgRequest);
-    if (Step <= phAwaitAirOff)
-        RunFillingSteps();
-    else
-        RunDoseSteps();
+    RunVerticalSteps();
 }
 
 void TRawSilo::ServeHorizontal() {

@@ -190,8 +190,9 @@ private:
     void PredictLevel();
     void TestSettling();
 
-    void RunFillingSteps();
-    void RunDoseSteps();
+    struct TMove;
+    void MoveValve(std::span<const TMove> moves);
+    void RunVerticalSteps();
     void RunHorizontalSteps();
     void AirFollowsPumps();
     bool AirOffAfterDelay();

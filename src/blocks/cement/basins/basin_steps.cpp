@@ -3,6 +3,14 @@
 #include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
 
+// A valve's way from one end to the other: a signal warns, the valve is ordered, and once it is there all goes on.
+struct TRawSilo::TMove {
+    TBasinValve TRawSilo::*Valve;
+    bool Opens;
+    TBasinStep Warns, Orders, Awaits, Then;
+    void (*Arrived)(TRawSilo&);
+};
+
 void TRawSilo::Signal() const {
     if (PPS) PPS->ADir = true;
 }
@@ -12,20 +20,43 @@ bool TRawSilo::Signalling() const {
     return PPS && PPS->ADir && (PPS->Tm0 != 0 || PPS->Tm1 != 0);
 }
 
-void TRawSilo::RunFillingSteps() {
+void TRawSilo::MoveValve(std::span<const TMove> moves) {
+    for (const TMove& move : moves) {
+        const TBasinValve& valve = this->*move.Valve;
+        if (Step == move.Warns) {
+            const bool isToMove = move.Opens ? valve.Closed() || BasType == basHorizontal : valve.Open();
+            if (isToMove) Signal();
+            Step = move.Orders;
+            return;
+        }
+        if (Step == move.Orders) {
+            if (!Signalling() && valve.Order(move.Opens)) Step = move.Awaits;
+            return;
+        }
+        if (Step == move.Awaits && valve.Reaches(move.Opens)) {
+            Step = move.Then;
+            return move.Arrived(*this);
+        }
+    }
+}
+
+void TRawSilo::RunVerticalSteps() {
+    static constexpr TMove moves[] = {
+        {&TRawSilo::VLVIn, true, phBeginFilling, phOpenInlet, phAwaitInletOpen, phFillToAirLevel,
+         [](TRawSilo& basin) { basin.Complex->FillingCandidate = basin.Bit; }},
+        {&TRawSilo::VLVIn, false, phEndFilling, phCloseInlet, phAwaitInletClosed, phAwaitAirOff,
+         [](TRawSilo& basin) {
+             basin.FillingDone = true;
+             basin.airDelay.Start();
+         }},
+        {&TRawSilo::VLVOut, true, phBeginDraining, phOpenOutlet, phAwaitOutletOpen, phDraining,
+         [](TRawSilo& basin) {
+             basin.Complex->DrainingVerticals |= basin.Bit;
+             basin.airDelay.Reset();
+             basin.Hmg.Order(false);
+         }},
+    };
     switch (Step) {
-        case phBeginFilling:
-            if (VLVIn.Closed()) Signal();
-            Step = phOpenInlet;
-            break;
-        case phOpenInlet:
-            if (!Signalling() && VLVIn.Order(true)) Step = phAwaitInletOpen;
-            break;
-        case phAwaitInletOpen:
-            if (!VLVIn.Reaches(true)) break;
-            Complex->FillingCandidate = Bit;
-            Step = phFillToAirLevel;
-            break;
         case phFillToAirLevel:
             if (LCur >= Lhmg) break;
             if (Hmg.Order(true)) hmgBySequence = true;
@@ -35,23 +66,37 @@ void TRawSilo::RunFillingSteps() {
         case phFilling:
             if (SecondFlag()) AirFollowsPumps();
             break;
-        case phEndFilling:
-            if (VLVIn.Open()) Signal();
-            Step = phCloseInlet;
-            break;
-        case phCloseInlet:
-            if (!Signalling() && VLVIn.Order(false)) Step = phAwaitInletClosed;
-            break;
-        case phAwaitInletClosed:
-            if (!VLVIn.Reaches(false)) break;
-            FillingDone = true;
-            airDelay.Start();
-            Step = phAwaitAirOff;
-            break;
         case phAwaitAirOff:
             if (AirOffAfterDelay()) Step = phWaiting;
             break;
-        default: break;
+        case phBeginDraining:
+            hmgBySequence = hmgRequest = false;
+            if (DosingMode == umFull) VDoseReal = Sinkable(Vnet);  // it may have been measured while it waited
+            VStop = Vnet - VDoseReal;
+            Signal();
+            Step = phAwaitDrainSignal;
+            break;
+        case phAwaitDrainSignal:  // a step of its own only here
+            if (!Signalling()) Step = phOpenOutlet;
+            break;
+        case phDraining: Step = phAwaitDose; break;
+        case phAwaitDose:
+            VLVOut.Order(true);  // somebody may have closed it by hand for a while
+            if (!DoseHasRun()) break;
+            Signal();
+            Step = phCloseOutlet;
+            break;
+        case phCloseOutlet:
+            if (VLVOut.Order(false)) Step = phAwaitOutletClosed;
+            break;
+        case phAwaitOutletClosed:
+            if (!VLVOut.Reaches(false)) break;
+            Complex->DrainingVerticals &= quint16(~Bit);
+            Step = Locked() ? phDoseDone : phWaiting;
+            if (Locked()) FinishDose();
+            break;
+        case phDoseDone: Step = phWaiting; break;
+        default: MoveValve(moves);
     }
 }
 
@@ -79,49 +124,6 @@ bool TRawSilo::AirOffAfterDelay() {
     return true;
 }
 
-void TRawSilo::RunDoseSteps() {
-    switch (Step) {
-        case phBeginDraining:
-            hmgBySequence = hmgRequest = false;
-            if (DosingMode == umFull) VDoseReal = Sinkable(Vnet);  // it may have been measured while it waited
-            VStop = Vnet - VDoseReal;
-            Signal();
-            Step = phAwaitDrainSignal;
-            break;
-        case phAwaitDrainSignal:
-            if (!Signalling()) Step = phOpenOutlet;
-            break;
-        case phOpenOutlet:
-            if (VLVOut.Order(true)) Step = phAwaitOutletOpen;
-            break;
-        case phAwaitOutletOpen:
-            if (!VLVOut.Reaches(true)) break;
-            Complex->DrainingVerticals |= Bit;
-            airDelay.Reset();
-            if (Hmg.Order(false)) hmgBySequence = false;
-            Step = phDraining;
-            break;
-        case phDraining: Step = phAwaitDose; break;
-        case phAwaitDose:
-            VLVOut.Order(true);  // somebody may have closed it by hand for a while
-            if (!DoseHasRun()) break;
-            Signal();
-            Step = phCloseOutlet;
-            break;
-        case phCloseOutlet:
-            if (VLVOut.Order(false)) Step = phAwaitOutletClosed;
-            break;
-        case phAwaitOutletClosed:
-            if (!VLVOut.Reaches(false)) break;
-            Complex->DrainingVerticals &= quint16(~Bit);
-            Step = Locked() ? phDoseDone : phWaiting;
-            if (Locked()) FinishDose();
-            break;
-        case phDoseDone: Step = phWaiting; break;
-        default: break;
-    }
-}
-
 // Slurry goes on running while the valve closes. The dead remainder never runs, however large the dose.
 bool TRawSilo::DoseHasRun() const {
     constexpr double lastDrop = 0.001;  // m³
@@ -138,57 +140,18 @@ void TRawSilo::FinishDose() {
 }
 
 void TRawSilo::RunHorizontalSteps() {
-    switch (Step) {
-        case phBeginFilling:
-            Signal();
-            Step = phOpenInlet;
-            break;
-        case phOpenInlet:
-            if (!Signalling() && VLVIn.Order(true)) Step = phAwaitReceiverOpen;
-            break;
-        case phAwaitReceiverOpen:
-            if (!VLVIn.Reaches(true)) break;
-            if (!std::exchange(OpenedByCommand, false)) Complex->Raise(vmReceiverOpen);
-            Complex->OpenHorizontals |= Bit;
-            Step = phFilling;
-            break;
-        case phFilling:
-            if (Locked()) VLVIn.Order(true);  // somebody may have closed it by hand for a while
-            break;
-        case phEndFilling:
-            if (VLVIn.Open()) Signal();
-            Step = phCloseInlet;
-            break;
-        case phCloseInlet:
-            if (!Signalling() && VLVIn.Order(false)) Step = phAwaitReceiverClosed;
-            break;
-        case phAwaitReceiverClosed:
-            if (!VLVIn.Reaches(false)) break;
-            Complex->OpenHorizontals &= quint16(~Bit);
-            Step = phWaiting;
-            break;
-        case phBeginDraining:
-            Signal();
-            Step = phAwaitDrainSignal;
-            break;
-        case phAwaitDrainSignal:
-            if (!Signalling() && VLVOut.Order(true)) Step = phAwaitOutletOpen;
-            break;
-        case phAwaitOutletOpen:
-            if (VLVOut.Reaches(true)) Step = phDraining;
-            break;
-        case phEndDraining:
-            if (VLVOut.Open()) Signal();
-            Step = phAwaitStopSignal;
-            break;
-        case phAwaitStopSignal:
-            if (!Signalling() && VLVOut.Order(false)) Step = phAwaitReceiverDrained;
-            break;
-        case phAwaitReceiverDrained:
-            if (!VLVOut.Reaches(false)) break;
-            Complex->Raise(vmHorizontalClosed);
-            Step = phWaiting;
-            break;
-        default: break;
-    }
+    static constexpr TMove moves[] = {
+        {&TRawSilo::VLVIn, true, phBeginFilling, phOpenInlet, phAwaitReceiverOpen, phFilling,
+         [](TRawSilo& basin) {
+             if (!std::exchange(basin.OpenedByCommand, false)) basin.Complex->Raise(vmReceiverOpen);
+             basin.Complex->OpenHorizontals |= basin.Bit;
+         }},
+        {&TRawSilo::VLVIn, false, phEndFilling, phCloseInlet, phAwaitReceiverClosed, phWaiting,
+         [](TRawSilo& basin) { basin.Complex->OpenHorizontals &= quint16(~basin.Bit); }},
+        {&TRawSilo::VLVOut, true, phBeginDraining, phAwaitDrainSignal, phAwaitOutletOpen, phDraining, [](TRawSilo&) {}},
+        {&TRawSilo::VLVOut, false, phEndDraining, phAwaitStopSignal, phAwaitReceiverDrained, phWaiting,
+         [](TRawSilo& basin) { basin.Complex->Raise(vmHorizontalClosed); }},
+    };
+    if (Step == phFilling && Locked()) VLVIn.Order(true);  // somebody may have closed it by hand for a while
+    MoveValve(moves);
 }
