@@ -164,13 +164,14 @@ void TBasComplex::FixAnalyses(TRawSilo& basin) {
     basin.WrongGBOpening = false;
 }
 
-// Only a dose that awaits its analysis takes one: any other belongs to what has been filled in since.
+// A dose takes the analysis that it awaits, and while it runs also one that corrects its own. Any other belongs to what
+// has been filled in since.
 void TBasComplex::BookLateAnalysis(TRawSilo& vertical) {
     for (TRawSilo* receiver : Basins(basHorizontal)) {
         TBasInfo* dose = receiver->Mix.FindByBasin(&vertical);
-        if (!dose || !dose->Selected) continue;
+        if (!dose || (dose->Prepared && !dose->Selected)) continue;
         dose->Slurry = vertical.Slurry();
-        dose->Selected = false;
+        if (!std::exchange(dose->Selected, false)) return;
         vertical.FieldChangeHook(smAdvanceBooked);
         vertical.Ready = 0;  // that analysis was of slurry that has left
         if (receiver->Locked() || receiver->Mix.AwaitsAnalyses()) return;
