@@ -201,7 +201,8 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
 void TBasComplex::TakeDeadRest() {
     TRawSilo& basin = EditedRow();
     if (!basin.HasValves()) return;
-    if (const float rest = Entered(cxDeadRestInp); rest >= 0 && basin.Vnet + volumeSlack >= rest) {
+    constexpr float slack = 1;  // m³, as exactly as the volume is known
+    if (const float rest = Entered(cxDeadRestInp); rest >= 0 && rest <= basin.Vnet + slack) {
         basin.SetKept<&TRawSilo::VO>(rest);
         basin.SinkableVolume = basin.Sinkable(basin.Vnet);
     } else {
