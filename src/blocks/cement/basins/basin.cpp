@@ -65,13 +65,14 @@ bool TRawSilo::StartDelayPassed() {
     if (!startDelay.Running()) return true;
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
-    levelBeforeStart = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? LCur : NAN;
+    const float before = LCur;
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
+    restLevel = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? before : LCur;
+    if (BasType == basVertical && IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
     // A receiver whose dosing or analysis was cut off holds what nobody knows.
-    if (BasType == basHorizontal && AnalysisLost()) Mix.Items = {{this, Slurry(), Vnet, 0, true, true}};
-    gbSinkActive = BasType == basHorizontal && VLVOut.Passes();
+    if (BasType == basHorizontal && AnalysisLost()) Mix.Items = {{this, Slurry(), Vnet, true, true}};
     // The dose that opened it was forgotten in a restart, so nothing else would close it.
     if (BasType == basVertical && VLVOut.Passes())
         Step = phCloseOutlet;
@@ -86,7 +87,7 @@ bool TRawSilo::StartDelayPassed() {
 bool TRawSilo::FinishesFlowForRepair() {
     if (BasType == basHorizontal) {
         if (Locked() && OpensInlet()) CloseFeed();
-        return Locked() || VLVOut.Passes() || oldGbSinkActive;
+        return Locked() || VLVOut.Passes() || gbSinkActive;
     }
     if (BasType != basVertical) return false;
     const bool closesOutlet = Step == phCloseOutlet || Step == phAwaitOutletClosed;  // also after a restart amid a dose
@@ -206,13 +207,12 @@ void TRawSilo::ServeVertical() {
 
 void TRawSilo::ServeHorizontal() {
     WatchLeak();
-    if (std::exchange(oldGbSinkActive, gbSinkActive) != gbSinkActive) {
-        if (gbSinkActive)
-            OpenDrainBook();
-        else
-            BookDrain(CachedNowText());
+    const bool drained = std::exchange(gbSinkActive, VLVOut.Passes());
+    if (drained && !gbSinkActive) BookDrain(CachedNowText());
+    if (!drained && gbSinkActive) {
+        DateGBStartSink = CachedNowText();
+        if (!Locked()) OpenBook();
     }
-    gbSinkActive = VLVOut.Passes();
     RunHorizontalSteps();
 }
 
@@ -255,9 +255,8 @@ void TRawSilo::MarkAnalysesComplete() {
     Ready |= rdAllAnalyses;
     KeepField(FieldNo<&TRawSilo::Ready>());
     KeepField(FieldNo<&TRawSilo::LCur>());
-    levelBeforeStart = NAN;
     AdvSinkState = advNone;
-    settledLevel = LCur;  // what was here already must not count as new slurry
+    settledLevel = restLevel = LCur;  // what was here already must not count as new slurry
 }
 
 void TRawSilo::TakeMixture() {
@@ -273,56 +272,30 @@ void TRawSilo::SetDoseDisplay(float dose) const {
     if (Complex) Complex->ShowDose(*this, dose);
 }
 
-void TRawSilo::OpenDoseBook() {
-    TakeStock();
-    DoseStartVolume = Vnet;
-    startKnown = TrustsMeter();
-    correctedVolume = NAN;
+// ── The books ───────────────────────────────────────────────────────────────────────────────────────────────────────
+
+// At rest a vertical basin believes a jump at once, so where its meter now says something else, its level is in doubt.
+void TRawSilo::OpenBook() {
+    const bool inDoubt = !TakeStock() && BasType == basVertical;
+    reckoned = TrustsMeter() && !inDoubt ? INFINITY : NAN;
+    restLevel = std::min(restLevel, LCur);
+    ran = 0;
 }
 
 // A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet.
 void TRawSilo::BookDose(const QString& end) {
     TakeStock();
-    const float before = std::exchange(DoseStartVolume, Vnet);
-    const bool isSameCycle = sinceBooked.Running() && sinceBooked.Elapsed() == 0;
-    sinceBooked.Start();
-    OutVBVolume = (isSameCycle ? OutVBVolume : 0) + (BasType == basVertical ? before - Vnet : Vnet - before);
+    const float out = Narrow<float>(std::exchange(ran, 0));
+    OutVBVolume = (Complex->ShiftClosed() ? OutVBVolume : 0) + (BasType == basVertical ? out : -out);
+    if (TBasInfo* dose = Complex->RunningDose(*this); dose && BasType == basVertical) dose->Volume += out;
     DateEnd = end;
     DosingDone = true;
 }
 
-// It tells what is there, not what has run. Where the volume was only an estimate when a dose began, the dose goes on,
-// and is booked, as if this had been known from its start. Where a meter had told it, the start was right.
-void TRawSilo::CorrectLevel(float emptiness) {
-    const float before = Vnet;
-    SetLevel(emptiness);
-    SinkableVolume = Sinkable(Vnet);
-    LPrecTimeAgo = LCur;                 // a correction is no leak
-    if (!working || startKnown) return;  // in repair nobody has followed the volume
-    startKnown = TrustsMeter();
-    // A second correction tells how much has run since the first, unless that cannot be: then the first was wrong.
-    const float found = Vnet - before, ran = std::abs(std::exchange(correctedVolume, Vnet) - before);
-    if (std::abs(found) <= ran) return;
-    gbSinkStartVolume += found;
-    if (!Locked()) return;
-    if (DosingMode == umDosed && Step >= phOpenOutlet && Step <= phAwaitDose) VStop += found;
-    DoseStartVolume += found;
-    if (TBasInfo* component = Complex->RunningDose(*this)) component->StartVolume += found;
-}
-
-void TRawSilo::OpenDrainBook() {
-    TakeStock();
-    gbSinkStartVolume = Vnet;
-    DateGBStartSink = CachedNowText();
-    if (Locked()) return;  // its dose knows already how it began
-    startKnown = TrustsMeter();
-    correctedVolume = NAN;
-}
-
+// What leaves a receiver amid its dose is in the dose's book.
 void TRawSilo::BookDrain(const QString& end) {
     TakeStock();
-    SunkGBVolume = std::exchange(gbSinkStartVolume, Vnet) - Vnet;
-    if (Locked()) SunkGBVolume = std::max(SunkGBVolume, 0.f);  // what comes meanwhile is in the dose's book
+    SunkGBVolume = Locked() ? 0 : Narrow<float>(std::exchange(ran, 0));
     DateGBEndSink = end;
     GbSinkDone = true;
 }

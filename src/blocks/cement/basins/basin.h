@@ -104,7 +104,7 @@ public:
     quint16 Bit = 0;                  // in the complex's masks
     TUseMode UseMode = umNotUsed;     // in the next dosing
     TUseMode DosingMode = umNotUsed;  // in the one that runs
-    float SinkableVolume = 0, ReservedVolume = 0, DoseStartVolume = 0;
+    float SinkableVolume = 0, ReservedVolume = 0;
     bool CandidateFlag = false;    // the operator wants it filled next
     bool PassedOver = false;       // and knows that it could not be
     bool OpenedByCommand = false;  // its inlet opens for the operator, not for a dosing
@@ -141,7 +141,7 @@ public:
     TPoolRecord Pool() const;
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
 
-    void SetLevel(float emptiness);
+    void SetLevel(float emptiness) { SetVolume(Volume(emptiness), emptiness); }
     void KeepLevel() {  // no meter would tell it after a restart
         if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     }
@@ -150,7 +150,7 @@ public:
     bool AnalysisLost() const { return IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed); }
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
-    void OpenDoseBook();
+    void OpenBook();
     void BookDose(const QString& end);   // what has left or come since the last booking
     void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
@@ -171,15 +171,15 @@ private:
     void ServeVertical();
     void ServeHorizontal();
     void BookDrain(const QString& end);
-    void OpenDrainBook();
     void ShowStatus();
 
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
-    bool Seen() const;
-    void TakeStock();
+    bool Believable();
+    bool TakeStock();
     void Believe(float reading);
+    void SetVolume(float volume, float emptiness);
     void NoteDistrust();
     void FollowLevel();
     void FilterBySamples();
@@ -214,27 +214,26 @@ private:
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();
 
-    TTickTimer sinceBooked;  // while it stands at 0, nobody has taken what was booked
+    // ── The totaliser: what the level tells has run, and what somebody corrects has not
+    double ran = 0;         // m³ out of the basin, less what came in, since the last booking
+    double reckoned = NAN;  // so much of it since the volume was last told; infinite where a meter told it at the start
+
     TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0;
-    float knownLevel = 0;                     // as last read or entered
-    float levelBeforeStart = NAN;             // what its analysis was of, until the meter has settled after a restart
+    float restLevel = 0;                      // with which its rest began, be it before a restart, or its dose
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;
-    float gbSinkStartVolume = 0;
     int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
     bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;
-    bool startKnown = false;      // a meter has told the volume since the dose or drain began
-    float correctedVolume = NAN;  // what the last correction amid it has set; none yet
 
     // As last seen.
     TBasState oldBasState = bvUndefined;
     float oldLLB = 0;
-    bool oldIsLA = false, oldAVHH = false, oldGbSinkActive = false;
+    bool oldIsLA = false, oldAVHH = false;
 };
 
 // Whether a timer runs and has passed so many seconds.

@@ -66,11 +66,6 @@ void TRawSilo::ToggleMeter() {
     KeepLevel();
 }
 
-// The order may come late, when nobody trusts the meter any more, or from a depth at which it is blind.
-void TRawSilo::TakeMeterLevel() {
-    if (TrustsMeter() && (BasType != basVertical || Seen())) Believe(rawLevel);
-}
-
 void TRawSilo::VerticalCommand(int item) {
     switch (item) {
         case viOpenFeed: return Request(vmOpenFeed);

@@ -141,7 +141,8 @@ public:
     void DoseDrained(TRawSilo& basin);
     TBasInfo* RunningDose(const TRawSilo& basin) const;  // its part of the receiver's mix
     bool PumpsRunning() const { return Pumps != 0; }
-    double HorizontalInflow() const;  // m³/h
+    bool ShiftClosed() const { return shiftClosed; }  // in this cycle
+    double HorizontalInflow() const;                  // m³/h
     double AgitatorInflow() const;
 
 private:
@@ -192,7 +193,7 @@ private:
     bool started = false;
     quint16 editedRow = 0;
     std::array<quint16, ComplexEventCount> requests = {};
-    bool shiftClosed = false;  // in the last cycle
+    bool shiftClosed = false;
 
     std::deque<quint16> drainQueue;
     bool receiverOpened = false;

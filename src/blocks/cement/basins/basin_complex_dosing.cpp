@@ -79,9 +79,9 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
     for (const TRawSilo* giver : givers)  // what it gave earlier is known by now, or it could not give again
         if (TBasInfo* earlier = mix.FindByBasin(giver)) earlier->Basin = nullptr;
 
-    receiver.OpenDoseBook();
+    receiver.OpenBook();
     if (!mix.FindByBasin(&receiver))
-        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, 0, receiver.AnalysisLost(), true});
+        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, receiver.AnalysisLost(), true});
     receiver.Ready &= quint8(~rdAllAnalyses);
     receiver.KeepField(TRawSilo::FieldNo<&TRawSilo::Ready>());
     receiver.DestSilo = receiver.GlobalId();
@@ -90,8 +90,8 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
         const bool inAdvance = giver->AdvSinkState == advMarked;
         if (inAdvance && giver->UseMode == umFull) giver->VDose = giver->Vnet;
         giver->DestSilo = receiver.GlobalId();
-        giver->OpenDoseBook();
-        mix.Items.push_back({giver, giver->Slurry(), giver->Vnet, giver->Vnet, inAdvance, false});
+        giver->OpenBook();
+        mix.Items.push_back({giver, giver->Slurry(), 0, inAdvance, false});
     }
 }
 
@@ -106,8 +106,7 @@ void TBasComplex::DrainNext() {
     Assert(giver && giver->BasType == basVertical);
     giver->Step = phBeginDraining;
     giver->DateStart = CachedNowText();
-    giver->OpenDoseBook();
-    if (TBasInfo* dose = RunningDose(*giver)) dose->StartVolume = giver->Vnet;  // it may have waited long
+    giver->OpenBook();
 }
 
 void TBasComplex::DoseDrained(TRawSilo& basin) {
@@ -115,10 +114,9 @@ void TBasComplex::DoseDrained(TRawSilo& basin) {
     SinkCandidats &= quint16(~basin.Bit);
     LeaveDrainQueue(basin);
     if (TBasInfo* dose = RunningDose(basin)) {
-        dose->EndVolume = basin.Vnet;
         dose->Prepared = true;
         constexpr double nothing = 1;  // m³, as exactly as a meter tells
-        if (!dose->Selected || dose->Volume() > nothing) return;
+        if (!dose->Selected || dose->Volume > nothing) return;
         dose->Selected = false;  // interrupted before it has run: no analysis is awaited
         basin.AdvSinkState = advNone;
     }

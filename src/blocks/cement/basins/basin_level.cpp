@@ -1,4 +1,5 @@
-// How a basin knows its level: from the meter where that can be believed, otherwise from what flows in and out.
+// How a basin knows its level: from the meter where that can be believed, otherwise from what flows in and out. By what
+// the level then moves has run.
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
@@ -6,12 +7,31 @@
 namespace {
 
 constexpr double mostLag = 0.2;  // m, of a vertical basin's smoothed level
+constexpr int lastingJump = 10;  // samples
 
 }  // namespace
 
-void TRawSilo::SetLevel(float emptiness) {
-    Vnet = Volume(emptiness);
-    LCur = LCalc = knownLevel = emptiness;
+void TRawSilo::SetVolume(float volume, float emptiness) {
+    const double out = double(std::exchange(Vnet, volume)) - volume;
+    ran += out;
+    reckoned += out;
+    LCur = LCalc = emptiness;
+}
+
+// It tells what is there. What it finds has run where a meter had told the volume at the dose's start, or where so much
+// can have run since the last correction. Otherwise the volume was wrong from the start, and the dose goes on.
+void TRawSilo::CorrectLevel(float emptiness) {
+    const float found = Volume(emptiness) - Vnet;
+    const bool hasRun = std::abs(found) <= std::abs(reckoned);
+    SetLevel(emptiness);
+    SinkableVolume = Sinkable(Vnet);
+    restLevel = LPrecTimeAgo = LCur;  // a correction is no leak
+    reckoned = TrustsMeter() || std::isinf(reckoned) ? INFINITY : 0;
+    if (hasRun) return;
+    ran += found;
+    if (!Locked()) return;
+    if (DosingMode == umDosed && Step > phBeginDraining) VStop += found;
+    if (TBasInfo* part = Complex->RunningDose(*this); part && BasType == basHorizontal) part->Volume += found;
 }
 
 // A reading that is no number, or gives no volume, is skipped.
@@ -22,29 +42,41 @@ bool TRawSilo::TakeReading() {
     return true;
 }
 
-// Smoothing lags behind a flow, so whoever books asks the meter itself, unless it has just jumped, or slurry comes from
-// the mills too.
-void TRawSilo::TakeStock() {
-    const auto plausible = [this] {
-        return BasType == basVertical ? !VLVIn.Passes() && Seen() : std::abs(rawLevel - LCur) < DL_OK;
-    };
-    if (TrustsMeter() && TakeReading() && plausible()) SetLevel(rawLevel);
+// What the reading is worth now. Deep in a vertical basin, beyond StableMeasureZone, the meter is blind. Nothing fills
+// a basin in its dosing, so a meter that says so has failed, and one that jumps is believed only when that lasts.
+bool TRawSilo::Believable() {
+    const double jump = std::abs(rawLevel - LCalc);
+    if (BasType != basVertical) return jump < DL_OK;
+    const bool isInDosing = Locked() && oldIsLA;
+    jumps = isInDosing && jump > mostLag ? jumps + SecondFlag() : 0;
+    if (rawLevel >= StableMeasureZone) return false;
+    return !isInDosing || (rawLevel > restLevel - mostLag && (jump <= mostLag || jumps >= lastingJump));
+}
+
+// Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too. False:
+// it could not tell.
+bool TRawSilo::TakeStock() {
+    const bool isMilled = BasType == basVertical && VLVIn.Passes();
+    const bool told = TrustsMeter() && !isMilled && TakeReading() && Believable();
+    if (told) SetLevel(rawLevel);
     SinkableVolume = Sinkable(Vnet);
+    return told;
 }
 
-// Deep in a vertical basin, beyond StableMeasureZone, the meter is blind. While the basin gives its dose nothing fills
-// it, so one that says so has failed.
-bool TRawSilo::Seen() const {
-    const bool fills = oldIsLA && rawLevel < knownLevel - mostLag;
-    return rawLevel < StableMeasureZone && !(Locked() && fills);
-}
-
-// The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
+// A jump, and the first word of a meter that nobody trusted a moment ago, correct the level. All else has run.
 void TRawSilo::Believe(float reading) {
-    if (std::exchange(oldIsLA, true))
+    const bool jumped = std::exchange(jumps, 0) > 0;
+    if (std::exchange(oldIsLA, true) && !jumped)
         SetLevel(reading);
     else
         CorrectLevel(reading);
+}
+
+// Whoever orders it vouches for a jump. The order may come late, when nobody trusts the meter any more, or from a depth
+// at which it is blind.
+void TRawSilo::TakeMeterLevel() {
+    jumps = lastingJump;
+    if (TrustsMeter() && (BasType != basVertical || Believable())) Believe(rawLevel);
 }
 
 // The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
@@ -64,7 +96,6 @@ void TRawSilo::FollowLevel() {
 // Only what no known flow explains is smoothed, or a large basin would lag behind its doses. A jump is believed only
 // when it lasts.
 void TRawSilo::FilterBySamples() {
-    constexpr int lastingJump = 10;
     if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
     if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
     if (!RunsLongerThan(sampleTimer, TCLF)) return;
@@ -73,25 +104,29 @@ void TRawSilo::FilterBySamples() {
     if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
         jumps = 0;
         SetLevel(Narrow<float>(expected + CLF * change));
-    } else if (++jumps == lastingJump) {
+    } else if (++jumps >= lastingJump) {
         jumps = 0;
         if (DL_OK > 0) SetLevel(rawLevel);
     }
 }
 
 void TRawSilo::FollowVerticalMeter() {
-    if (std::exchange(oldBasState, BasState) != BasState) {
+    if (const TBasState before = std::exchange(oldBasState, BasState); before != BasState) {
         sampleTimer.Reset();
         firstSample = true;
+        if (BasState == bvWaiting && before != bvUndefined) restLevel = settledLevel;
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
     if (TakeReading()) {
+        const bool seen = Believable();
         if (BasState == bvFilling) {
-            Believe(Seen() ? rawLevel : Hbas);
-        } else if (Seen()) {
+            Believe(seen ? rawLevel : Hbas);
+        } else if (seen) {
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
             Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
+        } else if (LCur < StableMeasureZone && restLevel >= StableMeasureZone) {
+            SetLevel(restLevel);  // nothing can have left it, so the meter had failed when it said that something came
         }
     }
     if (BasState == bvFilling) RequestNextBasin();
@@ -104,15 +139,15 @@ void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
     const bool read = BasState == bvDraining && TakeReading();
     if (!read && !Locked()) return;
-    if (read && Seen()) {
+    if (read && Believable()) {
         if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
         Believe(rawLevel);
         MeasureSinkRate(Vnet);
     } else if (SecondFlag()) {
         sampleTimer.Reset();
-        Vnet = Narrow<float>(std::max(Vnet - (read ? sinkRate : nominalSinkRate), 0.f));
-        LCur = LCalc = LevelByVolume(Vnet);
+        const float rest = Vnet - std::min(read ? sinkRate : nominalSinkRate, Sinkable(Vnet));
+        SetVolume(rest, LevelByVolume(rest));
     }
 }
 
@@ -154,8 +189,9 @@ void TRawSilo::TestSettling() {
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
-        if (LCur < LLB) return;  // full to the brim: so reads a meter whose cabinet comes up after the server
-        if (std::exchange(levelBeforeStart, NAN) - LCur > DLLB) {  // filled meanwhile
+        // Full to the brim: so reads a meter whose cabinet comes up after the server.
+        if (LCur < LLB || Locked()) return;
+        if (std::exchange(restLevel, settledLevel) - LCur > DLLB) {  // filled while no server ran
             Ready &= quint8(~rdAllAnalyses);
             KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file holds the new level already
         }

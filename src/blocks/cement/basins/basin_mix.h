@@ -11,11 +11,9 @@ class TRawSilo;
 struct TBasInfo {
     TRawSilo* Basin = nullptr;
     TSlurry Slurry;
-    float StartVolume = 0, EndVolume = 0;  // in the basin when its drain began, and when it ended
-    bool Selected = false;                 // drained in advance: its analysis is still to come
-    bool Prepared = false;                 // its drain has ended
-
-    double Volume() const { return double(StartVolume) - EndVolume; }
+    double Volume = 0;      // as booked, or what the receiver itself held
+    bool Selected = false;  // drained in advance: its analysis is still to come
+    bool Prepared = false;  // its drain has ended
 };
 
 struct TBasInfos {
@@ -41,7 +39,7 @@ struct TBasInfos {
     // Nothing for a mix without volume or mass.
     std::optional<TSlurry> CalcMixture() const {
         TSlurryMix mix;
-        for (const TBasInfo& item : Items) mix.Add(item.Slurry, item.Volume());
+        for (const TBasInfo& item : Items) mix.Add(item.Slurry, item.Volume);
         return mix.Result();
     }
 };
