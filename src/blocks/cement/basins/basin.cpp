@@ -86,8 +86,9 @@ bool TRawSilo::StartDelayPassed() {
 // would keep the dosing from ever ending, and so would a receiver that was still about to open.
 bool TRawSilo::FinishesFlowForRepair() {
     if (BasType == basHorizontal) {
-        if (Locked() && OpensInlet()) CloseFeed();
-        return Locked() || VLVOut.Passes() || gbSinkActive;
+        // Its feed stays open after a dosing, and no other basin could receive the next.
+        if (Locked() ? OpensInlet() : VLVIn.Open() && (Step <= phWaiting || Step == phFilling)) CloseFeed();
+        return Locked() || VLVIn.Passes() || VLVOut.Passes() || gbSinkActive;
     }
     if (BasType != basVertical) return false;
     const bool closesOutlet = Step == phCloseOutlet || Step == phAwaitOutletClosed;  // also after a restart amid a dose

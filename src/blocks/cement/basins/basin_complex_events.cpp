@@ -212,9 +212,11 @@ void TBasComplex::TakeDeadRest() {
     if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) basin.SetDoseDisplay(basin.Available());
 }
 
-// The operator's candidate, or else the emptiest of the basins that can open by themselves.
+// The operator's candidate, or else the emptiest of the basins that can open by themselves. One that shall give in the
+// next dosing comes last.
 void TBasComplex::ChooseNextToFill() {
     TRawSilo* next = nullptr;
+    const auto rank = [](const TRawSilo& basin) { return std::pair(basin.UseMode == umNotUsed, basin.LCur); };
     for (TRawSilo* basin : Basins(basVertical)) {
         const bool opens = !basin->Locked() && !basin->Repair && basin->BasState == bvWaiting && basin->VLVIn &&
                            basin->VLVIn.Unit->Mode == umAuto;
@@ -223,7 +225,7 @@ void TBasComplex::ChooseNextToFill() {
             break;
         }
         if (basin->CandidateFlag) basin->PassOver();
-        if (opens && basin->LCur > basin->LLB && basin->LCur > (next ? next->LCur : -1)) next = basin;
+        if (opens && basin->LCur > basin->LLB && (!next || rank(*basin) > rank(*next))) next = basin;
     }
     if (!next) return;
     constexpr qint64 spareTicks = 300;
