@@ -65,7 +65,7 @@ TEST(Pattern, NumbersComeBack) {
     EXPECT_EQ(ParseFloat(u" -2,5e3 ", russian), -2500.0);
     EXPECT_EQ(ParseFloat(u".5"), 0.5);
     for (const QStringView bad :
-         std::initializer_list<QStringView>{u"", u"nan", u"inf", u"1,5", u"0x1F", u"1 000", u"1e999", u"5 т"})
+         std::initializer_list<QStringView>{u"", u"nan", u"inf", u"1,5", u"0x1F", u"1 000", u"1e999", u"1-2", u"5 т"})
         EXPECT_FALSE(ParseFloat(bad)) << bad;
     EXPECT_FALSE(ParseFloat(u"1.5", russian));
 }
