@@ -10,15 +10,15 @@ namespace {
 
 class TCabinetLife final : public TLife {
 public:
-    explicit TCabinetLife(quint32 seed) : TLife(seed) {
+    explicit TCabinetLife(const TFate& fate) : TLife(fate) {
         Plant =
             u"controller K1\n  aggregate IO : PIOAgr\n    Line : PCrossPort\n    Bus : PFBDisp7188\n      >Port = IO.Line"_s;
-        cabinet.Pace = quint32(Any(0, 3));
-        if (OneIn(3)) {  // among modules of one kind every answer looks right
+        cabinet.Pace = quint32(Some(u"Pace"_s, 0, 3));
+        if (Some(u"Alike"_s, 0, 2) == 2) {  // among modules of one kind every answer looks right
             for (int n = 20; n > 0; --n)
                 Add(u"AI%1"_s.arg(n), u"FltInp"_s, u"7013"_s, {.Address = n, .Value = 1000 * n});
         } else {
-            for (int n = Any(1, 3); n > 0; --n) {
+            for (int n = Some(u"Modules"_s, 1, 3); n > 0; --n) {
                 Add(u"DI%1"_s.arg(n), u"BoolInp"_s, u"7053"_s, {.Address = n, .Inputs = quint16(n)});
                 Add(u"DO%1"_s.arg(n), u"BoolOut"_s, u"7043"_s, {.Address = 10 + n, .Digits = 4});
             }
@@ -97,5 +97,7 @@ private:
 }  // namespace
 
 TEST(Lives, Cabinet) {
-    LiveAll<TCabinetLife>({87, 127, 165});
+    LiveAll<TCabinetLife>(
+        {u"Modules 3; Pace 2; 3-3.12 the cabinet has no power; 3.13-3.63 a gateway keeps the commands",
+         u"Alike 2; Pace 2; 16.45-20.65 a gateway keeps the commands"});
 }

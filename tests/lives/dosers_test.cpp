@@ -69,8 +69,8 @@ private:
 
 class TDoserLife final : public TLife {
 public:
-    TDoserLife(quint32 seed, bool behindManager) : TLife(seed), behindManager(behindManager) {
-        const int feeders = Any(1, 3);
+    TDoserLife(const TFate& fate, bool behindManager) : TLife(fate), behindManager(behindManager) {
+        const int feeders = Some(u"Feeders"_s, 1, 3), silence = Some(u"TMdl"_s, 35, 300);
         Plant =
             uR"(controller K1
   aggregate A
@@ -80,18 +80,18 @@ public:
       .Load = 5000
     Line : PCrossPort)"_s;
         for (int k = 1; k <= feeders; ++k) Plant += u"\n    F%1 : PFeeder"_s.arg(k);
-        Plant += u"\n    D : PDriver\n      .AEDISCR = 1\n      .TMdl = %1"_s.arg(OneIn(4) ? 0 : Any(100, 300));
+        Plant += u"\n    D : PDriver\n      .AEDISCR = 1\n      .TMdl = %1"_s.arg(silence < 100 ? 0 : silence);
         Plant += u"\n      >IL0 = A.W.Stop\n      >AISP = A.W.Load"_s;
         for (int k = 1; k <= feeders; ++k) Plant += u"\n      >Feeders%1 = A.F%1"_s.arg(k);
         if (behindManager)
             Plant += u"\n      >LLManager = A.Manager\n      >TrCmd = A.Manager.Command2\n    Manager : PLLDriver"_s;
         Plant += u"\n      >Port = A.Line"_s;
-        Machine().Lag = OneIn(2) ? 0 : Any(1, 100);
+        Machine().Lag = std::max(Some(u"Lag"_s, -100, 100), 0);
         concentrator.ReportedFeeders = feeders;
-        pace = Any(10, 60);
+        pace = Some(u"Pace"_s, 10, 60);
 
         const auto commands = [this](const QString& name, int weight, TDoserCommand command) {
-            Can(u"somebody orders \"%1\""_s.arg(name), weight, [this, command] { Command(command); });
+            Can(u"«%1»"_s.arg(name), weight, [this, command] { Command(command); });
         };
         commands(u"Пуск"_s, 8, dcStart);
         commands(u"Останов"_s, 6, dcStop);
@@ -249,8 +249,11 @@ private:
 }  // namespace
 
 TEST(Lives, Doser) {
-    LiveAll<TDoserLife>({14, 48, 57}, false);
+    LiveAll<TDoserLife>({u"3.1 «Останов»",
+                         u"24.91-26.75 its instrument has no power; 26.15-42.98 what is said to it gets lost; 27.5 the "
+                         u"program starts it"},
+                        false);
 }
 TEST(Lives, DoserBehindManager) {
-    LiveAll<TDoserLife>({106, 127, 144}, true);
+    LiveAll<TDoserLife>({u"6.3 the program starts it; 30.3 its relay trips"}, true);
 }

@@ -23,7 +23,7 @@ void TDriveLife::Drive(const QString& type, const QStringList& settings) {
         {u"Из ремонта"_s, 2, ucFromRepair},
     };
     for (const auto& [name, weight, command] : commands)
-        Can(u"somebody orders \"%1\""_s.arg(name), weight, [this, command = command] { Command(command); });
+        Can(u"«%1»"_s.arg(name), weight, [this, command = command] { Command(command); });
     Can(u"the program starts it"_s, 4, [this] { Program(true); });
     Can(u"the program stops it"_s, 4, [this] { Program(false); });
     Fails(u"an interlock stops it"_s, 3, interlocked);
@@ -75,5 +75,5 @@ void TDriveLife::Machine() {
 
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
-    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired()};
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired(), Unit->SSF};
 }

@@ -8,17 +8,17 @@ namespace {
 
 class TGateLife final : public TDriveLife {
 public:
-    TGateLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
+    TGateLife(const TFate& fate, bool inCabinet) : TDriveLife(fate, inCabinet, true) {
         GoesOn = true;
         constexpr quint8 outTypes[] = {otSolenoid, otReversing, otTwoPulses, otBernard};
-        outTyp = outTypes[Any(0, 3)];  // with one push for both ways nobody could say where it goes
-        const int controlTime = Any(300, 800);
+        outTyp = outTypes[Some(u"OutTyp"_s, 0, 3)];  // with one push for both ways nobody could say where it goes
+        const int controlTime = Some(u"CTm"_s, 300, 800);
         StaysForRepair = outTyp != otBernard;
-        travel = controlTime * Any(30, 80) / 100;
+        travel = controlTime * Some(u"Travel"_s, 30, 80) / 100;
         springTime = std::min(controlTime / 10, travel);
         Drive(u"PVLV2"_s,
               Outputs(outTyp) + QStringList{u".CTm = %1"_s.arg(controlTime), u".TMB = %1"_s.arg(controlTime / 5),
-                                            u".TOff = 100"_s, u".ImpulsTime = %1"_s.arg(Any(20, 50)),
+                                            u".TOff = 100"_s, u".ImpulsTime = %1"_s.arg(Some(u"ImpulsTime"_s, 20, 50)),
                                             u">S0 = "_s + In(1), u">S1 = "_s + In(2)});
         Fails(u"there is no air"_s, 2, idle);
         Fails(u"the switch \"closed\" sticks"_s, 1, sticks[0]);
@@ -51,6 +51,7 @@ private:
     TSight Look() const override {
         const bool closed = ServerRuns() && Shown() == shStanding;
         TSight sight = See(way > 0, closed ? position > 0 : position == travel);
+        if (position > 0 && position < travel) sight.On = !sight.Runs;  // it is neither
         if (Now() < idle || OutOfOrder()) sight.Reached = sight.Known = false;
         if (OutOfOrder()) sight.Shown = shOnItsWay;  // nobody goes by that
         if (Now() < std::max(sticks[0], sticks[1])) sight.Known = false;
@@ -66,8 +67,8 @@ private:
 }  // namespace
 
 TEST(Lives, Gate) {
-    LiveAll<TGateLife>({64, 91, 135, 137}, false);
+    LiveAll<TGateLife>({u"3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, false);
 }
 TEST(Lives, GateInCabinet) {
-    LiveAll<TGateLife>({25, 31, 191}, true);
+    LiveAll<TGateLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, true);
 }

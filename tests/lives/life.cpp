@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <iostream>
 #include <map>
-#include <numeric>
 
 #include "base/log.h"
 #include "blocks/register.h"
@@ -20,53 +19,96 @@ constexpr quint32 opening = second / 2;   // a server that has just started hear
 
 }  // namespace
 
-TFate TLife::Fate() {
-    // Many things happen at once, and some only after all has settled.
-    const auto time = [this] {
-        const int longest[] = {20, 200, 1000, 4000};
-        return slowness * quint32(Any(1, longest[Any(0, 3)]));
-    };
-    std::vector<int> weights;
-    for (const TDeed& deed : deeds) weights.push_back(deed.Weight);
-    std::discrete_distribution<size_t> chosen(weights.begin(), weights.end());
-    TFate fate;
-    quint32 at = 3 * second;
-    for (int n = Any(3, 30); n > 0; --n) {
-        const size_t deed = chosen(random);
-        const bool lasts = deeds[deed].Lasts;
-        if (!lasts) at += CycleTicks - at % CycleTicks;  // two orders in one cycle would have no order between them
-        fate.push_back({at, lasts ? at + time() : 0, deed});
-        at += time();
+// ── What a life has in store ────────────────────────────────────────────────────────────────────────────────────────
+
+TFate TFate::Read(QStringView text) {
+    TFate fate{.Told = true};
+    for (const QString& item : text.toString().split(u"; "_s)) {
+        const QString first = item.section(u' ', 0, 0), rest = item.section(u' ', 1);
+        const auto time = [&first](int n) { return quint32(qRound(first.section(u'-', n, n).toDouble() * second)); };
+        if (first == u"Chance")
+            fate.Chance = rest.toUInt();
+        else if (first[0].isDigit())
+            fate.Events.push_back({time(0), time(1), rest});
+        else
+            fate.Machine[first] = rest.toInt();
     }
     return fate;
 }
 
-QString TLife::Names(const TFate& fate) const {
+QString TFate::Text() const {
+    QStringList items;
+    if (Chance) items << u"Chance %1"_s.arg(Chance);
+    for (const auto& [name, value] : Machine) items << name + u" %1"_s.arg(value);
+    const auto time = [](quint32 ticks) { return QString::number(ticks / double(second), 'g', 9); };
+    for (const TEvent& event : Events)
+        items << time(event.At) + (event.Until ? u'-' + time(event.Until) : QString()) + u' ' + event.Deed;
+    return items.join(u"; "_s);
+}
+
+QString TFate::Names() const {
     QStringList names;
-    for (const TEvent& event : fate) names << deeds[event.Deed].Name;
+    for (const TEvent& event : Events) names << event.Deed;
     names.sort();
     names.removeDuplicates();
     return names.join(u"; "_s);
+}
+
+int TLife::Some(const QString& name, int plainest, int most) {
+    const auto told = fate.Machine.find(name);
+    if (told != fate.Machine.end()) return ++answered, told->second;
+    if (fate.Told) return plainest;
+    return fate.Machine[name] = Draw(plainest, most);
+}
+
+// Chance begins anew at each moment, or one more question would change all that follows.
+int TLife::Any(int from, int to) {
+    if (std::exchange(askedAt, Now()) != Now()) random.seed(fate.Chance + Now());
+    return Draw(from, to);
+}
+
+void TLife::DrawEvents() {
+    // Many things happen at once, and some only after all has settled.
+    const auto time = [this] {
+        const int longest[] = {20, 200, 1000, 4000};
+        return slowness * quint32(Draw(1, longest[Draw(0, 3)]));
+    };
+    std::vector<int> weights;
+    for (const TDeed& deed : deeds) weights.push_back(deed.Weight);
+    std::discrete_distribution<size_t> chosen(weights.begin(), weights.end());
+    quint32 at = 3 * second;
+    for (int n = Draw(3, 30); n > 0; --n) {
+        const TDeed& deed = deeds[chosen(random)];
+        if (!deed.Lasts)
+            at += CycleTicks - at % CycleTicks;  // two orders in one cycle would have no order between them
+        fate.Events.push_back({at, deed.Lasts ? at + time() : 0, deed.Name});
+        at += time();
+    }
+    fate.Told = true;
 }
 
 void TLife::Note(const QString& text) {
     history += u"\n%1 s  %2"_s.arg(Now() / double(second), 7, 'f', 2).arg(text);
 }
 
-std::optional<QString> TLife::Live(const TFate& fate) {
+std::optional<QString> TLife::Live() {
     const TSteppedClock clock;
+    if (!fate.Told)
+        DrawEvents();
+    else if (answered < fate.Machine.size())
+        return u"The machine knows nothing of a choice that is told"_s;
     const TMessageScope unheard([](const QString&) {});
     const TLogScope unlogged([](const QString&, quint8) {});
     StartServer();
     quint32 end = 0;
-    for (const TEvent& event : fate) end = std::max({end, event.At, event.Until});
-    auto next = fate.begin();
+    for (const TEvent& event : fate.Events) end = std::max({end, event.At, event.Until});
+    auto next = fate.Events.begin();
     for (; Now() < end + slowness * (notice + 10 * second); TSteppedClock::Tick += slowness) {
-        for (; next != fate.end() && next->At <= Now(); ++next) {
-            const TDeed& deed = deeds[next->Deed];
-            Note(deed.Lasts ? u"%1, for %2 s"_s.arg(deed.Name).arg((next->Until - next->At) / double(second))
-                            : deed.Name);
-            if (deed.Lasts || (ServerRuns() && Now() - serverBack >= opening)) deed.Do(next->Until);
+        for (; next != fate.Events.end() && next->At <= Now(); ++next) {
+            const auto deed = std::ranges::find(deeds, next->Deed, &TDeed::Name);
+            if (deed == deeds.end()) return u"There is no such deed: "_s + next->Deed;
+            Note(deed->Name + (deed->Lasts ? u", for %1 s"_s.arg((next->Until - next->At) / double(second)) : u""_s));
+            if (deed->Lasts || (ServerRuns() && Now() - serverBack >= opening)) deed->Do(next->Until);
         }
         Work();
         Serve();
@@ -110,6 +152,7 @@ void TLife::Serve() {
 
 void TLife::Order(bool on) {
     wanted = on;
+    heard = last.Known;
     fell = false;
     failing = 0;  // an older alarm says nothing of it
     (on ? startedAt : stoppedAt) = Now();
@@ -157,9 +200,16 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     if (Lasts(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
     if (goesOn) HelpStop(sight);
 
-    const bool right = sight.Alarm || sight.Shown == (sight.Runs ? shRunning : shStanding);
-    if (Lasts(shownWrong, !right && sight.Known))
+    const bool right = sight.Shown == (sight.Runs ? shRunning : shStanding);
+    if (Lasts(shownWrong, !right && !sight.Alarm && sight.Known))
         return sight.Runs ? u"Law 3: it runs, and is not shown so"_s : u"Law 3: it stands, and is not shown so"_s;
+
+    const bool asOrdered = sight.Known && !sight.Alarm && sight.Runs == wanted,
+               taken = sight.On.value_or(sight.Runs) == sight.Runs;
+    if (std::exchange(settled, asOrdered && taken) && asOrdered && !taken)
+        return u"Law 4: it stays as it was ordered, and others take it for the opposite"_s;
+    const bool idle = wanted && heard && sight.Known && !sight.Alarm && sight.Shown == shStanding;
+    if (Lasts(refused, idle && !sight.Runs)) return u"Law 5: it was started, and nothing happens"_s;
     return {};
 }
 
@@ -180,31 +230,37 @@ void TLife::HelpStop(const TSight& sight) {
 
 // ── Many lives ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void LiveAll(TSeeds seeds, const std::function<std::unique_ptr<TLife>(quint32 seed)>& make) {
+void LiveAll(const TChosen& chosen, const std::function<std::unique_ptr<TLife>(const TFate&)>& make) {
     RegisterBlocks();
+    std::vector<TFate> fates;
     const int first = qEnvironmentVariableIntValue("LIFE"), lives = qEnvironmentVariableIntValue("LIVES");
-    if (first || lives) {
-        seeds.resize(size_t(std::max(lives, 1)));
-        std::iota(seeds.begin(), seeds.end(), quint32(std::max(first, 1)));
-    }
+    if (first || lives)
+        for (int n = 0; n < std::max(lives, 1); ++n) fates.push_back({.Chance = quint32(std::max(first, 1) + n)});
+    else
+        std::ranges::transform(chosen, std::back_inserter(fates), TFate::Read);
+
     std::map<QString, int> breaches;  // how often each has come, by its law and the names of its events
-    for (const quint32 seed : seeds) {
-        std::unique_ptr<TLife> life = make(seed);
-        TFate fate = life->Fate();
-        if (!life->Live(fate)) continue;
-        const auto again = [&](const TFate& other) {
-            life = make(seed);
-            life->Fate();  // so that chance goes on from the same place
-            return life->Live(other);
-        };
-        for (size_t i = fate.size(); i-- > 0;) {  // what the breach does not need is left out
+    for (TFate& fate : fates) {
+        std::unique_ptr<TLife> life;
+        const auto breach = [&](const TFate& lived) { return (life = make(lived))->Live(); };
+        if (!breach(fate)) continue;
+        const quint32 seed = fate.Chance;
+        fate = life->Fate();
+        const auto without = [&](const auto& leaveOut) {  // what the breach does not need
             TFate fewer = fate;
-            fewer.erase(fewer.begin() + qptrdiff(i));
-            if (again(fewer)) fate = fewer;
-        }
-        const QString breach = *again(fate);
-        if (breaches[breach + u": "_s + life->Names(fate)]++ == 0)
-            ADD_FAILURE() << "LIFE=" << seed << ": " << breach.toStdString() << '\n' << life->Story().toStdString();
+            leaveOut(fewer);
+            if (breach(fewer)) fate = fewer;
+        };
+        without([](TFate& fewer) { fewer.Chance = 0; });
+        for (size_t i = fate.Events.size(); i-- > 0;)
+            without([i](TFate& fewer) { fewer.Events.erase(fewer.Events.begin() + qptrdiff(i)); });
+        for (const auto& [name, value] : std::map(fate.Machine))
+            without([&name](TFate& fewer) { fewer.Machine.erase(name); });
+        const QString what = *breach(fate);
+        if (breaches[what + u": "_s + fate.Names()]++ == 0)
+            ADD_FAILURE() << "LIFE=" << seed << ": " << what.toStdString() << '\n'
+                          << fate.Text().toStdString() << '\n'
+                          << life->Story().toStdString();
     }
     for (const auto& [what, times] : breaches) std::cout << times << " × " << what.toStdString() << '\n';
 }

@@ -4,9 +4,15 @@
 //   1. After any loss nothing starts that nobody has ordered since. What ran and fell off is told as fallen off.
 //   2. A stop reaches the output, whatever the block believes of its machine.
 //   3. What may be running is never shown as standing, nor the other way round.
+//
+// Two more hold while nothing fails, for ordinary work must go on:
+//
+//   4. An order that changes nothing makes nobody believe the opposite for a moment.
+//   5. A start is carried out, or something tells why not.
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <random>
@@ -20,30 +26,43 @@ struct TSight {
     bool Driven = false;  // the outputs keep it going
     bool Runs = false;    // it turns, is open or doses; one that nobody can see is judged by its output
     TShown Shown = shStanding;
-    int Alarm = 0;        // the number of the one that stands
-    bool Reached = true;  // nothing stands between the block and its machine,
-    bool Known = true;    // nor between the machine and what the block reads
+    int Alarm = 0;                // the number of the one that stands
+    bool Reached = true;          // nothing stands between the block and its machine,
+    bool Known = true;            // nor between the machine and what the block reads
+    std::optional<bool> On = {};  // what programs and interlocks take it for, where it tells them
 
     bool operator==(const TSight&) const = default;
 };
 
-// One event: which deed, when, and until when, if it is something that lasts.
+// One event: what is done, when, and until when, if it is something that lasts.
 struct TEvent {
     quint32 At, Until;
-    size_t Deed;
+    QString Deed;
 };
-using TFate = std::vector<TEvent>;
+
+// What sets one life apart: a machine that differs from the plainest one, and what happens to it. Either chance draws
+// both, or they are told by name, so that a life stays the same whatever else others may meet one day:
+//   OutTyp 3; ImpulsTime 42; 4.2 «Включить»; 5-8.1 the cabinet has no power
+struct TFate {
+    quint32 Chance = 0;  // what people do by the way follows from it
+    bool Told = false;
+    std::map<QString, int> Machine = {};
+    std::vector<TEvent> Events = {};
+
+    static TFate Read(QStringView text);
+    QString Text() const;
+    QString Names() const;  // of its events
+};
 
 class TLife {
 public:
     static constexpr quint32 CycleTicks = 10;
 
-    explicit TLife(quint32 seed, quint32 slowness = 1) : slowness(slowness), random(seed) {}
+    explicit TLife(const TFate& fate, quint32 slowness = 1) : slowness(slowness), fate(fate), random(fate.Chance) {}
     virtual ~TLife() = default;
 
-    TFate Fate();                               // what this seed has in store
-    std::optional<QString> Live(const TFate&);  // gives the law that was broken
-    QString Names(const TFate&) const;          // of its events
+    std::optional<QString> Live();  // gives the law that was broken
+    const TFate& Fate() const { return fate; }
     QString Story() const { return Plant + history; }
 
 protected:
@@ -54,7 +73,8 @@ protected:
         bool Lasts = false;
     };
 
-    int Any(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+    int Some(const QString& name, int plainest, int most);  // a choice of the machine
+    int Any(int from, int to);                              // of the moment
     bool OneIn(int n) { return Any(1, n) == 1; }
     static quint32 Now() { return TSteppedClock::Tick; }
     static bool CycleComes() { return Now() % CycleTicks == 0; }
@@ -76,9 +96,9 @@ protected:
     }
 
     // ── What the judge is told
-    virtual void Order(bool on);     // somebody has the right to say so, and has said so
-    void OrderMove();                // it may turn for a while, and then stands where it was ordered
-    void Lose() { lostAt = Now(); }  // it has fallen off by itself; that it is out of reach tells as much
+    virtual void Order(bool on);                    // somebody has the right to say so, and has said so
+    void OrderMove();                               // it may turn for a while, and then stands where it was ordered
+    void Lose() { lostAt = Now(), heard = false; }  // it has fallen off by itself; out of reach tells as much
 
     bool GoesOn = false;  // after a loss, to where it was ordered before
 
@@ -93,6 +113,8 @@ protected:
     QString Plant;  // its text
 
 private:
+    int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
+    void DrawEvents();
     void StartServer();
     void StopServer(quint32 until);
     void Serve();
@@ -103,7 +125,10 @@ private:
     static bool Lasts(quint32& since, bool holds);  // longer than anything may take to be noticed
 
     const quint32 slowness;  // how much longer all lasts than with a drive; the cycles get longer too
+    TFate fate;
+    size_t answered = 0;  // choices of the machine that were told
     std::mt19937 random;
+    quint32 askedAt = 0;
     std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};
     QString history;
     TProject project;
@@ -112,17 +137,17 @@ private:
     quint32 serverBack = 0;
 
     TSight last;
-    bool wanted = false, fell = false;
+    bool wanted = false, heard = false, fell = false, settled = false;
     quint32 startedAt = 0, stoppedAt = 0, lostAt = 0, disturbedAt = 0;
-    quint32 failing = 0, runningOn = 0, shownWrong = 0, untold = 0;  // since when; 0: it doesn't
+    quint32 failing = 0, runningOn = 0, shownWrong = 0, untold = 0, refused = 0;  // since when; 0: it doesn't
 };
 
-// Lives the lives of a kind with these seeds: few, for each run of the tests pays for them, but they have told of
-// faults whose mends were taken back. LIVES=1000 lives as many instead, LIFE=606 that one again. Each different breach
-// is told once, with the fewest events that lead to it.
-using TSeeds = std::vector<quint32>;
-void LiveAll(TSeeds seeds, const std::function<std::unique_ptr<TLife>(quint32 seed)>& make);
+// Lives the chosen lives of a kind: few, for each run of the tests pays for them, but each has told of a fault whose
+// mend was taken back. LIVES=1000 lives as many random ones instead, LIFE=606 that one again. Each different breach is
+// told once, with the fewest events that lead to it, as a chosen life would have them.
+using TChosen = std::vector<QStringView>;
+void LiveAll(const TChosen& chosen, const std::function<std::unique_ptr<TLife>(const TFate&)>& make);
 template <class TKind, class... T>
-void LiveAll(const TSeeds& seeds, const T&... about) {
-    LiveAll(seeds, [&](quint32 seed) { return std::make_unique<TKind>(seed, about...); });
+void LiveAll(const TChosen& chosen, const T&... about) {
+    LiveAll(chosen, [&](const TFate& fate) { return std::make_unique<TKind>(fate, about...); });
 }

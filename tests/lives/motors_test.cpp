@@ -7,12 +7,13 @@ namespace {
 
 class TMotorLife final : public TDriveLife {
 public:
-    TMotorLife(quint32 seed, QStringView type, int contacts, bool inCabinet)
-        : TDriveLife(seed, inCabinet, contacts > 0 || seed % 2 == 0) {  // perhaps the inputs belong to others
+    TMotorLife(const TFate& fate, QStringView type, int contacts, bool inCabinet)
+        : TDriveLife(fate, inCabinet, contacts > 0 || fate.Chance % 2 == 0) {  // perhaps the inputs belong to others
         // Without a contact only an output that is held tells how the motor stands.
-        if (contacts > 0) starter.OutTyp = quint8(Any(otSolenoid, otBernard));
+        if (contacts > 0) starter.OutTyp = quint8(Some(u"OutTyp"_s, otSolenoid, otBernard));
         QStringList settings = Outputs(starter.OutTyp);
-        settings << u".CTm = %1"_s.arg(Any(100, 300)) << u".ImpulsTime = %1"_s.arg(Any(20, 50));
+        settings << u".CTm = %1"_s.arg(Some(u"CTm"_s, 100, 300))
+                 << u".ImpulsTime = %1"_s.arg(Some(u"ImpulsTime"_s, 20, 50));
         for (int n = 1; n <= contacts; ++n) settings << u">S%1 = %2"_s.arg(contacts == 1 ? 1 : n - 1).arg(In(n));
         Drive(type.toString(), settings);
         if (contacts > 0) CanTrip(starter);
@@ -38,23 +39,35 @@ private:
 }  // namespace
 
 TEST(Lives, Motor) {
-    LiveAll<TMotorLife>({48, 146, 180}, u"PMotor", 1, false);
+    LiveAll<TMotorLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»",
+                         u"ImpulsTime 22; OutTyp 3; 3.1 the program starts it; 3.26-4.55 an interlock stops it"},
+                        u"PMotor", 1, false);
 }
 TEST(Lives, Mtr2) {
-    LiveAll<TMotorLife>({90, 130, 146}, u"PMtr2", 2, false);
+    LiveAll<TMotorLife>({u"OutTyp 2; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, u"PMtr2", 2,
+                        false);
 }
 TEST(Lives, Mtr3) {
-    LiveAll<TMotorLife>({90, 130, 146}, u"PMtr3", 3, false);
+    LiveAll<TMotorLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, u"PMtr3", 3,
+                        false);
 }
 TEST(Lives, MotorInCabinet) {
-    LiveAll<TMotorLife>({126, 141, 191, 606, 9979}, u"PMotor", 1, true);
+    LiveAll<TMotorLife>({u"ImpulsTime 32; Model 2; OutTyp 3; 105.7 «Включить»; 106.73-117.58 the cabinet has no power; "
+                         u"117.3 the program stops it",
+                         u"ImpulsTime 36; Others 3; OutTyp 3; 15.49-15.58 the server is started anew; 56.2 «Включить»; "
+                         u"65.23-103.09 the cabinet has no power; 103.4-128.54 an interlock stops it"},
+                        u"PMotor", 1, true);
 }
 TEST(Lives, MotorWithoutContactInCabinet) {
-    LiveAll<TMotorLife>({15, 74, 177, 702}, u"PMotor", 0, true);
+    LiveAll<TMotorLife>({u"9.5 the program starts it; 32.8-32.89 the cabinet has no power",
+                         u"3.1 «Включить»; 14.2 «Выключить»; 14.3 «Включить»"},
+                        u"PMotor", 0, true);
 }
 TEST(Lives, Mtr2InCabinet) {
-    LiveAll<TMotorLife>({126, 141, 148, 8526}, u"PMtr2", 2, true);
+    LiveAll<TMotorLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, u"PMtr2", 2,
+                        true);
 }
 TEST(Lives, Mtr3InCabinet) {
-    LiveAll<TMotorLife>({126, 141, 148}, u"PMtr3", 3, true);
+    LiveAll<TMotorLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, u"PMtr3", 3,
+                        true);
 }

@@ -9,7 +9,7 @@ namespace {
 
 class TPumpLife final : public TWiredLife {
 public:
-    explicit TPumpLife(quint32 seed) : TWiredLife(seed, true, true) {
+    explicit TPumpLife(const TFate& fate) : TWiredLife(fate, true, true) {
         QStringList lines{u"\n    Pump : PPKN1 upper"_s, u".MaxTLoading = 9000"_s, u".MaxTUnloading = 5000"_s};
         for (int n = 1; n <= 3; ++n) lines << u">%1 = %2"_s.arg(n).arg(In(n));
         for (int n = 1; n <= 4; ++n) lines << u">%1 = %2"_s.arg(n + 4).arg(Out(n));
@@ -28,8 +28,8 @@ private:
     }
     void Command(bool on) {
         if (!ServerRuns()) return;
+        if (!on || pump->CurPhase == TPKN1::stopped) Order(on);  // it takes no start while it empties its chamber
         pump->Set<&TPKN1::Command>(on ? 1 : 2);
-        Order(on);
     }
     void StopAgain() override { Command(false); }
 
@@ -58,5 +58,5 @@ private:
 }  // namespace
 
 TEST(Lives, PumpInCabinet) {
-    LiveAll<TPumpLife>({86, 134, 175});
+    LiveAll<TPumpLife>({u"Model 2; 3.1 somebody starts it; 21.23-49.16 the cabinet has no power"});
 }

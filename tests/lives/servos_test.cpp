@@ -9,13 +9,13 @@ namespace {
 
 class TServoLife final : public TWiredLife {
 public:
-    TServoLife(quint32 seed, bool inCabinet) : TWiredLife(seed, inCabinet, false) {
+    TServoLife(const TFate& fate, bool inCabinet) : TWiredLife(fate, inCabinet, false) {
         const QStringList lines{u"\n    Servo : PIServo upper"_s,
                                 u".ADMin = %1"_s.arg(lowest),
                                 u".TM = %1"_s.arg(TActuator::Travel),
                                 u".TZH = 300"_s,
                                 u".DB = 3"_s,
-                                u".UseShim = %1"_s.arg(Any(0, 1)),
+                                u".UseShim = %1"_s.arg(Some(u"UseShim"_s, 0, 1)),
                                 u">DO0 = "_s + Out(1),
                                 u">DO1 = "_s + Out(2),
                                 u">AIXT = A.W.Code"_s};
@@ -59,8 +59,13 @@ private:
 }  // namespace
 
 TEST(Lives, Servo) {
-    LiveAll<TServoLife>({47, 157, 166}, false);
+    LiveAll<TServoLife>({u"45.1 somebody sets 60 %; 46.97-48.63 the server is started anew",
+                         u"3.1 somebody sets 30 %; 20.98-25.38 the sensor's wire is broken"},
+                        false);
 }
 TEST(Lives, ServoInCabinet) {
-    LiveAll<TServoLife>({17, 74, 185}, true);
+    LiveAll<TServoLife>(
+        {u"25.9 somebody sets 100 %; 26.02-34.65 the server is started anew",
+         u"27.08-63.28 the sensor's wire is broken; 37.7 somebody sets 30 %; 47.2 somebody clears the alarms"},
+        true);
 }

@@ -91,15 +91,16 @@ enum TTankWire {
 
 class TSlurryLife final : public TLife {
 public:
-    explicit TSlurryLife(quint32 seed) : TLife(seed, 100) {
-        for (int n = 1; n <= 3; ++n) tanks.push_back({.Name = u"V%1"_s.arg(n), .Volume = double(Any(20, 900))});
+    explicit TSlurryLife(const TFate& fate) : TLife(fate, 100) {
+        for (int n = 1; n <= 3; ++n)
+            tanks.push_back({.Name = u"V%1"_s.arg(n), .Volume = double(Some(u"V%1"_s.arg(n), 20, 900))});
         for (int n = 1; n <= 2; ++n)
             tanks.push_back({.Name = u"G%1"_s.arg(n),
                              .Kind = basHorizontal,
                              .Area = 400,
                              .Height = 6,
                              .Dead = 50,
-                             .Volume = double(Any(50, 1500))});
+                             .Volume = double(Some(u"G%1"_s.arg(n), 50, 1500))});
         tanks.push_back({.Name = u"A"_s, .Kind = basAgitator, .Area = 400, .Height = 6, .Dead = 0, .Volume = 1000});
         Write();
 
@@ -210,6 +211,9 @@ void TSlurryLife::Write() {
       .SelfBit = 1
       >MechOn = F.W.Grinds
       >BC = S)"_s;
+    // So far down its meters see. Chance leaves that, for where a meter is blind above the dead remainder, and smoothed
+    // too, the books still err.
+    const double sees = 9.9 - Some(u"Blind"_s, 0, 0) / 10.0;
     QString rows = u"\n  aggregate S : PBasComplex\n    HP307 : PMechSt\n      >MechOn = F.W.Pumps"_s;
     for (const TTank& tank : tanks) {
         Plant += u"\n    W%1 : PFBData"_s.arg(tank.Name);
@@ -254,14 +258,15 @@ void TSlurryLife::Write() {
       .CLF = %6
       .TCLF = %7
       .DL_OK = 0.3
-      .StableMeasureZone = 9.9
+      .StableMeasureZone = %8
       >HI = F.W%1.Level)"_s.arg(tank.Name)
                 .arg(tank.Kind)
                 .arg(std::sqrt(tank.Area * 4 / M_PI), 0, 'g', 9)
                 .arg(tank.Height)
                 .arg(tank.Dead)
-                .arg(Any(1, 10) / 10.0)
-                .arg(Any(1, 10));
+                .arg(Some(tank.Name + u".CLF"_s, 1, 10) / 10.0)
+                .arg(Some(tank.Name + u".TCLF"_s, 1, 10))
+                .arg(sees);
         if (tank.Kind == basVertical) rows += u"\n      .IsLS = True\n      >SSL = F.W%1.Top"_s.arg(tank.Name);
         if (tank.Kind != basAgitator) rows += u"\n      >VLVIn = F.%1In\n      >VLVOut = F.%1Out"_s.arg(tank.Name);
     }
@@ -516,5 +521,10 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({1, 4, 5, 10, 8337, 8980, 13276, 31006, 36092});
+    LiveAll<TSlurryLife>({u"Blind 3; V2 183",
+                          u"Chance 1; G1 68; G2 1401; V1 221; V2 875; V3 468; 388.1-405.1 the server is started anew; "
+                          u"406.1-465.1 V3 is repaired; 553.4 G2: item 2 of its menu; 808.7-1571.7 G2 is repaired; "
+                          u"4389 G1: its dead remainder is measured",
+                          u"Chance 1; G1 1121; G2 833; V1 72; V2 544; V3 717; 859.5-1034.5 the server is started anew; "
+                          u"1006.7-4770.7 V1: its meter fails; 5347-5377 G1: its meter fails"});
 }

@@ -2,6 +2,8 @@
 // push turns over.
 #pragma once
 
+#include <optional>
+
 #include "blocks/drives/discrete_output.h"
 #include "plant/cycle.h"
 
@@ -23,9 +25,9 @@ struct TStarter {
         On = On && power && TSteppedClock::Tick >= Tripped;
         if (On != was) turnedAt = TSteppedClock::Tick;
     }
-    bool AtSpeed() const { return TSteppedClock::Tick - turnedAt > 30 ? On : !On; }
+    bool AtSpeed() const { return On == (!turnedAt || TSteppedClock::Tick - *turnedAt > 30); }
 
 private:
     bool pushed = false;
-    quint32 turnedAt = 0;
+    std::optional<quint32> turnedAt;  // by nobody yet
 };

@@ -30,13 +30,13 @@ const QString steps =
 
 class TUnitLife final : public TDriveLife {
 public:
-    TUnitLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
-        starter.OutTyp = quint8(Any(otSolenoid, otTwoPulses));
+    TUnitLife(const TFate& fate, bool inCabinet) : TDriveLife(fate, inCabinet, true) {
+        starter.OutTyp = quint8(Some(u"OutTyp"_s, otSolenoid, otTwoPulses));
         QStringList lines = Outputs(starter.OutTyp);
         lines.prepend(u"\n    Motor : PMotor upper"_s);
         lines << u".CTm = 100"_s << u">S1 = "_s + In(1);
         const QString motor = lines.join(u"\n      "_s);
-        const bool first = OneIn(2);
+        const bool first = Some(u"MotorFirst"_s, 0, 1);
         if (first) Plant += motor;
         Drive(u"PSfcUlu"_s,
               {u".CTm = 400"_s, u">StartStep = A.Parked"_s, u">ILStep = A.End"_s, u">NoWorktep = A.Parked"_s,
@@ -68,8 +68,10 @@ private:
 }  // namespace
 
 TEST(Lives, Unit) {
-    LiveAll<TUnitLife>({28, 30, 182}, false);
+    LiveAll<TUnitLife>({u"3.1 «Включить»; 6.5 «В ремонт»",
+                        u"3.18-4.21 the unit reports a fault; 81.46-118.33 there is no oil; 82.1 «Включить»"},
+                       false);
 }
 TEST(Lives, UnitInCabinet) {
-    LiveAll<TUnitLife>({35, 174, 191}, true);
+    LiveAll<TUnitLife>({u"3.1 «Включить»; 6.5 «В ремонт»"}, true);
 }

@@ -9,7 +9,7 @@ namespace {
 
 class TValveLife final : public TDriveLife {
 public:
-    TValveLife(quint32 seed, bool inCabinet) : TDriveLife(seed, inCabinet, true) {
+    TValveLife(const TFate& fate, bool inCabinet) : TDriveLife(fate, inCabinet, true) {
         GoesOn = StaysForRepair = true;
         const QStringList settings{u".TM = %1"_s.arg(TActuator::Travel),
                                    u".LockMode = 0"_s,
@@ -49,6 +49,7 @@ private:
     }
     TSight Look() const override {
         TSight sight = See(actuator.DrivenAway() && Calm() && Now() >= actuator.Stuck, false);
+        sight.On.reset();
         if (!ServerRuns()) return sight;
         sight.Runs = Unit->Mode >= umManual ? actuator.Away(Valve().SP) : actuator.Way != 0;
         sight.Shown = Valve().TLS != TIVC::tlStands ? shRunning : shStanding;
@@ -63,8 +64,8 @@ private:
 }  // namespace
 
 TEST(Lives, Valve) {
-    LiveAll<TValveLife>({79, 141, 150}, false);
+    LiveAll<TValveLife>({u"4.3 somebody sets 50 %; 6.7 «Включить»; 6.8 somebody sets 80 %"}, false);
 }
 TEST(Lives, ValveInCabinet) {
-    LiveAll<TValveLife>({9, 115, 129}, true);
+    LiveAll<TValveLife>({u"4.3 somebody sets 50 %; 6.7 «Включить»; 6.8 somebody sets 80 %"}, true);
 }

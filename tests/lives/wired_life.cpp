@@ -13,11 +13,14 @@ const TModel models[] = {{u"7044", u"7044", 2, true}, {u"7060", u"7060", 1, true
 
 }  // namespace
 
-TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
-    : TLife(seed), inCabinet(inCabinet), hasInputs(hasInputs), hearsLate(!inCabinet && seed % 8 == 0) {
+TWiredLife::TWiredLife(const TFate& fate, bool inCabinet, bool hasInputs)
+    : TLife(fate),
+      inCabinet(inCabinet),
+      hasInputs(hasInputs),
+      hearsLate(!inCabinet && Some(u"HearsLate"_s, 0, 7) == 7) {
     Plant = u"controller K1"_s;
     if (inCabinet) {
-        const TModel& model = models[hasInputs ? Any(0, 2) : 2];
+        const TModel& model = models[hasInputs ? Some(u"Model"_s, 0, 2) : 2];
         if (!model.OneAddress) inputAddress = 4;
         outputs = u"IO.Out"_s;
         inputs = u"IO.In"_s;
@@ -29,9 +32,10 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
         };
         QStringList modules{module(u"Out"_s, u"BoolOut", model.Outputs, outputAddress)};
         Cabinet.Modules.push_back({outputAddress, model.Digits});
-        if (hasInputs) modules.insert(Any(0, 1), module(u"In"_s, u"BoolInp", model.Inputs, inputAddress));
+        if (hasInputs)
+            modules.insert(Some(u"InputsLast"_s, 0, 1), module(u"In"_s, u"BoolInp", model.Inputs, inputAddress));
         if (hasInputs && !model.OneAddress) Cabinet.Modules.push_back({inputAddress});
-        for (int others = Any(0, 4); others > 0; --others) {  // they keep the bus busy
+        for (int others = Some(u"Others"_s, 0, 4); others > 0; --others) {  // they keep the bus busy
             modules << module(u"A%1"_s.arg(others), u"FltInp", u"7013", 10 + others);
             Cabinet.Modules.push_back({.Address = 10 + others, .Value = 1000 + others});
         }
@@ -39,7 +43,7 @@ TWiredLife::TWiredLife(quint32 seed, bool inCabinet, bool hasInputs)
                  modules.join(QString());
 
         for (const auto& [name, weight, until] : Cabinet.Faults()) Fails(name, weight, until);
-        if (OneIn(3)) Cabinet.WatchdogTime = 2500;
+        if (Some(u"Watchdog"_s, 0, 2) == 2) Cabinet.WatchdogTime = 2500;
     }
     Plant += u"\n  aggregate A\n    W : PFBData"_s;
     for (const char* wire : {"DO1", "DO2", "DI1", "DI2", "DI3", "DI4", "Stop", "Fault"})

@@ -12,7 +12,7 @@ protected:
     enum TWire { wrOut1 = 1, wrOut2, wrIn1, wrIn4 = wrIn1 + 3, wrStop, wrFault, wrCode };
 
     // The text begins the plant and its aggregate "A"; the kind adds its blocks.
-    TWiredLife(quint32 seed, bool inCabinet, bool hasInputs);
+    TWiredLife(const TFate& fate, bool inCabinet, bool hasInputs);
     QString Out(int n) const { return outputs + u".DO%1"_s.arg(n); }  // as references name them
     QString In(int n) const { return inputs + u".DI%1"_s.arg(n); }
 
