@@ -176,9 +176,14 @@ private:
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
-    bool Believable();
-    bool TakeStock();
+    bool IsBooked() const { return Locked() || gbSinkActive; }
+    bool CanHaveRun(float emptiness) const;
+    bool IsLikely(float emptiness) const;
+    bool Sees() const { return BasType != basVertical || rawLevel < StableMeasureZone; }  // deeper the meter is blind
+    bool Believable() const { return Sees() && (!Locked() || !oldIsLA || IsLikely(rawLevel)); }
+    void TakeStock();
     void Believe(float reading);
+    void KnowLevel();
     void SetVolume(float volume, float emptiness);
     void NoteDistrust();
     void FollowLevel();
@@ -215,12 +220,12 @@ private:
     void SetMenuMask();
 
     // ── The totaliser: what the level tells has run, and what somebody corrects has not
-    double ran = 0;         // m³ out of the basin, less what came in, since the last booking
-    double reckoned = NAN;  // so much of it since the volume was last told; infinite where a meter told it at the start
+    double ran = 0;              // m³ out of the basin, less what came in, since the last booking
+    std::optional<float> known;  // the last level that was beyond doubt, if there was one,
+    double flowed = 0;           // and the m³ that should have run through the valves since
 
     TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0;
-    float restLevel = 0;                      // with which its rest began, be it before a restart, or its dose
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;

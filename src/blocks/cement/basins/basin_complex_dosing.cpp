@@ -34,6 +34,7 @@ bool TBasComplex::StartDosing() {
     std::ranges::stable_sort(givers, {}, &TRawSilo::VDoseReal);
     drainQueue.clear();
     SinkVBs = 0;
+    Given = 0;
     for (TRawSilo* giver : givers) {
         drainQueue.push_back(giver->Bit);
         SinkVBs |= giver->Bit;

@@ -7,26 +7,39 @@
 namespace {
 
 constexpr double mostLag = 0.2;  // m, of a vertical basin's smoothed level
-constexpr int lastingJump = 10;  // samples
 
 }  // namespace
 
 void TRawSilo::SetVolume(float volume, float emptiness) {
-    const double out = double(std::exchange(Vnet, volume)) - volume;
-    ran += out;
-    reckoned += out;
+    ran += double(std::exchange(Vnet, volume)) - volume;
     LCur = LCalc = emptiness;
 }
 
-// It tells what is there. What it finds has run where a meter had told the volume at the dose's start, or where so much
-// can have run since the last correction. Otherwise the volume was wrong from the start, and the dose goes on.
+void TRawSilo::KnowLevel() {
+    known = LCur;
+    flowed = 0;
+}
+
+// Since the level was last known. Up to twice as much as the valves should let through, for that is only an estimate.
+bool TRawSilo::CanHaveRun(float emptiness) const {
+    return known && std::abs(double(Volume(*known)) - Volume(emptiness) - flowed) <= std::abs(flowed);
+}
+
+// Not so a jump.
+bool TRawSilo::IsLikely(float emptiness) const {
+    const double lag = BasType == basVertical ? mostLag : DL_OK;
+    return known && (std::abs(*known - emptiness) <= lag || CanHaveRun(emptiness));
+}
+
+// It tells what is there. What it finds has run where so much can have; otherwise the level had been wrong, and the
+// dose goes on.
 void TRawSilo::CorrectLevel(float emptiness) {
     const float found = Volume(emptiness) - Vnet;
-    const bool hasRun = std::abs(found) <= std::abs(reckoned);
+    const bool hasRun = CanHaveRun(emptiness);
     SetLevel(emptiness);
+    KnowLevel();
     SinkableVolume = Sinkable(Vnet);
-    restLevel = LPrecTimeAgo = LCur;  // a correction is no leak
-    reckoned = TrustsMeter() || std::isinf(reckoned) ? INFINITY : 0;
+    LPrecTimeAgo = LCur;  // a correction is no leak
     if (hasRun) return;
     ran += found;
     if (!Locked()) return;
@@ -42,41 +55,24 @@ bool TRawSilo::TakeReading() {
     return true;
 }
 
-// What the reading is worth now. Deep in a vertical basin, beyond StableMeasureZone, the meter is blind. Nothing fills
-// a basin in its dosing, so a meter that says so has failed, and one that jumps is believed only when that lasts.
-bool TRawSilo::Believable() {
-    const double jump = std::abs(rawLevel - LCalc);
-    if (BasType != basVertical) return jump < DL_OK;
-    const bool isInDosing = Locked() && oldIsLA;
-    jumps = isInDosing && jump > mostLag ? jumps + SecondFlag() : 0;
-    if (rawLevel >= StableMeasureZone) return false;
-    return !isInDosing || (rawLevel > restLevel - mostLag && (jump <= mostLag || jumps >= lastingJump));
-}
-
-// Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too. False:
-// it could not tell.
-bool TRawSilo::TakeStock() {
+// Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too.
+void TRawSilo::TakeStock() {
     const bool isMilled = BasType == basVertical && VLVIn.Passes();
-    const bool told = TrustsMeter() && !isMilled && TakeReading() && Believable();
-    if (told) SetLevel(rawLevel);
+    if (TrustsMeter() && !isMilled && TakeReading() && Sees() && IsLikely(rawLevel)) Believe(rawLevel);
     SinkableVolume = Sinkable(Vnet);
-    return told;
 }
 
-// A jump, and the first word of a meter that nobody trusted a moment ago, correct the level. All else has run.
+// The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
+// One that stands still although slurry runs leaves in doubt whether it works.
 void TRawSilo::Believe(float reading) {
-    const bool jumped = std::exchange(jumps, 0) > 0;
-    if (std::exchange(oldIsLA, true) && !jumped)
-        SetLevel(reading);
-    else
-        CorrectLevel(reading);
+    if (!std::exchange(oldIsLA, true)) return CorrectLevel(reading);
+    SetLevel(reading);
+    if (IsLikely(reading) && std::abs(Volume(*known) - Vnet) >= std::abs(flowed) / 2) KnowLevel();
 }
 
-// Whoever orders it vouches for a jump. The order may come late, when nobody trusts the meter any more, or from a depth
-// at which it is blind.
+// Whoever orders it vouches for the meter.
 void TRawSilo::TakeMeterLevel() {
-    jumps = lastingJump;
-    if (TrustsMeter() && (BasType != basVertical || Believable())) Believe(rawLevel);
+    if (TrustsMeter() && Sees()) CorrectLevel(rawLevel);
 }
 
 // The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
@@ -94,8 +90,9 @@ void TRawSilo::FollowLevel() {
 }
 
 // Only what no known flow explains is smoothed, or a large basin would lag behind its doses. A jump is believed only
-// when it lasts.
+// when it lasts, and never while slurry runs that somebody books.
 void TRawSilo::FilterBySamples() {
+    constexpr int lastingJump = 10;
     if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
     if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
     if (!RunsLongerThan(sampleTimer, TCLF)) return;
@@ -103,8 +100,10 @@ void TRawSilo::FilterBySamples() {
     const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
     if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
         jumps = 0;
-        SetLevel(Narrow<float>(expected + CLF * change));
-    } else if (++jumps >= lastingJump) {
+        Believe(Narrow<float>(expected + CLF * change));
+    } else if (IsBooked()) {
+        IsLikely(rawLevel) ? Believe(rawLevel) : SetLevel(LCalc);
+    } else if (++jumps == lastingJump) {
         jumps = 0;
         if (DL_OK > 0) SetLevel(rawLevel);
     }
@@ -114,7 +113,7 @@ void TRawSilo::FollowVerticalMeter() {
     if (const TBasState before = std::exchange(oldBasState, BasState); before != BasState) {
         sampleTimer.Reset();
         firstSample = true;
-        if (BasState == bvWaiting && before != bvUndefined) restLevel = settledLevel;
+        if (before == bvFilling && !Locked()) KnowLevel();
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
@@ -125,16 +124,16 @@ void TRawSilo::FollowVerticalMeter() {
         } else if (seen) {
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
             Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
-        } else if (LCur < StableMeasureZone && restLevel >= StableMeasureZone) {
-            SetLevel(restLevel);  // nothing can have left it, so the meter had failed when it said that something came
+        } else if (LCur < StableMeasureZone && known.value_or(0) >= StableMeasureZone) {
+            SetLevel(*known);  // nothing can have left it, so the meter had failed when it said that something came
         }
     }
     if (BasState == bvFilling) RequestNextBasin();
 }
 
-// Where the meter is blind the volume falls by the measured rate. When the meter fails during a dose, or the inlet
-// opens so that the level no longer tells what has left, it falls by the nominal one, or nothing would close the
-// outlet.
+// Where the meter is blind the volume falls by the measured rate, and no further than the closing outlet lets it. When
+// the meter fails during a dose, or the inlet opens so that the level no longer tells what has left, it falls by the
+// nominal one, or nothing would close the outlet.
 void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
     const bool read = BasState == bvDraining && TakeReading();
@@ -146,7 +145,8 @@ void TRawSilo::FollowDrain() {
         MeasureSinkRate(Vnet);
     } else if (SecondFlag()) {
         sampleTimer.Reset();
-        const float rest = Vnet - std::min(read ? sinkRate : nominalSinkRate, Sinkable(Vnet));
+        const float left = std::max(Vnet - std::max(VO, VStop), 0.f);
+        const float rest = Vnet - std::min(read ? sinkRate : nominalSinkRate, left);
         SetVolume(rest, LevelByVolume(rest));
     }
 }
@@ -174,6 +174,7 @@ void TRawSilo::RequestNextBasin() {
 // One second ahead.
 void TRawSilo::PredictLevel() {
     LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);
+    flowed -= DVcur / 3600.0;
 }
 
 void TRawSilo::TestSettling() {
@@ -190,10 +191,11 @@ void TRawSilo::TestSettling() {
         DLcnt = 0;
         Ready |= rdLevelSettled;
         // Full to the brim: so reads a meter whose cabinet comes up after the server.
-        if (LCur < LLB || Locked()) return;
-        if (std::exchange(restLevel, settledLevel) - LCur > DLLB) {  // filled while no server ran
+        if (LCur < LLB || IsBooked()) return;
+        if (known.value_or(LCur) - LCur > DLLB) {  // filled while no server ran
             Ready &= quint8(~rdAllAnalyses);
             KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file holds the new level already
         }
+        KnowLevel();
     }
 }
