@@ -65,9 +65,12 @@ bool TRawSilo::StartDelayPassed() {
     if (!startDelay.Running()) return true;
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
-    if (IsFieldKept(FieldNo<&TRawSilo::LCur>()) && !VLVIn.Passes() && !VLVOut.Passes()) KnowLevel();
+    const bool isKept = IsFieldKept(FieldNo<&TRawSilo::LCur>());
+    if (isKept && !VLVIn.Passes() && !VLVOut.Passes()) KnowLevel();
+    analysedLevel = LCur;
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
+    if (!isKept) analysedLevel = LCur;
     if (!known) KnowLevel();
     if (BasType == basVertical && IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
@@ -257,8 +260,7 @@ void TRawSilo::MarkAnalysesComplete() {
     KeepField(FieldNo<&TRawSilo::Ready>());
     KeepField(FieldNo<&TRawSilo::LCur>());
     AdvSinkState = advNone;
-    settledLevel = LCur;  // what was here already must not count as new slurry
-    if (!Locked()) KnowLevel();
+    settledLevel = analysedLevel = LCur;  // what was here already must not count as new slurry
 }
 
 void TRawSilo::TakeMixture() {
@@ -302,6 +304,12 @@ void TRawSilo::BookDose(const QString& end) {
     OutVBVolume = Narrow<float>((Complex->ShiftClosed() ? OutVBVolume : 0) + volume);
     DateEnd = end;
     DosingDone = true;
+}
+
+void TRawSilo::LeaveDosing() {
+    BookDose(CachedNowText());
+    DosingMode = umNotUsed;
+    KnowLevel();
 }
 
 // What leaves a receiver amid its dose is in the dose's book.

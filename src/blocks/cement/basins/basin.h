@@ -42,6 +42,7 @@ enum TBasinMessage : quint8 {
     smPassedOver,
     smBadLevel,
     smInDosing,
+    smAnalysisDropped,
 };
 
 // A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.
@@ -151,6 +152,7 @@ public:
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void OpenBook();
+    void LeaveDosing();
     void BookDose(const QString& end);   // what has left or come since the last booking
     void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
@@ -176,6 +178,7 @@ private:
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
+    bool IsFed() const { return BasType == basVertical ? VLVIn.Passes() : inflow > 0; }
     bool IsBooked() const { return Locked() || gbSinkActive; }
     bool CanHaveRun(float emptiness) const;
     bool IsLikely(float emptiness) const;
@@ -190,7 +193,7 @@ private:
     void FilterBySamples();
     void FollowVerticalMeter();
     void FollowDrain();
-    void MeasureSinkRate(float volume);
+    void MeasureSinkRate();
     void RequestNextBasin();
     void PredictLevel();
     void TestSettling();
@@ -224,8 +227,8 @@ private:
     std::optional<float> known;  // the last level that was beyond doubt, if there was one,
     double flowed = 0;           // and the m³ that should have run through the valves since
 
-    TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
-    float rawLevel = 0, settledLevel = 0;
+    TTickTimer startDelay, sampleTimer, rateTimer, leakTimer, airDelay, requestTimer;
+    float rawLevel = 0, settledLevel = 0, analysedLevel = 0;
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;

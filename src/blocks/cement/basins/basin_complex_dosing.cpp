@@ -142,8 +142,7 @@ void TBasComplex::EndDosing() {
     DosingFinished = true;
     if (!receiver) return;
     SelectedHorizontal = 0;
-    receiver->BookDose(CachedNowText());
-    receiver->DosingMode = umNotUsed;
+    receiver->LeaveDosing();
     if (receiver->Mix.AwaitsAnalyses()) return receiver->FieldChangeHook(smDosedAwaitingAnalyses);
     Assert(receiver->Mix.AllPrepared(), u"Количество подготовленых элементов не равно общему количеству элементов"_s);
     receiver->TakeMixture();

@@ -70,9 +70,10 @@ void TRawSilo::Believe(float reading) {
     if (IsLikely(reading) && std::abs(Volume(*known) - Vnet) >= std::abs(flowed) / 2) KnowLevel();
 }
 
-// Whoever orders it vouches for the meter.
+// Whoever orders it vouches for a jump.
 void TRawSilo::TakeMeterLevel() {
-    if (TrustsMeter() && Sees()) CorrectLevel(rawLevel);
+    if (!TrustsMeter() || !TakeReading() || !Sees()) return;
+    IsLikely(rawLevel) ? Believe(rawLevel) : CorrectLevel(rawLevel);
 }
 
 // The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
@@ -120,7 +121,7 @@ void TRawSilo::FollowVerticalMeter() {
     if (TakeReading()) {
         const bool seen = Believable();
         if (BasState == bvFilling) {
-            Believe(seen ? rawLevel : Hbas);
+            Believe(Sees() ? rawLevel : Hbas);
         } else if (seen) {
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
             Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
@@ -142,7 +143,7 @@ void TRawSilo::FollowDrain() {
         if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
         Believe(rawLevel);
-        MeasureSinkRate(Vnet);
+        MeasureSinkRate();
     } else if (SecondFlag()) {
         sampleTimer.Reset();
         const float left = std::max(Vnet - std::max(VO, VStop), 0.f);
@@ -151,11 +152,14 @@ void TRawSilo::FollowDrain() {
     }
 }
 
-void TRawSilo::MeasureSinkRate(float volume) {
-    const double drained = double(std::exchange(sampledVolume, volume)) - volume;
-    const bool measured = !std::exchange(firstSample, false) && TCLF > 0;
-    const double error = measured ? drained / TCLF - sinkRate : 0;
-    const bool plausible = measured && std::abs(error) <= nominalSinkRate;
+// Over some time, or a meter that trembles would tell more of that than of the flow.
+void TRawSilo::MeasureSinkRate() {
+    constexpr double interval = 20;  // s
+    if (!firstSample && !RunsLongerThan(rateTimer, interval)) return;
+    const double seconds = rateTimer.Elapsed() / 100.0, drained = double(std::exchange(sampledVolume, Vnet)) - Vnet;
+    rateTimer.Start();
+    const double error = firstSample ? 0 : drained / seconds - sinkRate;
+    const bool plausible = !std::exchange(firstSample, false) && std::abs(error) <= nominalSinkRate;
     sinkRate = plausible ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
 }
 
@@ -178,24 +182,26 @@ void TRawSilo::PredictLevel() {
 }
 
 void TRawSilo::TestSettling() {
-    const float gained = settledLevel - LCur;
-    if (std::abs(gained) > DLLB) {
-        if (gained > 0) {  // the analysis was of other slurry
-            Ready &= quint8(~rdAllAnalyses);
-            UseMode = umNotUsed;
-        }
+    if (std::abs(settledLevel - LCur) > DLLB) {
         Ready &= quint8(~rdLevelSettled);
         DLcnt = 0;
         settledLevel = LCur;
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
-        // Full to the brim: so reads a meter whose cabinet comes up after the server.
-        if (LCur < LLB || IsBooked()) return;
-        if (known.value_or(LCur) - LCur > DLLB) {  // filled while no server ran
-            Ready &= quint8(~rdAllAnalyses);
-            KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file holds the new level already
-        }
-        KnowLevel();
+        // What has lasted is true, unless it is full to the brim: so reads a meter whose cabinet comes up after the
+        // server.
+        if (LCur >= LLB && !IsBooked()) KnowLevel();
     }
+    constexpr float worthTelling = 10;  // m³
+    const bool held = Sinkable(Volume(analysedLevel)) > worthTelling;
+    const bool cameUnseen = held && TrustsMeter() && !IsFed();
+    if (std::abs(analysedLevel - LCur) <= DLLB || (cameUnseen && known && !IsLikely(LCur))) return;
+    if (std::exchange(analysedLevel, LCur) < LCur) return;
+    const bool isTold = cameUnseen && Ready & rdFixed;
+    Ready &= quint8(~rdAllAnalyses);  // the analysis was of other slurry
+    UseMode = umNotUsed;
+    if (!isTold) return;
+    FieldChangeHook(smAnalysisDropped);
+    KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file may hold the new level already
 }

@@ -132,8 +132,7 @@ bool TRawSilo::DoseHasRun() const {
 }
 
 void TRawSilo::FinishDose() {
-    BookDose(CachedNowText());
-    DosingMode = umNotUsed;
+    LeaveDosing();
     if (AdvSinkState == advMarked) AdvSinkState = advUsed;
     VStop = VDoseReal = 0;
     Complex->DoseDrained(*this);
