@@ -187,6 +187,7 @@ private:
     void TakeStock();
     void Believe(float reading);
     void KnowLevel();
+    void TrustLastingLevel();
     void SetVolume(float volume, float emptiness);
     void NoteDistrust();
     void FollowLevel();

@@ -20,6 +20,11 @@ void TRawSilo::KnowLevel() {
     flowed = 0;
 }
 
+// At rest. Full to the brim reads a meter whose cabinet comes up after the server, too.
+void TRawSilo::TrustLastingLevel() {
+    if (LCur >= LLB && !IsBooked()) KnowLevel();
+}
+
 // Since the level was last known. Up to twice as much as the valves should let through, for that is only an estimate.
 bool TRawSilo::CanHaveRun(float emptiness) const {
     return known && std::abs(double(Volume(*known)) - Volume(emptiness) - flowed) <= std::abs(flowed);
@@ -44,7 +49,9 @@ void TRawSilo::CorrectLevel(float emptiness) {
     ran += found;
     if (!Locked()) return;
     if (DosingMode == umDosed && Step > phBeginDraining) VStop += found;
-    if (TBasInfo* part = Complex->RunningDose(*this); part && BasType == basHorizontal) part->Volume += found;
+    if (BasType == basVertical) return;
+    if (TBasInfo* part = Complex->RunningDose(*this)) part->Volume += found;
+    known.reset();  // by what has come before, the givers know better
 }
 
 // A reading that is no number, or gives no volume, is skipped.
@@ -102,11 +109,16 @@ void TRawSilo::FilterBySamples() {
     if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
         jumps = 0;
         Believe(Narrow<float>(expected + CLF * change));
+    } else if (IsBooked() && IsLikely(rawLevel)) {
+        Believe(rawLevel);
     } else if (IsBooked()) {
-        IsLikely(rawLevel) ? Believe(rawLevel) : SetLevel(LCalc);
+        SetLevel(LCalc);
+        if (Locked()) known.reset();  // as in a correction
     } else if (++jumps == lastingJump) {
         jumps = 0;
-        if (DL_OK > 0) SetLevel(rawLevel);
+        if (DL_OK <= 0) return;
+        SetLevel(rawLevel);
+        TrustLastingLevel();
     }
 }
 
@@ -114,7 +126,7 @@ void TRawSilo::FollowVerticalMeter() {
     if (const TBasState before = std::exchange(oldBasState, BasState); before != BasState) {
         sampleTimer.Reset();
         firstSample = true;
-        if (before == bvFilling && !Locked()) KnowLevel();
+        if (before == bvFilling) TrustLastingLevel();
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
