@@ -194,6 +194,7 @@ private:
         complex->InpQuit |= 1 << input;
     }
     void Order(TTank& tank, qint32 command) {
+        if (command == 5 && Now() < tank.EchoEnds) return;  // nobody vouches for what has just jumped
         Note(u"    %1 is ordered %2%3"_s.arg(tank.Name, command < 0 ? u"row "_s : u""_s).arg(command & 0xFF));
         if (command == (tank.Kind == basVertical ? 4 : 2)) CutDosesShort();
         tank.Block->Set<&TFBObj::Command>(command);
@@ -304,7 +305,7 @@ void TSlurryLife::Served() {
         tank.Guessed |= tank.In.Open > 0 || tank.Out.Open > 0;
         tank.Dead = tank.Block->VO;
         tank.Ordered = 0;
-        tank.MeterFails = 0;  // nobody starts a server with a broken meter
+        tank.MeterFails = tank.EchoEnds = 0;  // nobody starts a server with a broken meter
     }
     hands.clear();
     servedAt = Now();
@@ -564,8 +565,8 @@ std::optional<QString> TSlurryLife::Judge() {
         const bool known = (block.Ready & rdAllAnalyses) == rdAllAnalyses && !block.Mix.AwaitsAnalyses();
         if (tank.Live() < 50) tank.Spoilt = false;
         if (known && !tank.Spoilt && !tank.Mistyped && !block.Locked() && !block.Repair && tank.Live() > 50 &&
-            tank.Kind != basAgitator && tank.In.Open + tank.Out.Open == 0 && Now() >= tank.MeterFails + 5 * minute &&
-            differs(block.Ca, tank.Ca, 0.3))
+            tank.Kind != basAgitator && tank.In.Open + tank.Out.Open == 0 &&
+            Now() >= std::max(tank.MeterFails, tank.EchoEnds) + 5 * minute && differs(block.Ca, tank.Ca, 0.3))
             return breach(u"Law 3: it holds other slurry than is shown"_s, tank.Ca, block.Ca);
         const double slack = tank.Ran / 100 + 3 * std::sqrt(tank.Bookings) + 15 * tank.Guesses;
         if (std::exchange(tank.Judged, false) && differs(tank.Booked, tank.Ran, slack))

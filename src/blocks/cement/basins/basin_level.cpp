@@ -65,7 +65,10 @@ bool TRawSilo::TakeReading() {
 // Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too.
 void TRawSilo::TakeStock() {
     const bool isMilled = BasType == basVertical && VLVIn.Passes();
-    if (TrustsMeter() && !isMilled && TakeReading() && Sees() && IsLikely(rawLevel)) Believe(rawLevel);
+    if (TrustsMeter() && !isMilled && TakeReading() && Sees() && IsLikely(rawLevel))
+        Believe(rawLevel);
+    else if (TrustsMeter() && BasType == basHorizontal)
+        SetLevel(LCalc);  // its last sample may be old
     SinkableVolume = Sinkable(Vnet);
 }
 
@@ -123,10 +126,9 @@ void TRawSilo::FilterBySamples() {
 }
 
 void TRawSilo::FollowVerticalMeter() {
-    if (const TBasState before = std::exchange(oldBasState, BasState); before != BasState) {
+    if (std::exchange(oldBasState, BasState) != BasState) {
         sampleTimer.Reset();
         firstSample = true;
-        if (before == bvFilling) TrustLastingLevel();
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
