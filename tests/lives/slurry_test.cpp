@@ -49,7 +49,7 @@ struct TTank {
     bool Trusted = true;
     bool Misled = false, Spoilt = false;  // nobody can know what there was, or what it got from such a basin
     double Guesses = 0;
-    double Ordered = 0, Dosed = 0;  // in a dose
+    double Entered = 0, Ordered = 0, Dosed = 0;  // of a dose
     bool CutShort = false;
 
     TRawSilo* Block = nullptr;
@@ -135,7 +135,7 @@ public:
                 tank.FailsAt = OneIn(2) ? 0 : float(tank.Emptiness());
             });
             Fails(tank.Name + u": its meter hears a false echo"_s, 3, [this, &tank](quint32 until) {
-                if (Now() - servedAt < 500) return;
+                if (Now() - servedAt < 500 || Now() < tank.EchoEnds + minute) return;  // or it would be a longer one
                 constexpr quint32 longest = minute * 5 / 12;
                 tank.EchoEnds = std::min(until, Now() + longest);
                 tank.Echo = until % 200 ? 1.5f : -1.5f;
@@ -376,15 +376,16 @@ void TSlurryLife::Read() {
 bool TSlurryLife::EndsWrong(TTank& tank) const {
     const TRawSilo& block = *tank.Block;
     if (block.Step == phAwaitDrainSignal) {
-        tank.Ordered = block.DosingMode == umDosed ? block.VDoseReal : 0;
+        tank.Ordered = block.DosingMode == umDosed ? std::min<double>(block.VDoseReal, tank.Entered) : 0;
         tank.Dosed = 0;
         tank.CutShort = false;
     }
-    tank.CutShort |= !block.IsLA || Now() < tank.MeterFails || tank.Live() == 0;
+    tank.CutShort |= !block.IsLA || Now() < tank.MeterFails;
     if (block.Locked()) return false;
     constexpr double slack = 20;  // m³
     const double ordered = std::exchange(tank.Ordered, 0);
-    return ordered > 0 && !tank.CutShort && std::abs(ordered - tank.Dosed) > slack;
+    const bool isTooLittle = tank.Dosed < ordered - slack && tank.Live() > 0;
+    return ordered > 0 && !tank.CutShort && (isTooLittle || tank.Dosed > ordered + slack);
 }
 
 void TSlurryLife::Book() {
@@ -521,7 +522,11 @@ bool TSlurryLife::Dose() {
         const bool gives = tank.In.Open == 0 && tank.Live() > 100 && known != inAdvance && !OneIn(4);
         const qint32 item = !gives ? 1 : inAdvance ? 5 : Any(2, 3);
         if (item != 1 || tank.Block->UseMode != umNotUsed) Order(tank, item | rowMenu);
-        if (item == 3) hands.push_back([this, slot] { Enter(cxFirstDose + slot, float(Any(50, 300))); });
+        if (item == 3)
+            hands.push_back([this, &tank, slot] {
+                tank.Entered = Any(50, 300);
+                Enter(cxFirstDose + slot, float(tank.Entered));
+            });
         any |= item != 1;
         ++slot;
     }
@@ -568,6 +573,8 @@ std::optional<QString> TSlurryLife::Judge() {
             tank.Kind != basAgitator && tank.In.Open + tank.Out.Open == 0 &&
             Now() >= std::max(tank.MeterFails, tank.EchoEnds) + 5 * minute && differs(block.Ca, tank.Ca, 0.3))
             return breach(u"Law 3: it holds other slurry than is shown"_s, tank.Ca, block.Ca);
+        if (tank.Bookings > 20 + Now() / minute)
+            return breach(u"Law 4: the books are closed all the time"_s, 0, tank.Bookings);
         const double slack = tank.Ran / 100 + 3 * std::sqrt(tank.Bookings) + 15 * tank.Guesses;
         if (std::exchange(tank.Judged, false) && differs(tank.Booked, tank.Ran, slack))
             return breach(u"Law 4: the books are wrong"_s, tank.Ran, tank.Booked);
@@ -580,7 +587,12 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({u"Blind 3; V2 183",
+    LiveAll<TSlurryLife>({u"Blind 3; V2 183", u"Blind 3; V2.CLF 5; V2.TCLF 4", u"V1 600; 43-3000 G1 is repaired",
+                          u"V1 600; 1801-1927 the server is started anew",  // in the cycle of a shift's end
+                          u"G1 1750; G2 1750; V1 600; 2650 V1: item 5 of its row",
+                          u"G1 1750; G2 1750; V1 600; 2650 V1: its analysis is mistyped; 2920 G1: item 2 of its menu",
+                          u"G1 1750; G2 1750; V1 600; 2655-2680 V1: its meter hears a false echo",
+                          u"G1 1750; G2 1750; V1 600; 2780-2805 V1: its meter hears a false echo",
                           u"Chance 1; G1 68; G2 1401; V1 221; V2 875; V3 468; 388.1-405.1 the server is started anew; "
                           u"406.1-465.1 V3 is repaired; 553.4 G2: item 2 of its menu; 808.7-1571.7 G2 is repaired; "
                           u"4389 G1: its dead remainder is measured",

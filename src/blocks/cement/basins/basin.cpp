@@ -65,13 +65,11 @@ bool TRawSilo::StartDelayPassed() {
     if (!startDelay.Running()) return true;
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
-    const bool isKept = IsFieldKept(FieldNo<&TRawSilo::LCur>());
-    if (isKept && !VLVIn.Passes() && !VLVOut.Passes()) KnowLevel();
-    analysedLevel = LCur;
+    const float before = LCur;
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
-    if (!isKept) analysedLevel = LCur;
-    if (!known) KnowLevel();
+    analysedLevel = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? before : LCur;
+    known = VLVIn.Passes() || VLVOut.Passes() ? LCur : analysedLevel;
     if (BasType == basVertical && IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
     // A receiver whose dosing or analysis was cut off holds what nobody knows.
@@ -118,7 +116,8 @@ void TRawSilo::ServeActive() {
     DVcur = Narrow<float>(inflow - outflow);
     if (SecondFlag()) {
         if (std::exchange(oldLLB, LLB) != LLB) Vmax = Volume(LLB);
-        PredictLevel();
+        LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);  // one second ahead
+        flowed -= DVcur / 3600.0;
         ReservedVolume = 0;
         SinkableVolume = Narrow<float>(Sinkable(Vnet));
         TestSettling();
@@ -304,12 +303,6 @@ void TRawSilo::BookDose(const QString& end) {
     OutVBVolume = Narrow<float>((Complex->ShiftClosed() ? OutVBVolume : 0) + volume);
     DateEnd = end;
     DosingDone = true;
-}
-
-void TRawSilo::LeaveDosing() {
-    BookDose(CachedNowText());
-    DosingMode = umNotUsed;
-    KnowLevel();
 }
 
 // What leaves a receiver amid its dose is in the dose's book.

@@ -152,7 +152,7 @@ public:
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void OpenBook();
-    void LeaveDosing();
+    void KnowLevel();                    // as beyond doubt
     void BookDose(const QString& end);   // what has left or come since the last booking
     void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
@@ -186,8 +186,6 @@ private:
     bool Believable() const { return Sees() && (!Locked() || !oldIsLA || IsLikely(rawLevel)); }
     void TakeStock();
     void Believe(float reading);
-    void KnowLevel();
-    void TrustLastingLevel();
     void SetVolume(float volume, float emptiness);
     void NoteDistrust();
     void FollowLevel();
@@ -196,7 +194,6 @@ private:
     void FollowDrain();
     void MeasureSinkRate();
     void RequestNextBasin();
-    void PredictLevel();
     void TestSettling();
 
     struct TMove;
@@ -235,7 +232,6 @@ private:
     float sampledVolume = 0;
     int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
-    bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;
 

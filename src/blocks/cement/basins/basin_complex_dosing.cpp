@@ -142,7 +142,9 @@ void TBasComplex::EndDosing() {
     DosingFinished = true;
     if (!receiver) return;
     SelectedHorizontal = 0;
-    receiver->LeaveDosing();
+    receiver->BookDose(CachedNowText());
+    receiver->DosingMode = umNotUsed;
+    receiver->KnowLevel();
     if (receiver->Mix.AwaitsAnalyses()) return receiver->FieldChangeHook(smDosedAwaitingAnalyses);
     Assert(receiver->Mix.AllPrepared(), u"Количество подготовленых элементов не равно общему количеству элементов"_s);
     receiver->TakeMixture();

@@ -20,17 +20,12 @@ void TRawSilo::KnowLevel() {
     flowed = 0;
 }
 
-// At rest. Full to the brim reads a meter whose cabinet comes up after the server, too.
-void TRawSilo::TrustLastingLevel() {
-    if (LCur >= LLB && !IsBooked()) KnowLevel();
-}
-
 // Since the level was last known. Up to twice as much as the valves should let through, for that is only an estimate.
 bool TRawSilo::CanHaveRun(float emptiness) const {
     return known && std::abs(double(Volume(*known)) - Volume(emptiness) - flowed) <= std::abs(flowed);
 }
 
-// Not so a jump.
+// Near where it was known to be, or moved by what has run: any other reading is a jump.
 bool TRawSilo::IsLikely(float emptiness) const {
     const double lag = BasType == basVertical ? mostLag : DL_OK;
     return known && (std::abs(*known - emptiness) <= lag || CanHaveRun(emptiness));
@@ -119,16 +114,15 @@ void TRawSilo::FilterBySamples() {
         if (Locked()) known.reset();  // as in a correction
     } else if (++jumps == lastingJump) {
         jumps = 0;
-        if (DL_OK <= 0) return;
-        SetLevel(rawLevel);
-        TrustLastingLevel();
+        if (DL_OK > 0) SetLevel(rawLevel);
     }
 }
 
 void TRawSilo::FollowVerticalMeter() {
     if (std::exchange(oldBasState, BasState) != BasState) {
         sampleTimer.Reset();
-        firstSample = true;
+        rateTimer.Reset();
+        sinkRate = nominalSinkRate;
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
@@ -159,9 +153,10 @@ void TRawSilo::FollowDrain() {
         Believe(rawLevel);
         MeasureSinkRate();
     } else if (SecondFlag()) {
-        sampleTimer.Reset();
-        const float left = std::max(Vnet - std::max(VO, VStop), 0.f);
-        const float rest = Vnet - std::min(read ? sinkRate : nominalSinkRate, left);
+        const float seconds = std::max(float(sampleTimer.Elapsed()) / 100, 1.f);  // its last sample may be old
+        const float flow = (read ? sinkRate : nominalSinkRate) * seconds;
+        sampleTimer.Start();
+        const float rest = Vnet - std::min(flow, std::max(Vnet - std::max(VO, VStop), 0.f));
         SetVolume(rest, LevelByVolume(rest));
     }
 }
@@ -169,12 +164,11 @@ void TRawSilo::FollowDrain() {
 // Over some time, or a meter that trembles would tell more of that than of the flow.
 void TRawSilo::MeasureSinkRate() {
     constexpr double interval = 20;  // s
-    if (!firstSample && !RunsLongerThan(rateTimer, interval)) return;
-    const double seconds = rateTimer.Elapsed() / 100.0, drained = double(std::exchange(sampledVolume, Vnet)) - Vnet;
+    if (rateTimer.Running() && !RunsLongerThan(rateTimer, interval)) return;
+    const double drained = double(std::exchange(sampledVolume, Vnet)) - Vnet;
+    const double error = rateTimer.Running() ? drained * 100 / rateTimer.Elapsed() - sinkRate : 0;
+    sinkRate = std::abs(error) <= nominalSinkRate ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
     rateTimer.Start();
-    const double error = firstSample ? 0 : drained / seconds - sinkRate;
-    const bool plausible = !std::exchange(firstSample, false) && std::abs(error) <= nominalSinkRate;
-    sinkRate = plausible ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
 }
 
 // The mills must never be left without an open basin, so the request is repeated until another one has opened.
@@ -189,12 +183,6 @@ void TRawSilo::RequestNextBasin() {
     }
 }
 
-// One second ahead.
-void TRawSilo::PredictLevel() {
-    LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);
-    flowed -= DVcur / 3600.0;
-}
-
 void TRawSilo::TestSettling() {
     if (std::abs(settledLevel - LCur) > DLLB) {
         Ready &= quint8(~rdLevelSettled);
@@ -203,13 +191,11 @@ void TRawSilo::TestSettling() {
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
-        // What has lasted is true, unless it is full to the brim: so reads a meter whose cabinet comes up after the
-        // server.
+        // What has lasted is true. But full to the brim reads a meter whose cabinet comes up after the server.
         if (LCur >= LLB && !IsBooked()) KnowLevel();
     }
     constexpr float worthTelling = 10;  // m³
-    const bool held = Sinkable(Volume(analysedLevel)) > worthTelling;
-    const bool cameUnseen = held && TrustsMeter() && !IsFed();
+    const bool cameUnseen = TrustsMeter() && !IsFed() && Sinkable(Volume(analysedLevel)) > worthTelling;
     if (std::abs(analysedLevel - LCur) <= DLLB || (cameUnseen && known && !IsLikely(LCur))) return;
     if (std::exchange(analysedLevel, LCur) < LCur) return;
     const bool isTold = cameUnseen && Ready & rdFixed;

@@ -132,7 +132,9 @@ bool TRawSilo::DoseHasRun() const {
 }
 
 void TRawSilo::FinishDose() {
-    LeaveDosing();
+    BookDose(CachedNowText());
+    DosingMode = umNotUsed;
+    KnowLevel();
     if (AdvSinkState == advMarked) AdvSinkState = advUsed;
     VStop = VDoseReal = 0;
     Complex->DoseDrained(*this);
