@@ -494,11 +494,15 @@ const TRefInfo* TFB::RefInfo(int n) const {
     return type->Ref(n);
 }
 
-void TFB::SetRefTrustMode(int n, int mode) {
+void TFB::StoreRefTrustMode(int n, int mode) {
     Assert(n >= 1 && n <= 16 && mode >= 0 && mode <= 3);
-    if (RefTrustMode(n) == mode) return;
     const int shift = 2 * n - 2;
     RefModes = (RefModes & ~(3u << shift)) | quint32(mode) << shift;
+}
+
+void TFB::SetRefTrustMode(int n, int mode) {
+    if (RefTrustMode(n) == mode) return;
+    StoreRefTrustMode(n, mode);
     InitRefs();
     Flags |= fbTrustChanged;
 }

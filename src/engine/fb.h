@@ -242,9 +242,11 @@ public:
     virtual int EditableRefCount() const { return -1; }  // the first so many may be changed; -1: as the catalogue says
     int RefTrustMode(int n) const { return n >= 1 && n <= 16 ? int(RefModes >> (2 * n - 2) & 3) : 0; }
     void SetRefTrustMode(int n, int mode);
+    void StoreRefTrustMode(int n, int mode);                    // binds nothing anew
     void SetKeptTrustMode(int n, int mode);                     // as people have ordered: it outlives a restart
     virtual quint32 PlantRefModes() const { return RefModes; }  // also while simulation has others
     int PlantTrustMode(int n) const { return int(PlantRefModes() >> (2 * n - 2) & 3); }
+    void LockRef(int n, bool on) { RefLockMask = quint16((RefLockMask & ~(1 << (n - 1))) | int(on) << (n - 1)); }
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
