@@ -362,7 +362,7 @@ TEST_F(ArchiveViewer, OnlyTheProgramsEndClosesItDuringARead) {
     EXPECT_EQ(Shown(), u"7"_s);
 }
 
-TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilTheFilterIsCancelled) {
+TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilAnotherIsConfirmed) {
     TMadeHour hour = Hour(7);
     Note(hour, idFirstCalc, u"Delta", 1);
     Note(hour, idSecondCalc, u"Alpha", 2);
@@ -371,13 +371,19 @@ TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilTheFilterIsCancelled) {
     for (int i = 0; i < 2; ++i) Filter({ArcTime(7), ArcTime(8)}, 1);
     EXPECT_EQ(Shown(), u"2"_s);
 
-    InDialog(QDialog::Rejected, [](QDialog& dialog) {
-        EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxTimeHistory"_s)->count(), 1);
-        EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxCollections"_s)->currentText(), u"Ночь"_s);
-    });
-    Do("ActionCallFilter");
-    EXPECT_EQ(Shown(), u"2"_s);
+    for (int i = 0; i < 2; ++i) {
+        InDialog(QDialog::Rejected, [](QDialog& dialog) {
+            EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxTimeHistory"_s)->count(), 1);
+            auto* sets = dialog.findChild<QComboBox*>(u"cbxCollections"_s);
+            EXPECT_EQ(sets->currentText(), u"Ночь"_s);
+            sets->setCurrentIndex(0);
+            emit sets->activated(0);
+        });
+        Do("ActionCallFilter");
+    }
     Do("ActionReRead");
+    EXPECT_EQ(Shown(), u"2"_s);
+    Filter({ArcTime(7), ArcTime(8)});
     EXPECT_EQ(Shown(), u"1|2"_s);
 }
 
