@@ -117,7 +117,7 @@ void TChartPlot::Take(const TChartContent& content, QSize size) {
     }
     const int plotHeight = size.height() - ChartLegendLine() * (legend->itemCount() + 2);
     xAxis->ticker()->setTickCount(std::max(1, size.width() / (content.Time.To - content.Time.From > 1 ? 130 : 90)));
-    yAxis->ticker()->setTickCount(std::max(2, plotHeight / 30));
+    yAxis->ticker()->setTickCount(std::max(plotHeight < 30 ? 1 : 2, plotHeight / 30));
     xAxis->setRange(content.Time.From, content.Time.To);
     yAxis->setRange(content.Values.Min, content.Values.Max);
     yAxis->setTickLabelColor(content.ValueLabelColor);
