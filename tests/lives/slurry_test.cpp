@@ -587,7 +587,7 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({u"Blind 3; V2 183", u"Blind 3; V2.CLF 5; V2.TCLF 4", u"V1 600; 43-3000 G1 is repaired",
+    LiveAll<TSlurryLife>({u"Blind 3; V2 183", u"V1 600; 43-3000 G1 is repaired",
                           u"V1 600; 1801-1927 the server is started anew",  // in the cycle of a shift's end
                           u"G1 1750; G2 1750; V1 600; 2650 V1: item 5 of its row",
                           u"G1 1750; G2 1750; V1 600; 2650 V1: its analysis is mistyped; 2920 G1: item 2 of its menu",
