@@ -110,6 +110,7 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
     auto before = std::exchange(places, {});
     for (QWidget* window : QApplication::topLevelWidgets()) {
         if (window == &mainWindow || !window->isVisible() || window->windowType() == Qt::Popup) continue;
+        if (window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)) continue;  // a sign has a place of its own
         // Qt learns that a screen has moved away from a window only when the window moves.
         if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) window->setScreen(at);
         TPlace& place = places[window] = before[window];
