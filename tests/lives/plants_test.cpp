@@ -15,7 +15,7 @@ class TPlantLife final : public TLife {
 public:
     // The field that orders the plant, and the one that tells that it runs: "Crush.Orders.Run".
     TPlantLife(const TFate& fate, const QString& text, const QString& order, const QString& runs)
-        : TLife(fate, 10), order(order), runs(runs) {
+        : TLife(fate, 5), order(order), runs(runs) {
         Plant = text;
         Simulates = true;
         Can(u"it is ordered to run"_s, 20, [this] { Order(true); });

@@ -35,8 +35,8 @@ TWiredLife::TWiredLife(const TFate& fate, bool inCabinet, bool hasInputs)
         if (hasInputs)
             modules.insert(Some(u"InputsLast"_s, 0, 1), module(u"In"_s, u"BoolInp", model.Inputs, inputAddress));
         if (hasInputs && !model.OneAddress) Cabinet.Modules.push_back({inputAddress});
-        for (int others = Some(u"Others"_s, 0, IsCompared() ? 10 : 4); others > 0;
-             --others) {  // they keep the bus busy
+        const int most = IsCompared() ? 10 : 4;
+        for (int others = Some(u"Others"_s, 0, most); others > 0; --others) {  // they keep the bus busy
             modules << module(u"A%1"_s.arg(others), u"FltInp", u"7013", 10 + others);
             Cabinet.Modules.push_back({.Address = 10 + others, .Value = 1000 + others});
         }

@@ -8,8 +8,8 @@ class TFBData;
 
 class TWiredLife : public TLife {
 protected:
-    // The fields of the block "A.W": wires, an interlock, an inner fault, the code of a sensor, a key
-    // for working it there, and its breaker.
+    // The fields of the block "A.W": wires, an interlock, an inner fault, the code of a sensor, the key for work at the
+    // machine itself, and its breaker.
     enum TWire { wrOut1 = 1, wrOut2, wrIn1, wrIn4 = wrIn1 + 3, wrStop, wrFault, wrCode, wrLocal, wrReady };
 
     // The text begins the plant and its aggregate "A"; the kind adds its blocks.
