@@ -75,9 +75,10 @@ protected:
         bool Lasts = false, Fault = false;
     };
 
-    int Some(const QString& name, int plainest, int most);    // a choice of the machine
-    int Aside(const QString& name, int plainest, int most) {  // one that the judge would not understand
-        return IsCompared() ? Some(name, plainest, most) : plainest;
+    int Some(const QString& name, int plainest, int most);  // a choice of the machine
+    // One that the judge would often not understand, so that chance leaves it plain where it is judged.
+    int Aside(const QString& name, int plainest, int most) {
+        return Some(name, plainest, IsCompared() ? most : plainest);
     }
     int Any(int from, int to);  // of the moment
     bool OneIn(int n) { return Any(1, n) == 1; }
