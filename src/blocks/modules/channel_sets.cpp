@@ -175,6 +175,13 @@ void TFBIOBoolOut::TellMachines() {
     ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
 }
 
+bool TFBIOBoolOut::HasLatePush() {
+    const quint16 late = Held.Late(Order());
+    bool has = false;
+    if (late) ForEachMachine(*this, [&](TMachine& machine) { has = has || machine.IsPushedBy(Outputs(late)); });
+    return has;
+}
+
 void TFBIOBoolOut::ReconsiderPushes() {
     const quint16 late = Held.Late(Order());
     if (late) ForEachMachine(*this, [&](TMachine& machine) { machine.OutputsLate(Outputs(late)); });

@@ -104,6 +104,7 @@ public:
         return (Word ^ Inverse) & ChannelMask();
     }
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
+    bool HasLatePush();       // one that turns its machine over has not got through yet
     void TellMachines();      // that the module had lost its power
     void ReconsiderPushes();  // contacts have changed, and what has not been switched on yet was ordered before
 
