@@ -1,6 +1,10 @@
 // Polls the modules on one serial bus, a command at a time: the most urgent module comes next, and a broadcast keeps
 // the watchdogs of the quiet ones from tripping. One address may stand behind several modules of the project, its
 // inputs and its outputs for instance; a status reset and a watchdog concern them all.
+//
+// An output goes out when its module has its turn. One that has something on is asked first what it has lost, unless it
+// has just answered. After a missing answer the blocks are served once before, and a push that turns its starter over
+// waits for the contacts. A stop that leaves nothing on also goes to a module that does not answer.
 #pragma once
 
 #include "blocks/modules/dcon_protocol.h"
