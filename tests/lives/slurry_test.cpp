@@ -141,7 +141,7 @@ public:
                 tank.Echo = until % 200 ? 1.5f : -1.5f;
             });
             if (vertical) Can(tank.Name + u": its analysis is mistyped"_s, 2, [this, &tank] { Mistype(tank); });
-            Fails(tank.Name + u" is repaired"_s, 1, [this, &tank](quint32) {
+            Lasts(tank.Name + u" is repaired"_s, 1, [this, &tank](quint32) {
                 tank.Block->Repair = true;
                 CutDosesShort();
             });
@@ -149,7 +149,7 @@ public:
         Can(u"somebody starts a dosing"_s, 2, [this] { Quit(inpStartDosing); });
         Can(u"somebody interrupts the dosing"_s, 2, [this] { Quit(inpInterruptDosing); });
         Can(u"somebody takes over the doses"_s, 1, [this] { Quit(inpTransferDoses); });
-        Fails(u"the mills stand"_s, 2, millsStand);
+        Lasts(u"the mills stand"_s, 2, millsStand);
         Can(u"an engineer adds a block for the next start"_s, 2,
             [this] { Plant.replace(u"    W : "_s, u"    New%1 : PFBData\n    W : "_s.arg(Now())); });
     }
