@@ -48,9 +48,10 @@ TSameBlocks::TSameBlocks(std::span<const TBlockName> before, std::span<const TBl
 
 // Whether the next one in that direction has kept its number; nobody there has lost it.
 bool TSameBlocks::NeighbourStands(int id, int step) const {
-    do id += step;
-    while (id > 0 && id < int(nowOf.size()) && nowOf[size_t(id)] == 0);
-    return id <= 0 || id >= int(nowOf.size()) || nowOf[size_t(id)] == id;
+    const int end = int(nowOf.size());
+    for (id = std::min(id, end) + step; id > 0 && id < end; id += step)
+        if (const int now = nowOf[size_t(id)]) return now == id;
+    return true;
 }
 
 void TSameBlocks::Pair(const TBlockName& before, const TBlockName& now) {
