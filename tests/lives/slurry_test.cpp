@@ -129,12 +129,12 @@ public:
                 tank.MeterFails = until;
                 tank.FailsAt = OneIn(2) ? 0 : float(tank.Emptiness());
             });
-            Fails(tank.Name + u" is repaired"_s, 1, [&tank](quint32) { tank.Block->Repair = true; });
+            Lasts(tank.Name + u" is repaired"_s, 1, [&tank](quint32) { tank.Block->Repair = true; });
         }
         Can(u"somebody starts a dosing"_s, 2, [this] { Quit(inpStartDosing); });
         Can(u"somebody interrupts the dosing"_s, 2, [this] { Quit(inpInterruptDosing); });
         Can(u"somebody takes over the doses"_s, 1, [this] { Quit(inpTransferDoses); });
-        Fails(u"the mills stand"_s, 2, millsStand);
+        Lasts(u"the mills stand"_s, 2, millsStand);
         Can(u"an engineer adds a block for the next start"_s, 2,
             [this] { Plant.replace(u"    W : "_s, u"    New%1 : PFBData\n    W : "_s.arg(Now())); });
     }
@@ -213,7 +213,7 @@ void TSlurryLife::Write() {
       >BC = S)"_s;
     // So far down its meters see. Chance leaves that, for where a meter is blind above the dead remainder, and smoothed
     // too, the books still err.
-    const double sees = 9.9 - Some(u"Blind"_s, 0, 0) / 10.0;
+    const double sees = 9.9 - Aside(u"Blind"_s, 0, 3) / 10.0;
     QString rows = u"\n  aggregate S : PBasComplex\n    HP307 : PMechSt\n      >MechOn = F.W.Pumps"_s;
     for (const TTank& tank : tanks) {
         Plant += u"\n    W%1 : PFBData"_s.arg(tank.Name);

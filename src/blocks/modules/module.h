@@ -23,7 +23,7 @@ enum TPollState : quint8 {
     plIdle,     // an input waits for its next poll, an output for a change
     plDue,      // its next data command may go out
     plAwaited,  // a command has gone out
-    plBack,     // outputs that are written when the inputs of their module have been read and the blocks served once
+    plBack,     // outputs that are written when the blocks have been served once
 };
 
 class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels {
@@ -81,8 +81,6 @@ public:
     void WithdrawAlarms();  // takes the standing alarms out of the dispatcher's sums, and clears them
 
     int FieldLimit() const override { return std::max(OwnFieldCount, ChanNoToFieldNo(ChannelCount()) - 1); }
-    int FieldNumberByName(QStringView name) const override;
-    TStorage FieldStorageKind(int n) const override;
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
@@ -103,7 +101,7 @@ protected:
     virtual void SaveChannelForm(TByteWriter&) const {}
     bool Accepts(int n, TFieldValue& value) override;
     void FieldWritten(int n) override;
-    void* ChannelFieldAddr(int n) override;
+    TTarget ChannelField(int n) override;
     QString ChannelFieldName(int n) const override;
 
 private:
