@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 
 #include "engine/declare.h"
 
@@ -12,11 +13,12 @@ public:
 
     virtual ~TMachine() = default;
 
-    // Since its start it has found out whether its machine runs.
+    // Since its start it has found out whether its machine runs. Until then it takes no orders from programs.
     virtual bool KnowsItsState() const { return true; }
+    virtual TBool* Directive() { return nullptr; }  // by which programs start and stop it
 
-    // A module has told that some outputs are on which the server had not switched on since its start.
-    virtual void TakeOverOutputs() {}
+    // A module has told for the first time since the server's start which of its outputs are on.
+    virtual void TakeOverOutputs(const TOutputs& /*areOn*/) {}
     // A module had lost its power, so whatever ran on its outputs has fallen off. Some had been ordered on; they hold
     // their orders still, and are written when the blocks have been served once more.
     virtual void ModuleLost(const TOutputs& /*its*/, const TOutputs& /*orderedOn*/) {}
@@ -24,3 +26,9 @@ public:
     // blocks have been served once more.
     virtual void OutputsLate(const TOutputs& /*late*/) {}
 };
+
+// After a start of the server the plant is heard bit by bit: modules, controllers, machines. What has not been heard yet
+// seems to stand. So whoever goes by others asks here whether all that is named has been heard, and first waits for it:
+// ten seconds at most, since something may be away for long. A machine that does not know its own state waits for modules
+// alone, or two would wait for each other.
+bool HasHeard(const TFB& who, std::span<const TFBAddr> named);

@@ -45,10 +45,9 @@ void TDriveLife::Served() {
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    const bool resumes = command == ucAuto && Unit->Mode == umAlarm && lastOrder;
+    const bool resumes = command == ucAuto && Unit->Mode == umAlarm && lastOrder && GoesOn;
     Unit->Set<&TFBObj::Command>(command);
-    if (command == ucFromRepair) inRepair = false;
-    if (command == ucToRepair && Now() >= faulty) inRepair = true;
+    if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
     if ((command == ucStart || resumes) && !inRepair) Order(true);
 }
@@ -75,5 +74,6 @@ void TDriveLife::Machine() {
 
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
-    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired(), Unit->SSF};
+    const bool taken = Unit->KnowsItsState() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired(), taken};
 }

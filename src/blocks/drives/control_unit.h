@@ -62,6 +62,7 @@ public:
     void OutputsLost() override;
     void PushIsLate() override;
     bool KnowsItsState() const override { return Mode != umStart; }
+    TBool* Directive() override { return &ADir; }
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -110,6 +111,7 @@ protected:
     virtual bool HasLetGo() const {
         return !(DO0 && *DO0) && !(DO1 && *DO1) && !OutputsBusy() && !(Turns() && (SSF || GS));
     }
+    bool MayBegin();
     void ServeLogic();  // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
@@ -162,4 +164,5 @@ private:
     qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
     bool pulsed = false;  // an output was busy in the last cycle
+    bool hears = false;   // in the last cycle all had been heard that the interlocks go by
 };

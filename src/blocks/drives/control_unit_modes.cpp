@@ -35,7 +35,7 @@ void TUlu::ServeUnit() {
 
 void TUlu::ServeLogic() {
     SwitchSimulation();
-    if (RunsElsewhere()) return;
+    if (RunsElsewhere() || !MayBegin()) return;
     UpdateTravel();
     if (!Ok) RecallState();
     EstimateState();
@@ -50,6 +50,14 @@ void TUlu::ServeLogic() {
     Supervise();
 }
 
+// A contact seems to be open until its module answers. A stop waits for nobody, and a start would come when nobody
+// reckons with it any more.
+bool TUlu::MayBegin() {
+    if (Ok || Command == ucStop) return true;
+    Command = ucNone;
+    return HasHeard(*this, Refs);
+}
+
 bool TUlu::ServeModes() {
     if (!Ok) {
         travelTimer.Start();
@@ -61,7 +69,11 @@ bool TUlu::ServeModes() {
     pulsed = OutputsBusy();
     CheckImpulse();
 
-    const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
+    // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
+    // follow a cycle later.
+    const bool heard = std::exchange(hears, KnowsItsState() && HasHeard(*this, Refs));
+    const bool runsOn = Command == ucNone && (Dir || !KnowsItsState());
+    const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
     const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
     qint32 command = std::exchange(Command, 0);
     // One mode may lead to the next in the same cycle. More than six passes mean that the rules go round in a circle.

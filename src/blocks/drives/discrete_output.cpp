@@ -71,7 +71,9 @@ void TDoFB::CheckImpulse() {
 
 // An output that holds or moves a drive is an order, and the drive, which is just starting, will see where it leads.
 // Nobody else would end a pulse.
-void TDoFB::TakeOverOutputs() {
+void TDoFB::TakeOverOutputs(const TOutputs& areOn) {
+    for (const TOut<TBool>& output : {DO0, DO1})
+        if (!Ok && output && areOn(output)) *output = true;
     const bool second = HasTwoOutputs() && DO1 && *DO1, on = second || (DO0 && *DO0);
     if (!on || Simulated() || Switching() || pulseTimer.Running()) return;
     if ((Holds() || OutTyp == otReversing) && !Ok)
