@@ -4,27 +4,31 @@
 
 namespace {
 
-struct TListener {
-    bool GoesByMachines;
-    QSet<const TFB*> Asked;
+bool HasWaitedEnough(const TFB& who) {
+    constexpr quint32 longEnough = 1000;
+    return who.Device()->SinceFirstScan.Elapsed() > longEnough;
+}
 
-    bool HasHeard(const TDevice& from, TFBAddr address) {
-        const TFB* fb = address ? from.FBByAddr(address) : nullptr;
-        if (!fb || Asked.contains(fb) || fb->Device()->TurnedOff) return true;
-        Asked.insert(fb);
-        if (fb->Kind == fkModule) return fb->Ok;
-        if (const auto* machine = dynamic_cast<const TMachine*>(fb)) return !GoesByMachines || machine->KnowsItsState();
-        return std::ranges::all_of(fb->Refs, [&](TFBAddr a) { return HasHeard(*fb->Device(), a); });
-    }
-};
+bool IsHeard(const TDevice& from, TFBAddr address, QSet<const TFB*>& asked) {
+    const TFB* fb = address ? from.FBByAddr(address) : nullptr;
+    if (!fb || asked.contains(fb) || fb->Device()->TurnedOff) return true;
+    asked.insert(fb);
+    if (fb->Kind == fkModule) return fb->Ok;
+    if (const auto* machine = dynamic_cast<const TMachine*>(fb)) return machine->KnowsItsState();
+    return std::ranges::all_of(fb->Refs, [&](TFBAddr a) { return IsHeard(*fb->Device(), a, asked); });
+}
 
 }  // namespace
 
 bool HasHeard(const TFB& who, std::span<const TFBAddr> named) {
-    constexpr quint32 longEnough = 1000;
-    const TDevice& from = *who.Device();
-    if (from.SinceFirstScan.Elapsed() > longEnough) return true;
-    const auto* machine = dynamic_cast<const TMachine*>(&who);
-    TListener listener{!machine || machine->KnowsItsState(), {&who}};
-    return std::ranges::all_of(named, [&](TFBAddr a) { return listener.HasHeard(from, a); });
+    QSet<const TFB*> asked{&who};
+    return HasWaitedEnough(who) ||
+           std::ranges::all_of(named, [&](TFBAddr a) { return IsHeard(*who.Device(), a, asked); });
+}
+
+bool HasHeardModules(const TFB& machine) {
+    return HasWaitedEnough(machine) || std::ranges::all_of(machine.Refs, [&](TFBAddr a) {
+               const TFB* fb = a ? machine.Device()->FBByAddr(a) : nullptr;
+               return !fb || fb->Kind != fkModule || fb->Ok;
+           });
 }

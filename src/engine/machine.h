@@ -28,7 +28,8 @@ public:
 };
 
 // After a start of the server the plant is heard bit by bit: modules, controllers, machines. What has not been heard yet
-// seems to stand. So whoever goes by others asks here whether all that is named has been heard, and first waits for it:
-// ten seconds at most, since something may be away for long. A machine that does not know its own state waits for modules
-// alone, or two would wait for each other.
+// seems to stand. So whoever goes by others asks here whether all has been heard that they are, directly or through
+// programs, and waits until then: ten seconds at most, since something may be away for long.
 bool HasHeard(const TFB& who, std::span<const TFBAddr> named);
+// The same for a machine that is about to find its own state. It needs no other for that.
+bool HasHeardModules(const TFB& machine);

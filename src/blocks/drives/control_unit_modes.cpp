@@ -55,7 +55,7 @@ void TUlu::ServeLogic() {
 bool TUlu::MayBegin() {
     if (Ok || Command == ucStop) return true;
     Command = ucNone;
-    return HasHeard(*this, Refs);
+    return HasHeardModules(*this);
 }
 
 bool TUlu::ServeModes() {
@@ -71,7 +71,7 @@ bool TUlu::ServeModes() {
 
     // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
     // follow a cycle later.
-    const bool heard = std::exchange(hears, KnowsItsState() && HasHeard(*this, Refs));
+    const bool heard = std::exchange(hears, HasHeard(*this, Refs));
     const bool runsOn = Command == ucNone && (Dir || !KnowsItsState());
     const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
     const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
