@@ -161,23 +161,34 @@ void TUlu::StopSwitching() {
     HoldOutputs();
 }
 
-// Others go by the state, so a drive that is there already keeps it. But its signals may lie, so a motor is told to
-// stop once more, and one without signals also to start. A held output follows each order: it would start a drive that
-// has tripped later.
+// Others go by the state, so a drive that is there already keeps it. But where no signal shows that, it is told once
+// more, and a motor to stop in any case, since a contact may lie. A held output follows each order: it would start a
+// drive that has tripped later.
 void TUlu::StartMove(bool there) {
-    const bool to = !SSF, stays = there && !TurnsBack(to);
-    if (Toggles()) {  // the same order needs no second push, and another waits for the effect of the first and a gap
-        const bool underWay = Tmr.Running() && !MovedFor(CTm), against = underWay && Pushes(!to);
-        if (underWay && Pushes(to)) return SetState(!to, true);
-        if (there && !against) return SetState(to, false);
-        if (there || pulsed || OutputsBusy()) return;
+    const bool to = !SSF;
+    if (Toggles()) return StartToggle(to, there);
+    if (!there || TurnsBack(to)) {
+        SetState(!to, true);
+        return Push(to);
     }
-    if (!stays) SetState(!to, true);
-    if (!stays || Holds() || (Turns() && !(to && (S0In || S1In)))) {
-        SetDirective(to ? drSet1 : drSet0);
-        Tmr.Start();
-    }
-    if (stays) SetState(to, false);
+    const bool shows = Turns() ? to && (S0In || S1In) : bool(to ? S1In : S0In);
+    if (Holds() || !shows) Push(to);
+    SetState(to, false);
+}
+
+// The same order needs no second push, and another waits for the effect of the first and a gap.
+void TUlu::StartToggle(bool to, bool there) {
+    const bool underWay = Tmr.Running() && !MovedFor(CTm);
+    if (underWay && Pushes(to)) return SetState(!to, true);
+    if (there && !(underWay && Pushes(!to))) return SetState(to, false);
+    if (there || pulsed || OutputsBusy()) return;
+    SetState(!to, true);
+    Push(to);
+}
+
+void TUlu::Push(bool to) {
+    SetDirective(to ? drSet1 : drSet0);
+    Tmr.Start();
 }
 
 void TUlu::MovedUnasked(bool runs) {
@@ -191,10 +202,9 @@ void TUlu::BeginIn(bool state) {
     if (moves) Tmr.Start();
 }
 
-// No output holds such a motor on and no contact tells of it, so all that is known is what it was to do when the server
-// ended.
+// No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server ended.
 void TUlu::RecallState() {
-    if (!Turns() || Holds() || S0In || S1In) return;
+    if (Holds() || S0In || S1In) return;
     const int state = FieldNo<&TUlu::State>();
     if (IsFieldKept(state)) PosTicks = State == usOff || State == usStopping ? 0 : CTm;
     KeepField(state);

@@ -158,6 +158,9 @@ private:
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
 
+    void StartToggle(bool to, bool there);
+    void Push(bool to);
+
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to

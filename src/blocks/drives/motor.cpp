@@ -35,7 +35,7 @@ void TMotor::ServeStartMode() {
 void TMotor::Supervise() {
     const bool runs = S1, arrived = runs != SSF;
     if (GS) {
-        if (arrived && (PushIsOut() || !TurnsBack(Dir))) {
+        if (arrived && (PushIsOut() || (S1In && !TurnsBack(Dir)))) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {
