@@ -6,7 +6,10 @@ namespace {
 
 bool HasWaitedEnough(const TFB& who) {
     constexpr quint32 longEnough = 1000;
-    return who.Device()->SinceFirstScan.Elapsed() > longEnough;
+    TTickTimer& served = who.Device()->SinceFirstScan;
+    if (served.Elapsed() <= longEnough) return false;
+    served.Stop();  // it would come round to 0 in some months
+    return true;
 }
 
 bool IsHeard(const TDevice& from, TFBAddr address, QSet<const TFB*>& asked) {

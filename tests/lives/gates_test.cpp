@@ -70,5 +70,8 @@ TEST(Lives, Gate) {
     LiveAll<TGateLife>({u"3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, false);
 }
 TEST(Lives, GateInCabinet) {
-    LiveAll<TGateLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, true);
+    LiveAll<TGateLife>(
+        {u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»",
+         u"OutTyp 2; 7-38.27 the cabinet has no power; 32 «Включить»; 33.9 «Выключить»; 82.6 «Выключить»"},
+        true);
 }

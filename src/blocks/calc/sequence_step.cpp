@@ -307,20 +307,20 @@ bool TFBSfc::Holds(TCondition& c, int n) {
 // wants, so the sequence keeps it.
 void TFBSfc::Act() {
     constexpr quint8 unsaid = 0xFF;
-    struct TListener {
+    struct TUnheard {
         TFBAddr Address;
         TBool *Directive, Before;
     };
-    std::vector<TListener> unready;
+    std::vector<TUnheard> unheard;
     for (const TFBAddr a : Refs) {
         auto* machine = dynamic_cast<TMachine*>(Device()->FBByAddr(a));
         TBool* directive = machine && !machine->KnowsItsState() ? machine->Directive() : nullptr;
         if (!directive || directive->Byte == unsaid) continue;
-        unready.push_back({a, directive, *directive});
+        unheard.push_back({a, directive, *directive});
         directive->Byte = unsaid;
     }
     RunProgram(action, u"действия на шаге."_s);
-    for (const auto& [address, directive, before] : unready) {
+    for (const auto& [address, directive, before] : unheard) {
         if (directive->Byte == unsaid)
             *directive = before;
         else if (block)

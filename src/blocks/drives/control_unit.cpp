@@ -202,7 +202,8 @@ void TUlu::BeginIn(bool state) {
     if (moves) Tmr.Start();
 }
 
-// No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server ended.
+// No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server
+// ended.
 void TUlu::RecallState() {
     if (Holds() || S0In || S1In) return;
     const int state = FieldNo<&TUlu::State>();

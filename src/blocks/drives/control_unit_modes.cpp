@@ -50,11 +50,11 @@ void TUlu::ServeLogic() {
     Supervise();
 }
 
-// A contact seems to be open until its module answers. A stop waits for nobody, and a start would come when nobody
-// reckons with it any more.
+// A contact seems to be open until its module answers. Whoever stops or repairs a drive waits for nobody, and a start
+// would come when nobody reckons with it.
 bool TUlu::MayBegin() {
-    if (Ok || Command == ucStop) return true;
-    Command = ucNone;
+    if (Ok || Simulated() || Command == ucStop || Command == ucToRepair) return true;
+    if (Command == ucStart) Command = ucNone;
     return HasHeardModules(*this);
 }
 
@@ -69,8 +69,8 @@ bool TUlu::ServeModes() {
     pulsed = OutputsBusy();
     CheckImpulse();
 
-    // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
-    // follow a cycle later.
+    // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock
+    // may follow a cycle later.
     const bool heard = std::exchange(hears, HasHeard(*this, Refs));
     const bool runsOn = Command == ucNone && (Dir || !KnowsItsState());
     const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
