@@ -16,22 +16,21 @@ bool IsHeard(const TDevice& from, TFBAddr address, QSet<const TFB*>& asked) {
     const TFB* fb = address ? from.FBByAddr(address) : nullptr;
     if (!fb || asked.contains(fb) || fb->Device()->TurnedOff) return true;
     asked.insert(fb);
-    if (fb->Kind == fkModule) return fb->Ok;
-    if (const auto* machine = dynamic_cast<const TMachine*>(fb)) return machine->KnowsItsState();
+    if (const auto* teller = dynamic_cast<const TPlantTeller*>(fb)) return teller->KnowsItsState();
     return std::ranges::all_of(fb->Refs, [&](TFBAddr a) { return IsHeard(*fb->Device(), a, asked); });
 }
 
 }  // namespace
 
 bool HasHeard(const TFB& who, std::span<const TFBAddr> named) {
+    if (HasWaitedEnough(who)) return true;
     QSet<const TFB*> asked{&who};
-    return HasWaitedEnough(who) ||
-           std::ranges::all_of(named, [&](TFBAddr a) { return IsHeard(*who.Device(), a, asked); });
+    return std::ranges::all_of(named, [&](TFBAddr a) { return IsHeard(*who.Device(), a, asked); });
 }
 
 bool HasHeardModules(const TFB& machine) {
     return HasWaitedEnough(machine) || std::ranges::all_of(machine.Refs, [&](TFBAddr a) {
                const TFB* fb = a ? machine.Device()->FBByAddr(a) : nullptr;
-               return !fb || fb->Kind != fkModule || fb->Ok;
+               return !fb || fb->Kind != fkModule || dynamic_cast<const TPlantTeller&>(*fb).KnowsItsState();
            });
 }

@@ -1,5 +1,4 @@
-// A block that switches machines on and off, be it a drive, a pair of them, a pump or a doser. The module behind its
-// outputs tells it what has become of them, and whoever orders it about asks first whether it knows its state.
+// The machines of the plant, as those see them who go by what they do.
 #pragma once
 
 #include <functional>
@@ -7,15 +6,22 @@
 
 #include "engine/declare.h"
 
-class TMachine {
+// Tells how the plant stands: a module by its signals, a machine by its state.
+class TPlantTeller {
+public:
+    virtual ~TPlantTeller() = default;
+
+    virtual bool KnowsItsState() const { return true; }  // since its start it has found that out
+};
+
+// A block that switches machines on and off, be it a drive, a pair of them, a pump or a doser. The module behind its
+// outputs tells it what has become of them.
+class TMachine : public TPlantTeller {
 public:
     using TOutputs = std::function<bool(const TOut<TBool>&)>;  // whether one is among them
 
-    virtual ~TMachine() = default;
-
-    // Since its start it has found out whether its machine runs. Until then it takes no orders from programs.
-    virtual bool KnowsItsState() const { return true; }
-    virtual TBool* Directive() { return nullptr; }  // by which programs start and stop it
+    // By which programs start and stop it. It takes no orders until it knows its state.
+    virtual TBool* Directive() { return nullptr; }
 
     // A module has told for the first time since the server's start which of its outputs are on.
     virtual void TakeOverOutputs(const TOutputs& /*areOn*/) {}

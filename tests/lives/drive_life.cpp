@@ -42,14 +42,17 @@ void TDriveLife::CanTrip(TStarter& starter) {
 void TDriveLife::Served() {
     TWiredLife::Served();
     Unit = &Block<TUlu>(u"A.Unit"_s);
+    lastOrder = false;  // a new server knows of none
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    const bool resumes = command == ucAuto && Unit->Mode == umAlarm && lastOrder && GoesOn;
+    const bool alarm = Unit->Mode == umAlarm, resumes = command == ucAuto && alarm && lastOrder && GoesOn;
+    const bool answers = alarm && (command <= ucStop || command == ucClearAlarms);
+    if (answers && (Now() < interlocked || (!GoesOn && !Unit->Dir))) Order(false);  // as the alarm has told
     Unit->Set<&TFBObj::Command>(command);
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
-    if ((command == ucStart || resumes) && !inRepair) Order(true);
+    if ((command == ucStart || resumes) && !inRepair && Now() >= interlocked) Order(true);
 }
 
 // A drive listens to it in automatic mode alone, which ends a cycle after an alarm.

@@ -28,7 +28,8 @@ private:
     }
     void Command(bool on) {
         if (!ServerRuns()) return;
-        if (!on || pump->CurPhase == TPKN1::stopped) Order(on);  // it takes no start while it empties its chamber
+        if (!on || pump->CurPhase == TPKN1::stopped) Order(on);  // it takes no start while it empties its chamber,
+        if (!on) OrderMove();                                    // which it does first
         pump->Set<&TPKN1::Command>(on ? 1 : 2);
     }
     void StopAgain() override { Command(false); }

@@ -197,9 +197,8 @@ void TUlu::MovedUnasked(bool runs) {
 
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
-    const bool moves = Pushes(!state);
-    SetState(state, moves);
-    if (moves) Tmr.Start();
+    SetState(state, Pushes(!state));
+    if (Switching()) Tmr.Start();  // also where the push has done its work: it must end
 }
 
 // No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server

@@ -72,7 +72,7 @@ bool TUlu::ServeModes() {
     // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock
     // may follow a cycle later.
     const bool heard = std::exchange(hears, HasHeard(*this, Refs));
-    const bool runsOn = Command == ucNone && (Dir || !KnowsItsState());
+    const bool runsOn = Command != ucStart && (Dir || !KnowsItsState());
     const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
     const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
     qint32 command = std::exchange(Command, 0);

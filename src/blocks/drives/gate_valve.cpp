@@ -215,8 +215,8 @@ void TVLV2::SuperviseRest() {
         TKB = 0;
         fastMove = OutTyp == otBernard && BaseSt != open;
     } else if (Switching() || Tmr.Running()) {
-        if ((open ? S1In : S0In) || !Pushes(open) || MovedFor(CTm))
-            StopSwitching();  // or only a whole move leads there
+        const bool known = bool(open ? S1In : S0In);  // else only a whole move leads there
+        if (known || !Pushes(open) || MovedFor(CTm)) StopSwitching();
     } else if (here && there) {
         SetAlarmNo(vaBothEnds);
     } else if (there) {
