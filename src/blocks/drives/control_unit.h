@@ -151,6 +151,7 @@ private:
     struct TInterlock {
         bool On, Dir;
     };
+    TInterlock ReadInterlocks();
     void ServePass(qint32& command, TInterlock il);
     void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }

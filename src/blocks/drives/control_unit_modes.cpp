@@ -58,6 +58,15 @@ bool TUlu::MayBegin() {
     return HasHeardModules(*this);
 }
 
+// What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
+// follow a cycle later.
+TUlu::TInterlock TUlu::ReadInterlocks() {
+    const bool heard = std::exchange(hears, HasHeard(*this, Refs));
+    const bool runsOn = Command != ucStart && (Dir || !KnowsItsState());
+    const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
+    return {il0 || il1, il0 && il1 ? bool(ILP) : il1};
+}
+
 bool TUlu::ServeModes() {
     if (!Ok) {
         travelTimer.Start();
@@ -69,12 +78,7 @@ bool TUlu::ServeModes() {
     pulsed = OutputsBusy();
     CheckImpulse();
 
-    // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock
-    // may follow a cycle later.
-    const bool heard = std::exchange(hears, HasHeard(*this, Refs));
-    const bool runsOn = Command != ucStart && (Dir || !KnowsItsState());
-    const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
-    const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
+    const TInterlock il = ReadInterlocks();
     qint32 command = std::exchange(Command, 0);
     // One mode may lead to the next in the same cycle. More than six passes mean that the rules go round in a circle.
     for (int pass = 1;; ++pass) {
