@@ -131,7 +131,7 @@ void TTrend::BuildCharts(TTrendPlan plan) {
         if (plan.Entries == 1 || (chart.Entry == plan.Entries - 1 && height > leastShare + 1))
             chart.FillRest();
         else
-            chart.SetHeight(height + ChartLegendLine * int(chart.View.Content.Series.size()));
+            chart.SetHeight(height + ChartLegendLine() * int(chart.View.Content.Series.size()));
         if (Widget()) static_cast<TStack*>(Widget())->Append(chart);
     }
     ResetScale();

@@ -97,7 +97,7 @@ void TTrendChart::LegendClick(size_t index, Qt::KeyboardModifiers keys) {
 }
 
 int TTrendChart::LeastHeight() const {
-    return ChartLegendLine * int(View.Content.Series.size()) + 50;
+    return ChartLegendLine() * int(View.Content.Series.size()) + 50;
 }
 
 void TTrendChart::SetHeight(int chartHeight) {

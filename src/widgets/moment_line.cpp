@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include <QApplication>
-#include <QClipboard>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QRegularExpression>
 
 #include "base/text.h"
@@ -39,12 +39,30 @@ void TMomentLine::SetPattern(const QString& pattern) {
 }
 
 void TMomentLine::keyPressEvent(QKeyEvent* e) {
-    const bool isPasted = e->matches(QKeySequence::Paste), goesOn = !isPasted && !typed.isEmpty() && look == Look();
+    if (e->matches(QKeySequence::Paste)) return Paste(QClipboard::Clipboard);
+    const bool goesOn = !typed.isEmpty() && look == Look();
     const bool isTyped = !(e->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) &&
                          e->text().size() == 1 && e->text().front().isPrint();
     if (goesOn && e->key() == Qt::Key_Backspace && typed.size() > 1) return TypeOver(typed.chopped(1));
-    if (!(isTyped || isPasted) || !(goesOn || BeginTyping())) return QLineEdit::keyPressEvent(e);
-    TypeOver(typed + (isPasted ? QApplication::clipboard()->text().trimmed() : e->text()));
+    if (!isTyped || !(goesOn || BeginTyping())) return QLineEdit::keyPressEvent(e);
+    TypeOver(typed + e->text());
+}
+
+void TMomentLine::Paste(QClipboard::Mode from) {
+    const QString text = QApplication::clipboard()->text(from).trimmed();
+    if (!text.isEmpty()) BeginTyping() ? TypeOver(text) : insert(text);
+}
+
+// Qt would put the text among the old numbers.
+void TMomentLine::contextMenuEvent(QContextMenuEvent* e) {
+    QMenu* menu = createStandardContextMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (QAction* action : menu->actions()) {
+        if (!action->text().startsWith(tr("&Paste"))) continue;
+        action->disconnect(this);
+        connect(action, &QAction::triggered, this, [this] { Paste(QClipboard::Clipboard); });
+    }
+    menu->popup(e->globalPos());
 }
 
 // False when the text has no such numbers: it is then edited like any other.
@@ -121,6 +139,7 @@ void TMomentLine::SelectNumber(int n) {
 }
 
 void TMomentLine::mouseReleaseEvent(QMouseEvent* e) {
+    if (e->button() == Qt::MiddleButton) return Paste(QClipboard::Selection);
     QLineEdit::mouseReleaseEvent(e);
     if (e->button() == Qt::LeftButton && !hasSelectedText() && !numbers.empty())
         SelectNumber(int(NumbersIn(displayText().left(cursorPosition())).size()) - 1);

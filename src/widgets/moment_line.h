@@ -1,11 +1,12 @@
-// A line for a date, a time of day or both. What is typed goes over the old numbers, with their signs or without. One
-// number goes over the one that was clicked; several are a date or a time from its beginning, wherever the click was,
-// unless only that place makes sense of them.
+// A line for a date, a time of day or both. What is typed or pasted goes over the old numbers, with their signs or
+// without. One number goes over the one that was clicked; several are a date or a time from its beginning, wherever the
+// click was, unless only that place makes sense of them.
 #pragma once
 
 #include <optional>
 #include <vector>
 
+#include <QClipboard>
 #include <QLineEdit>
 
 class TMomentLine : public QLineEdit {
@@ -15,6 +16,7 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* e) override;
+    void contextMenuEvent(QContextMenuEvent* e) override;
     void mouseReleaseEvent(QMouseEvent* e) override;
     void focusInEvent(QFocusEvent* e) override;
 
@@ -36,6 +38,7 @@ private:
     };
 
     TLook Look() const { return {displayText(), cursorPosition(), selectionStart()}; }
+    void Paste(QClipboard::Mode from);
     bool BeginTyping();
     void TypeOver(const QString& keys);
     std::optional<TLaid> Lay(const QString& keys, int from) const;

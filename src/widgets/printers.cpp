@@ -6,7 +6,6 @@
 #include <thread>
 
 #include <QComboBox>
-#include <QDeadlineTimer>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLibrary>
@@ -84,13 +83,9 @@ auto StartAsking(TWork work) {
     return answer;
 }
 
-bool HasCome(const auto& answer) {
-    return answer.wait_for(0s) == std::future_status::ready;
-}
-
 auto AskServer(auto work, const QString& ifSilent = {}) {
     auto answer = StartAsking(std::move(work));
-    const TWaitEnd end = WaitInEvents([&] { return HasCome(answer); }, patience);
+    const TWaitEnd end = WaitInEvents([&] { return answer.wait_for(0s) == std::future_status::ready; }, patience);
     if (end == weProgramEnds) throw EAbort();
     if (end == weTimeIsUp) throw EInOutError(noAnswer + ifSilent);
     return answer.get();
@@ -159,24 +154,17 @@ bool WarnOfPausedPrinter(const QString& printerName) {
 }
 
 int ExecPrintDialog(QPrintDialog& dialog) {
-    auto answer = StartAsking(&QPrinterInfo::defaultPrinterName);
-    QDeadlineTimer limit(patience);
-    QTimer watch;
     std::atomic<bool> isSilent = false;
     std::atomic<int> beatsMissed = 0;
-    QObject::connect(&watch, &QTimer::timeout, &dialog, [&] {
+    QTimer heart;
+    QObject::connect(&heart, &QTimer::timeout, &dialog, [&] {
         beatsMissed = 0;
-        if (!HasCome(answer) && limit.hasExpired()) isSilent = true;
-        if (isSilent) {
-            // One that stands before it would stay modal, and nobody would see it any more.
-            for (QDialog* inner : dialog.findChildren<QDialog*>()) inner->reject();
-            return dialog.reject();
-        }
-        if (!HasCome(answer)) return;
-        answer = StartAsking(&QPrinterInfo::defaultPrinterName);
-        limit.setRemainingTime(patience);
+        if (!isSilent) return;
+        // One that stands before it would stay modal, and nobody would see it any more.
+        for (QDialog* inner : dialog.findChildren<QDialog*>()) inner->reject();
+        dialog.reject();
     });
-    watch.start(1s);
+    heart.start(1s);
     const std::jthread rescue([&, server = ServerAddress()](const std::stop_token& isOver) {
         constexpr auto beat = 20ms;
         for (; !isOver.stop_requested(); std::this_thread::sleep_for(beat)) {

@@ -10,6 +10,7 @@ TOrvTimeEdit::TOrvTimeEdit(QTime time, QWidget* parent) : QTimeEdit(time, parent
     auto* line = new TMomentLine(this);
     line->SetPattern(u"hh:nn:ss"_s);
     setLineEdit(line);
+    line->setContextMenuPolicy(Qt::DefaultContextMenu);  // pasting is the line's
     setDisplayFormat(u"HH:mm:ss"_s);
 }
 

@@ -57,7 +57,8 @@ void ShowEveryPage(TFormStand& stand) {
         stand.Tabs().setCurrentIndex(i);
         EXPECT_NO_THROW(stand.Form->Tick());
         const QSize needed = static_cast<QScrollArea*>(stand.Tabs().currentWidget())->widget()->minimumSizeHint();
-        EXPECT_TRUE(needed.width() <= 1320 && needed.height() <= 620)
+        // The title, the tabs and the buttons around it take 126 lines in a wide font.
+        EXPECT_TRUE(needed.width() <= 1320 && needed.height() <= 640)
             << "too large for a screen of 1366 by 768: " << stand.Tabs().tabText(i).toStdString();
         const QSize room = stand.Form->screen()->availableSize() - QSize(20, 50);
         EXPECT_TRUE(stand.Form->width() >= std::min(needed.width(), room.width()) &&

@@ -18,6 +18,7 @@
 #include "blocks/register.h"
 #include "exchange/plant_settings.h"
 #include "grid/model/filter.h"
+#include "grid/model/search.h"
 #include "plant/plant_archive.h"
 #include "plant/plant_text.h"
 #include "reports/pages/prepared_report.h"
@@ -220,6 +221,25 @@ TEST_F(ArchiveViewer, ItsReportHoldsTheRowsThatAreShown) {
     EXPECT_EQ(column(0), heads);
 }
 
+TEST_F(ArchiveViewer, WhatIsShownIsFoundAndPrinted) {
+    TLocale comma;
+    comma.Decimal = u',';
+    const TScoped screen(ScreenLocale, comma);
+    TMadeHour hour = Hour(7);
+    Note(hour, idLevel, u"XI", 12.5);
+    Note(hour, idSecondCalc, u"Alpha", 42.63);
+    hour.Record(idFirstCalc, No(idFirstCalc, u"Note"), TFieldValue::Of(u"42.5Н"_s).ToBytes(), evSetPoint);
+    archive.Put(hour);
+    EXPECT_EQ(Shown(u"ColumnFldVal", comma), u"12,50|42,63|42.5Н"_s) << "the sample is called so";
+    EXPECT_EQ(Shown(), u"12.50|42.63|42.5Н"_s) << "in a file with points";
+    TColumnData& state = *Grid().FindColumn(u"ColumnFldVal");
+    EXPECT_EQ(SearchColumn(state, u"12,5"_s, false, true, 2, comma), 0);
+    EXPECT_EQ(SearchColumn(state, u"42.5"_s, false, true, 0, comma), 2);
+    static_cast<TGridStringFilter*>(state.GetFilter())->Apply(u"12,50"_s, false, false);
+    EXPECT_EQ(Shown(u"ColumnFldVal", comma), u"12,50"_s);
+    EXPECT_EQ(Grid().Events()->FieldVal(0), u"12,50 м"_s);
+}
+
 TEST_F(ArchiveViewer, SortsByNamesWithUnknownEventsLast) {
     TMadeHour hour = Hour(7);
     hour.Record(idUnknown, 1, "x").Record(idMotor, 250, "x");
@@ -342,7 +362,7 @@ TEST_F(ArchiveViewer, OnlyTheProgramsEndClosesItDuringARead) {
     EXPECT_EQ(Shown(), u"7"_s);
 }
 
-TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilTheFilterIsCancelled) {
+TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilAnotherIsConfirmed) {
     TMadeHour hour = Hour(7);
     Note(hour, idFirstCalc, u"Delta", 1);
     Note(hour, idSecondCalc, u"Alpha", 2);
@@ -351,13 +371,19 @@ TEST_F(ArchiveViewer, ASetRestrictsTheReadUntilTheFilterIsCancelled) {
     for (int i = 0; i < 2; ++i) Filter({ArcTime(7), ArcTime(8)}, 1);
     EXPECT_EQ(Shown(), u"2"_s);
 
-    InDialog(QDialog::Rejected, [](QDialog& dialog) {
-        EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxTimeHistory"_s)->count(), 1);
-        EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxCollections"_s)->currentText(), u"Ночь"_s);
-    });
-    Do("ActionCallFilter");
-    EXPECT_EQ(Shown(), u"2"_s);
+    for (int i = 0; i < 2; ++i) {
+        InDialog(QDialog::Rejected, [](QDialog& dialog) {
+            EXPECT_EQ(dialog.findChild<QComboBox*>(u"cbxTimeHistory"_s)->count(), 1);
+            auto* sets = dialog.findChild<QComboBox*>(u"cbxCollections"_s);
+            EXPECT_EQ(sets->currentText(), u"Ночь"_s);
+            sets->setCurrentIndex(0);
+            emit sets->activated(0);
+        });
+        Do("ActionCallFilter");
+    }
     Do("ActionReRead");
+    EXPECT_EQ(Shown(), u"2"_s);
+    Filter({ArcTime(7), ArcTime(8)});
     EXPECT_EQ(Shown(), u"1|2"_s);
 }
 

@@ -5,7 +5,6 @@
 
 #ifdef GUI_TEST
 #include <QApplication>
-#include <QFont>
 using TTestApplication = QApplication;
 #else
 #include <QCoreApplication>
@@ -28,10 +27,5 @@ int main(int argc, char** argv) {
     qputenv("XDG_CONFIG_HOME", settings.path().toLocal8Bit());
     testing::InitGoogleTest(&argc, argv);
     TTestApplication app(argc, argv);
-#ifdef GUI_TEST
-    QFont font = app.font();
-    font.setFamily(QStringLiteral("DejaVu Sans"));  // the machine's own may be wider
-    app.setFont(font);
-#endif
     return RUN_ALL_TESTS();
 }

@@ -98,6 +98,7 @@ TEST_F(LiveTrend, AClosedChartTakesItsEntryAndItsCaptions) {
 }
 
 TEST_F(LiveTrend, ChartsShareTheHeight) {
+    const int line = ChartLegendLine();
     const auto heights = [&](const QStringList& names, const char* properties) {
         auto& trend = Show<TRTTrend>(names, properties);
         QCoreApplication::processEvents();
@@ -105,10 +106,10 @@ TEST_F(LiveTrend, ChartsShareTheHeight) {
         for (const auto& chart : trend.Charts()) all.push_back(chart->View.height());
         return all;
     };
-    EXPECT_EQ(heights({"K.A.L1.XT K.A.L2.XT", "K.A.D.On"}, ""), std::vector({180, 165}));
+    EXPECT_EQ(heights({"K.A.L1.XT K.A.L2.XT", "K.A.D.On"}, ""), std::vector({150 + 2 * line, 150 + line}));
     const std::vector<int> shared = heights({"K.A.D.On", "K.A.D.On", "K.A.D.On"}, "Hig = 900 Height = 1100");
-    EXPECT_EQ(shared[0], 315);
-    EXPECT_NEAR(shared[2], 1100 - 2 * 315, 20);
+    EXPECT_EQ(shared[0], 300 + line);
+    EXPECT_NEAR(shared[2], 1100 - 2 * (300 + line), 20);
     EXPECT_NEAR(heights({"K.A.D.On"}, "")[0], 460, 10);
 }
 

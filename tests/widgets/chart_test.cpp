@@ -130,9 +130,9 @@ TEST_F(Chart, TheMouseClicksPansAndZooms) {
 
 TEST_F(Chart, ALowOneKeepsItsLegendWhole) {
     chart.Content.Series.resize(3);
-    chart.resize(500, 3 * ChartLegendLine + 50);
+    chart.resize(500, 3 * ChartLegendLine() + 50);
     chart.Redraw();
     const QRect last = chart.LegendEntryRect(2);
-    EXPECT_EQ(last.height(), ChartLegendLine);
+    EXPECT_GE(last.height(), QFontMetrics(ChartFont()).height()) << "whatever the font";
     EXPECT_LT(last.bottom(), chart.height());
 }

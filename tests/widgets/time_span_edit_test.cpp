@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 
 #include "base/pattern.h"
 #include "support/mouse.h"
@@ -92,6 +93,21 @@ TEST(TimeSpanEdit, ATimeIsWhatWasTypedWhateverWasClicked) {
             QCoreApplication::sendEvent(time, &paste);
             EXPECT_EQ(time->displayText().left(5), "17:05") << "the minutes alone";
         }
+}
+
+TEST(TimeSpanEdit, ItsMenuPastesLikeTheKeys) {
+    TTimeSpanEdit edit(new QLabel, new QLabel);
+    edit.SetMoment(seTo, JoinDateTime({2008, 3, 15}));
+    auto* date = edit.findChild<QLineEdit*>("DateTo");
+    date->setSelection(0, 2);  // as a click leaves it
+    QGuiApplication::clipboard()->setText(u"29.12.2026"_s);
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {}, {});
+    QCoreApplication::sendEvent(date, &click);
+    auto* menu = date->findChild<QMenu*>();
+    ASSERT_TRUE(menu);
+    for (QAction* action : menu->actions())
+        if (action->text().startsWith(QLineEdit::tr("&Paste"))) action->trigger();
+    EXPECT_EQ(date->text(), "29.12.2026");
 }
 
 TEST(TimeSpanEdit, ADateIsTakenWhileTheKeyboardIsStillInIt) {

@@ -34,11 +34,9 @@ TRows& AddUluParamShowFrame(TRows& rows, TPlantAccess& access, const QString& ti
 TRows& AddUluParamTuneFrame(TRows& rows, TPlantAccess& access, TFBDraft& draft, int field, float& value,
                             qint32& count) {
     TFB& fb = draft.FB;
-    TRows& group = rows.Group(fb.FieldHint(field));
-    TRows& line = group.SideBySide();
+    TRows& line = rows.Line(fb.FieldHint(field));
     TEditRow& tuning = line.Edit(field);
-    tuning.Label->hide();  // the group has its caption
-    if (!access.RunsPlant()) return group;
+    if (!access.RunsPlant()) return line;
 
     AddMeasuredText(line, value, count);
     const auto takeOver = [&, field] {
@@ -54,5 +52,5 @@ TRows& AddUluParamTuneFrame(TRows& rows, TPlantAccess& access, TFBDraft& draft, 
     const auto usable = [&, field] { return count > 0 && fb.CanOperatorSetField(field); };
     line.Button(u"Задать "_s, takeOver).Hint(u"Задать вычисленное"_s).EnabledIf(usable);
     line.Button(u"Сброс"_s, reset).EnabledIf(usable);
-    return group;
+    return line;
 }

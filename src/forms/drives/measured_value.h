@@ -6,5 +6,5 @@
 
 // A group with the value and "Сброс".
 TRows& AddUluParamShowFrame(TRows& rows, TPlantAccess& access, const QString& title, float& value, qint32& count);
-// A group for the tuning that the value measures: its row, the value, "Задать " to take it over, and "Сброс".
+// A line for the tuning that the value measures: its entry, the value, "Задать " to take it over, and "Сброс".
 TRows& AddUluParamTuneFrame(TRows& rows, TPlantAccess& access, TFBDraft& draft, int field, float& value, qint32& count);

@@ -8,6 +8,7 @@
 #include "grid/dialogs/data_grid_dialogs.h"
 #include "grid/model/filter.h"
 #include "widgets/placement.h"
+#include "widgets/screen_locale.h"
 
 TSettings ArcViewerSettings() {
     return UserSettings(u"Software\\Velkor\\ArcViewer");
@@ -30,7 +31,12 @@ TEventGrid::TEventGrid() {
                                        [this](int event) { return TCellData(int(table->FieldStorageKind(event))); });
     for (const char16_t* name : StorageNames) kind.EnumValues << QString::fromUtf16(name);
     AddStateColumn(cdtString, u"ColumnComment"_s, u"Комментарий"_s, 22, &TEventTable::FieldHint);
-    AddStateColumn(cdtLongString, u"ColumnFldVal"_s, u"Состояние"_s, 20, &TEventTable::StateText);
+    TColumnData& state = AddStateColumn(cdtLongString, u"ColumnFldVal"_s, u"Состояние"_s, 20, &TEventTable::StateText);
+    // A file may have another decimal sign than the screen.
+    state.OnDataToString = [&state](const TCellData& cell, const TLocale& file) {
+        QString text = state.DataToText(cell, file);
+        return ParseFloat(text, ScreenLocale) ? text.replace(ScreenLocale.Decimal, file.Decimal) : text;
+    };
     SetItemCount(0);
 }
 
@@ -54,16 +60,13 @@ TColumnData& TEventGrid::AddNameColumn(TEventSource source, TCellDataType type, 
     return column;
 }
 
-void TEventGrid::AddStateColumn(TCellDataType type, const QString& ident, const QString& caption, int letters,
-                                QString (TEventTable::*text)(int)) {
+TColumnData& TEventGrid::AddStateColumn(TCellDataType type, const QString& ident, const QString& caption, int letters,
+                                        QString (TEventTable::*text)(int)) {
     TColumnData& column = AddEventColumn(type, ident, caption, letters,
                                          [this, text](int event) { return TCellData((*table.*text)(event)); });
     column.Alignment = caLeftJustify;
     column.Options |= coDisableSort;
-    column.OnDataToString = [&column](const TCellData& cell, const TLocale& locale) {
-        static const QRegularExpression number(u"^(-?\\d+)[.,](\\d+)(?![.,\\d])"_s);
-        return column.DataToText(cell, locale).replace(number, u"\\1"_s + locale.Decimal + u"\\2"_s);
-    };
+    return column;
 }
 
 void TEventGrid::AddEventTypeColumn() {

@@ -21,8 +21,8 @@ private:
                                 std::function<TCellData(int event)> cell);
     TColumnData& AddNameColumn(TEventSource source, TCellDataType type, const QString& ident, const QString& caption,
                                int letters);
-    void AddStateColumn(TCellDataType type, const QString& ident, const QString& caption, int letters,
-                        QString (TEventTable::*text)(int));
+    TColumnData& AddStateColumn(TCellDataType type, const QString& ident, const QString& caption, int letters,
+                                QString (TEventTable::*text)(int));
     void AddEventTypeColumn();
 
     std::shared_ptr<TEventTable> table;

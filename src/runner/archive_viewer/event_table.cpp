@@ -196,9 +196,9 @@ QString TEventTable::StateText(int event) {
     const TFB& fb = *blocks[Event(event).GlobalId].FB;
     const int field = Event(event).FieldIndex;
     const TFieldValue value = fb.FieldValue(field);
-    if (value.Kind == fdtFloat && fb.ValueNameHooked(field, value).isEmpty())
-        return TFloatFormat()(float(value.Number()));  // 42.63 and not 42.6300010681152
-    return fb.FieldValueText(field);
+    if (value.Kind != fdtFloat) return fb.FieldValueText(field);
+    const QString name = ValueNameOnScreen(fb, field, value);
+    return name.isEmpty() ? TFloatFormat()(float(value.Number())) : name;  // 42.63 and not 42.6300010681152
 }
 
 QString TEventTable::FieldVal(int event) const {

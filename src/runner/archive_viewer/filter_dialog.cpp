@@ -39,14 +39,14 @@ private:
     void Remember(TDateRange span);
     void LoadHistory();
     void SaveHistory() const;
-    void FillSets();
+    void FillSets(const QString& chosen);
     void EditSets();
 
     const TProject& project;
     QComboBox *const historyBox = new QComboBox, *const setBox = new QComboBox;
     std::vector<TDateRange> history;
     std::vector<TItemsCollection> sets;
-    QString currentSetName;
+    QString usedSetName;
 };
 
 TArcFilter::TArcFilter(QWidget* parent, const TProject& project)
@@ -70,33 +70,35 @@ TArcFilter::TArcFilter(QWidget* parent, const TProject& project)
 
     OnApply = [this] { Span->Span(); };  // throws what is wrong with it
     LoadHistory();
-    FillSets();
+    FillSets(usedSetName);
     connect(historyBox, &QComboBox::activated, this, [this](int i) { Span->SetSpan(history[i]); });
-    connect(setBox, &QComboBox::activated, this, [this] { currentSetName = setBox->currentText(); });
     connect(edit, &QPushButton::clicked, this, [this] { Guarded([this] { EditSets(); }); });
 }
 
 void TArcFilter::done(int result) {
-    if (result == Accepted) Remember(Span->Span());
-    SaveHistory();
+    if (result == Accepted) {
+        Remember(Span->Span());
+        usedSetName = setBox->currentText();
+        SaveHistory();
+    }
     TDialogFrame::done(result);
 }
 
 // ── Sets ────────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-void TArcFilter::FillSets() {
+void TArcFilter::FillSets(const QString& chosen) {
     sets = LoadItemSets(UserSettings(ItemSetsKey()), project);
     setBox->clear();
     setBox->addItem(allEvents);
     for (const TItemsCollection& set : sets) setBox->addItem(set.Name);
-    setBox->setCurrentIndex(std::max(0, setBox->findText(currentSetName)));
+    setBox->setCurrentIndex(std::max(0, setBox->findText(chosen)));
 }
 
 void TArcFilter::EditSets() {
     TCollectionCreater editor(this, ItemSetsKey(), project, TFieldsTable::ColumnsForOperators, true);
     if (editor.exec() != Accepted) return;
     SaveHistory();  // the editor has erased it with the old sets
-    FillSets();
+    FillSets(setBox->currentText());
 }
 
 std::optional<TItemSetFilter> TArcFilter::Filter() const {
@@ -118,7 +120,7 @@ void TArcFilter::Remember(TDateRange span) {
 
 void TArcFilter::LoadHistory() try {
     const TSettings from = HistoryKey();
-    currentSetName = from.GetStr(u"Current", allEvents);
+    usedSetName = from.GetStr(u"Current", allEvents);
     for (int i = 0, count = from.GetInt(u"Count"); i < count; ++i) {
         const QByteArray stored = from.GetBytes(Format(u"Item%d", i));
         TByteReader in(stored);
@@ -133,7 +135,7 @@ void TArcFilter::LoadHistory() try {
 void TArcFilter::SaveHistory() const try {
     TSettings to = HistoryKey();
     to.Erase();
-    to.SetStr(u"Current", currentSetName);
+    to.SetStr(u"Current", usedSetName);
     to.SetInt(u"Count", int(history.size()));
     for (size_t i = 0; i < history.size(); ++i) {
         TByteWriter out;
@@ -155,7 +157,6 @@ QString ItemSetsKey() {
 // The thread is not bound to the archive's project: under the dialog the frames and the alarms go on with the live one.
 bool ExecuteArcFilter(QWidget* parent, TDateRange& span, std::optional<TItemSetFilter>& filter,
                       std::shared_ptr<TProject> project) try {
-    filter.reset();
     TArcFilter dialog(parent, *project);
     dialog.Span->SetSpan(span);
     if (dialog.exec() != QDialog::Accepted) return false;

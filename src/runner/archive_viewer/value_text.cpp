@@ -11,7 +11,7 @@ namespace {
 constexpr TFBKey pointsWithUnits[] = {{fkAnalog, 1}, {fkAnalog, 6}, {fkAnalog, 9}};
 
 QString NameOr(const TFB& fb, int field, const TFieldValue& value, const QString& otherwise) {
-    const QString name = fb.ValueNameHooked(field, value);
+    const QString name = ValueNameOnScreen(fb, field, value);
     return name.trimmed().isEmpty() ? otherwise : name;
 }
 
@@ -42,6 +42,12 @@ QString MeasuredText(const TFB& fb, int field, const TFieldValue& value) {
 }
 
 }  // namespace
+
+QString ValueNameOnScreen(const TFB& fb, int field, const TFieldValue& value) {
+    static const QRegularExpression point(u"(?<=\\d)\\.(?=\\d)"_s);
+    QString name = fb.ValueNameHooked(field, value);
+    return value.Kind == fdtFloat ? name.replace(point, ScreenLocale.Decimal) : name;
+}
 
 QString ArchivedValueText(const TFB& fb, int field, quint8 eventType, QByteArrayView bytes) {
     const TFieldInfo* info = fb.FldInfoByIndex(field);

@@ -14,8 +14,8 @@
 class QCPPainter;
 class QMouseEvent;
 
-constexpr int ChartLegendLine = 15;  // pixels for each series
-QFont ChartFont();                   // of everything that is written in a chart
+QFont ChartFont();      // of everything that is written in a chart
+int ChartLegendLine();  // the height of a series' line in the legend
 
 class TChart : public QWidget {
 public:

@@ -46,6 +46,11 @@ QFont ChartFont() {
     return font;
 }
 
+int ChartLegendLine() {
+    constexpr int usual = 15;
+    return std::max(usual, QFontMetrics(ChartFont()).height());
+}
+
 TChartPlot::TChartPlot(QWidget* parent, bool onPaper) : QCustomPlot(parent), onPaper(onPaper) {
     const QFont font = ChartFont();
     const QFontMetrics metrics(font);
@@ -76,7 +81,7 @@ TChartPlot::TChartPlot(QWidget* parent, bool onPaper) : QCustomPlot(parent), onP
     legend->setBrush(Qt::NoBrush);
     legend->setMargins({labels, 0, 0, 2});
     legend->setRowSpacing(0);
-    legend->setIconSize(onPaper ? 44 : 22, ChartLegendLine - 2);
+    legend->setIconSize(onPaper ? 44 : 22, ChartLegendLine() - 2);
     plotLayout()->setRowSpacing(0);
 }
 
@@ -97,8 +102,8 @@ void TChartPlot::Arrange(const TChartContent& content) {
         if (!content.Legend) continue;
         lines.back()->addToLegend();
         QCPLayoutElement* entry = legend->item(int(i));
-        entry->setMinimumSize(1, ChartLegendLine);  // a long title is cut and does not push the curves aside
-        entry->setMaximumSize(QWIDGETSIZE_MAX, ChartLegendLine);
+        entry->setMinimumSize(1, ChartLegendLine());  // a long title is cut and does not push the curves aside
+        entry->setMaximumSize(QWIDGETSIZE_MAX, ChartLegendLine());
     }
     legend->setVisible(entries > 0);
     if (entries > 0 && legend->layout() != plotLayout()) plotLayout()->addElement(plotLayout()->rowCount(), 0, legend);
@@ -110,9 +115,9 @@ void TChartPlot::Take(const TChartContent& content, QSize size) {
         lines[i]->Series = content.Series[i];
         lines[i]->setName(content.Series[i].Title);
     }
-    const int plotHeight = size.height() - ChartLegendLine * (legend->itemCount() + 2);
+    const int plotHeight = size.height() - ChartLegendLine() * (legend->itemCount() + 2);
     xAxis->ticker()->setTickCount(std::max(1, size.width() / (content.Time.To - content.Time.From > 1 ? 130 : 90)));
-    yAxis->ticker()->setTickCount(std::max(2, plotHeight / 30));
+    yAxis->ticker()->setTickCount(std::max(plotHeight < 30 ? 1 : 2, plotHeight / 30));
     xAxis->setRange(content.Time.From, content.Time.To);
     yAxis->setRange(content.Values.Min, content.Values.Max);
     yAxis->setTickLabelColor(content.ValueLabelColor);

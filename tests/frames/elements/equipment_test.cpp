@@ -39,7 +39,6 @@ TEST(Equipment, PicturesTellTheStateOfTheBlock) {
            {u"4 0 1", u"StopPic SwitchPic"},
            {u"0 0 0", u"StopPic NotReadyPic"},
            {u"1 1 0", u"StartPic LocalPic"},
-           {u"2 0 0", u"StopPic StartPic"},
            {u"3 1 1", u"StartPic SwitchPic AlarmPic"},
            {u"5 0 0", u"StopPic BlockPic"},
            {u"6 1 0", u"StartPic ManualPic"}});
@@ -71,6 +70,21 @@ TEST(Equipment, PicturesTellTheStateOfTheBlock) {
     Check("TDataDPoint DPShowType = dpstInvDPoint", {u"XI"_s}, {{u"1", u"OffState_Point"}, {u"0", u"OnState_Point"}});
     Check("TDataDPoint DPShowType = dpstMegafon FieldName = 'Horn'", {u"Horn"_s},
           {{u"1", u"OnState_Megafon"}, {u"0", u"OffState_Megafon"}});
+}
+
+TEST(Equipment, AMachineThatHasNotFoundItsStateShowsNone) {
+    for (const QByteArray element : {"TDataMotor", "TDataValve"}) {
+        TFakePlant plant;
+        const auto shown = [&](quint8 mode, bool state) {
+            plant.Set(u"K1.A.B.Mode"_s, mode, fdtByte);
+            plant.Set(u"K1.A.B.SSF"_s, state, fdtBool);
+            const auto frame =
+                ReadFrame("object F: TForm_TechKadr object E: " + element + " FbName = 'K1.A.B' end end");
+            return Picture(Elem<TControl>(*frame, u"E"));
+        };
+        EXPECT_EQ(shown(uvStart, true), shown(uvStart, false)) << element.constData();
+        for (const bool state : {false, true}) EXPECT_NE(shown(uvStart, state), shown(uvAuto, state));
+    }
 }
 
 TEST(Equipment, CommandsStandBehindTheDetails) {

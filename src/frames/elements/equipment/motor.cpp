@@ -9,7 +9,6 @@ std::vector<int> TDrawMotor::Shown() const {
     switch (Mode) {
         case uvFaulty: all.push_back(mpNotReady); break;
         case uvLocal: all.push_back(mpLocal); break;
-        case uvStart: all.push_back(mpStart); break;
         case uvAlarm: all.push_back(mpAlarm); break;
         case uvBlocked: all.push_back(mpBlock); break;
         case uvManual: all.push_back(mpManual); break;

@@ -25,7 +25,8 @@ protected:
     std::vector<TLink> Links() override { return {{FbName.Field(u"XT"), &Running}}; }
 };
 
-// How a control unit is commanded, as its field Mode says.
+// How a control unit is commanded, as its field Mode says. In the start mode it looks for its state, after a restart of
+// the server for instance: what it says of that state is a guess, so it is painted blank.
 enum TUnitView : quint8 { uvFaulty, uvLocal, uvStart, uvAlarm, uvOverride, uvBlocked, uvManual, uvAuto };
 
 class TDrawMotor : public TProtoMnemoElem {
@@ -38,6 +39,7 @@ public:
     bool GS = false;   // on its way to the other one
 
     std::vector<int> Shown() const override;
+    void Paint(QPainter& p) override { Mode == uvStart ? PaintBlank(p) : TProtoMnemoElem::Paint(p); }
 };
 
 class TDataMotor : public TBound<TDrawMotor> {

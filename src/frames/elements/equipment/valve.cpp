@@ -6,6 +6,7 @@ std::vector<int> TQvDrawValve::Shown() const {
     enum { vpBase, vpStop, vpStart, vpSwitch, vpBlock, vpAlarm, vpNotReady, vpLocal, vpManual, vpCount };
     const int first = Vertical ? vpCount : 0;
     if (Mode == uvFaulty) return {first + vpBase};
+    if (Mode == uvStart) return {first + vpStop};  // for its outline
     std::vector<int> all{first + (SSF ? vpStart : vpStop)};
     if (GS) all.push_back(first + vpSwitch);
     switch (Mode) {

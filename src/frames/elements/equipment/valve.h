@@ -14,6 +14,7 @@ public:
     bool GS = false;   // moving
 
     std::vector<int> Shown() const override;
+    void Paint(QPainter& p) override { Mode == uvStart ? PaintBlank(p) : TProtoMnemoElem::Paint(p); }
 };
 
 class TDataValve : public TBound<TQvDrawValve> {

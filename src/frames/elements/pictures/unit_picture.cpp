@@ -138,6 +138,7 @@ void TUnitValve::UpdateState() {
 }
 
 void TUnitValve::Paint(QPainter& p) {
+    if (Mode == uvStart) return PaintBlank(p);
     PaintGround(p);
     DrawImage(p, State());
     if (Mode == uvFaulty && !IsDesigning()) DrawImage(p, notReady);
@@ -153,6 +154,7 @@ void TUnitMotor::UpdateState() {
 }
 
 void TUnitMotor::Paint(QPainter& p) {
+    if (Mode == uvStart) return PaintBlank(p);
     PaintGround(p);
     DrawImage(p, State());
     PaintMarks(p, true);
