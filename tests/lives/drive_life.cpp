@@ -42,17 +42,17 @@ void TDriveLife::CanTrip(TStarter& starter) {
 void TDriveLife::Served() {
     TWiredLife::Served();
     Unit = &Block<TUlu>(u"A.Unit"_s);
-    lastOrder = false;  // a new server knows of none
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    const bool alarm = Unit->Mode == umAlarm, resumes = command == ucAuto && alarm && lastOrder && GoesOn;
-    const bool answers = alarm && (command <= ucStop || command == ucClearAlarms);
-    if (answers && (Now() < interlocked || (!GoesOn && !Unit->Dir))) Order(false);  // as the alarm has told
+    const bool answersAlarm = Unit->Mode == umAlarm && (command <= ucStop || command == ucClearAlarms),
+               heard = Unit->KnowsItsState() && Now() >= interlocked;
+    // The alarm has told what has become of the order. «Автомат» resumes one that it has broken off.
+    if (answersAlarm) Order(heard && (Unit->Dir || (command == ucAuto && brokenOff)));
     Unit->Set<&TFBObj::Command>(command);
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
-    if ((command == ucStart || resumes) && !inRepair && Now() >= interlocked) Order(true);
+    if (command == ucStart && !inRepair && heard) Order(true);
 }
 
 // A drive listens to it in automatic mode alone, which ends a cycle after an alarm.
@@ -69,6 +69,7 @@ void TDriveLife::Machine() {
             Wire(wrFault) = Now() < faulty;
         }
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
+        if (Unit->Mode != umAlarm) brokenOff = Unit->Mode > umAlarm && Unit->GS && Unit->Dir;
         if (Wire(wrFault) && !StaysForRepair) Order(false);
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;

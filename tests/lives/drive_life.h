@@ -32,8 +32,6 @@ private:
     quint32* tripped = nullptr;
     bool Stays() const { return StaysForRepair && (inRepair || Now() < faulty); }
 
-    void Order(bool on) override { TLife::Order(lastOrder = on); }
-
-    bool inRepair = false, lastOrder = false;
+    bool inRepair = false, brokenOff = false;  // an order under way, when the present alarm came
     quint32 interlocked = 0, faulty = 0;
 };

@@ -39,6 +39,7 @@ private:
         const int step = works ? way : sprung ? -1 : 0;
         position = std::clamp(position + (step < 0 && sprung ? -travel / springTime : step), 0, travel);
         const bool atEnd = position == (way < 0 ? 0 : travel);
+        if (way != 0) moved = works && (moved || atEnd);
         if (atEnd && !sprung && outTyp != otReversing) way = 0;  // its end switch stops the motor
         const bool ends[] = {position == 0, position == travel};
         for (int n = 0; n < 2; ++n) {
@@ -51,7 +52,7 @@ private:
     TSight Look() const override {
         const bool closed = ServerRuns() && Shown() == shStanding;
         TSight sight = See(way > 0, closed ? position > 0 : position == travel);
-        if (position > 0 && position < travel) sight.On = !sight.Runs;  // it is neither
+        if ((position > 0 && position < travel) || !moved) sight.On = !sight.Runs;  // it is neither, or nobody knows
         if (Now() < idle || OutOfOrder()) sight.Reached = sight.Known = false;
         if (OutOfOrder()) sight.Shown = shOnItsWay;  // nobody goes by that
         if (Now() < std::max(sticks[0], sticks[1])) sight.Known = false;
@@ -60,6 +61,7 @@ private:
 
     quint8 outTyp;
     int travel, springTime, position = 0, way = 0;
+    bool moved = true;  // when it was last driven
     bool felt[2]{};
     quint32 idle = 0, sticks[2]{};
 };
