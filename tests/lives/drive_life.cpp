@@ -47,8 +47,8 @@ void TDriveLife::Served() {
 void TDriveLife::Command(TUluCommand command) {
     const bool answersAlarm = Unit->Mode == umAlarm && (command <= ucStop || command == ucClearAlarms),
                heard = Unit->KnowsItsState() && Now() >= interlocked;
-    // The alarm has told what has become of the order. «Автомат» resumes one that it has broken off.
-    if (answersAlarm) Order(heard && (Unit->Dir || (command == ucAuto && brokenOff)));
+    // The alarm has told what has become of the order. «Автомат» resumes a move that it has broken off.
+    if (answersAlarm) Order(heard && (Unit->Dir || (command == ucAuto && GoesOn && brokenOff)));
     Unit->Set<&TFBObj::Command>(command);
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
@@ -78,6 +78,6 @@ void TDriveLife::Machine() {
 
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
-    const bool taken = Unit->KnowsItsState() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
+    const bool taken = Unit->KnowsItsState() && Calm() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
     return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired(), taken};
 }
