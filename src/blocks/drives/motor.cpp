@@ -35,7 +35,8 @@ void TMotor::ServeStartMode() {
 void TMotor::Supervise() {
     const bool runs = S1, arrived = runs != SSF;
     if (GS) {
-        if (arrived && (PushIsOut() || (S1In && !TurnsBack(Dir)))) {
+        if (arrived) {
+            if (!PushIsOut() && (!S1In || TurnsBack(Dir))) return;  // so early no signal tells of this move
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {
