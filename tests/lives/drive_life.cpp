@@ -45,14 +45,13 @@ void TDriveLife::Served() {
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    const bool answersAlarm = Unit->Mode == umAlarm && (command <= ucStop || command == ucClearAlarms),
-               heard = Unit->KnowsItsState() && Now() >= interlocked;
+    const bool free = Now() >= interlocked, answersAlarm = command <= ucStop || command == ucClearAlarms;
     // The alarm has told what has become of the order. «Автомат» resumes a move that it has broken off.
-    if (answersAlarm) Order(heard && (Unit->Dir || (command == ucAuto && GoesOn && brokenOff)));
+    if (Unit->Mode == umAlarm && answersAlarm) Order(free && (Unit->Dir || (command == ucAuto && GoesOn && brokenOff)));
     Unit->Set<&TFBObj::Command>(command);
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
-    if (command == ucStart && !inRepair && heard) Order(true);
+    if (command == ucStart && !inRepair && free) Order(true);
 }
 
 // A drive listens to it in automatic mode alone, which ends a cycle after an alarm.
@@ -78,6 +77,6 @@ void TDriveLife::Machine() {
 
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
-    const bool taken = Unit->KnowsItsState() && Calm() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
-    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired(), taken};
+    const bool taken = Calm() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired() && Unit->KnowsItsState(), taken};
 }
