@@ -35,11 +35,12 @@ private:
             default: way = !out0 ? -1 : out1;  // out0 holds it against its spring
         }
         const bool sprung = outTyp == otSolenoid || outTyp == otBernard, works = Powered() && Now() >= idle;
+        if (!works && (out0 || out1)) moved = false;
         if (!works && outTyp == otTwoPulses) way = 0;
         const int step = works ? way : sprung ? -1 : 0;
         position = std::clamp(position + (step < 0 && sprung ? -travel / springTime : step), 0, travel);
         const bool atEnd = position == (way < 0 ? 0 : travel);
-        if (way != 0) moved = works && (moved || atEnd);
+        if (works && way != 0 && atEnd) moved = true;
         if (atEnd && !sprung && outTyp != otReversing) way = 0;  // its end switch stops the motor
         const bool ends[] = {position == 0, position == travel};
         for (int n = 0; n < 2; ++n) {
