@@ -47,7 +47,8 @@ void TDriveLife::Served() {
 void TDriveLife::Command(TUluCommand command) {
     const bool free = Now() >= interlocked, answersAlarm = command <= ucStop || command == ucClearAlarms;
     // The alarm has told what has become of the order. «Автомат» resumes a move that it has broken off.
-    if (Unit->Mode == umAlarm && answersAlarm) Order(free && (Unit->Dir || (command == ucAuto && GoesOn && brokenOff)));
+    const bool resumes = command == ucAuto && GoesOn && brokenOff;
+    if (Unit->Mode == umAlarm && answersAlarm) Order(free && (resumes ? *brokenOff : bool(Unit->Dir)));
     Unit->Set<&TFBObj::Command>(command);
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
@@ -68,7 +69,8 @@ void TDriveLife::Machine() {
             Wire(wrFault) = Now() < faulty;
         }
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
-        if (Unit->Mode != umAlarm) brokenOff = Unit->Mode > umAlarm && Unit->GS && Unit->Dir;
+        if (Unit->Mode != umAlarm) brokenOff.reset();
+        if (Unit->Mode > umAlarm && Unit->GS) brokenOff = Unit->Dir;
         if (Wire(wrFault) && !StaysForRepair) Order(false);
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;

@@ -32,6 +32,7 @@ private:
     quint32* tripped = nullptr;
     bool Stays() const { return StaysForRepair && (inRepair || Now() < faulty); }
 
-    bool inRepair = false, brokenOff = false;  // an order under way, when the present alarm came
+    bool inRepair = false;
+    std::optional<bool> brokenOff;  // where the present alarm has found it on its way to
     quint32 interlocked = 0, faulty = 0;
 };
