@@ -50,6 +50,7 @@ void TDriveLife::Command(TUluCommand command) {
     const bool resumes = command == ucAuto && GoesOn && brokenOff;
     if (Unit->Mode == umAlarm && answersAlarm) Order(free && (resumes ? *brokenOff : bool(Unit->Dir)));
     Unit->Set<&TFBObj::Command>(command);
+    if (command == ucFromRepair && inRepair && StaysForRepair) Order(Unit->S1);  // it is taken as it is found
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
     if (command == ucStart && !inRepair && free) Order(true);

@@ -35,7 +35,7 @@ private:
             default: way = !out0 ? -1 : out1;  // out0 holds it against its spring
         }
         const bool sprung = outTyp == otSolenoid || outTyp == otBernard, works = Powered() && Now() >= idle;
-        if (!works && (out0 || out1)) moved = false;
+        if ((!works && (out0 || out1)) || (ServerRuns() && Unit->GS && !Wired())) moved = false;
         if (!works && outTyp == otTwoPulses) way = 0;
         const int step = works ? way : sprung ? -1 : 0;
         position = std::clamp(position + (step < 0 && sprung ? -travel / springTime : step), 0, travel);
@@ -47,6 +47,8 @@ private:
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
+        // A new server believes them.
+        if (ServerRuns() && !Unit->KnowsItsState() && Now() < std::max(sticks[0], sticks[1])) Order(felt[1]);
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.

@@ -158,7 +158,7 @@ private:
     TTickTimer sinceTold;       // until it has been seen to follow
     TTickTimer sinceTakenBack;  // since ADir was last taken back, or written again all the same
     bool inDoubt = true;        // no poll was whole since the last failure or silence
-    bool hears = false;         // in the last cycle all had been heard that the interlock goes by
+    bool hears = false;         // all has been heard that the interlock goes by
 
     bool otherCounters = true;  // it counts masses that this block has not followed, so the hour's base moves along
     double baseMoves = 0;       // since the last whole poll, where a counter fell

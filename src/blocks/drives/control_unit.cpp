@@ -265,7 +265,7 @@ void TUlu::SetMode(quint8 mode) {
 
 // A valve stays where it is. A motor is stopped, unless the alarm is about a machine that runs as ordered.
 void TUlu::TakeOrderBack(quint8 mode) {
-    brokenOff = GS && !Turns() ? std::optional<bool>(Dir) : std::nullopt;
+    brokenOff = (GS || Dir != SSF) && !Turns() ? std::optional<bool>(Dir) : std::nullopt;
     if (!Turns() || mode == umLocal || (mode == umAlarm && SSF && Dir))
         StopSwitching();
     else if (!SSF || !GS)

@@ -168,5 +168,5 @@ private:
     qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
     bool pulsed = false;  // an output was busy in the last cycle
-    bool hears = false;   // in the last cycle all had been heard that the interlocks go by
+    bool hears = false;   // all has been heard that the interlocks go by
 };
