@@ -30,6 +30,7 @@ private:
         if (!ServerRuns()) return;
         if (!on || pump->CurPhase == TPKN1::stopped) Order(on);  // it takes no start while it empties its chamber
         empties = !on;
+        if (pump->CurPhase == TPKN1::stopped) openAt = 0;  // a stop is seen as its last phase for a cycle
         pump->Set<&TPKN1::Command>(on ? 1 : 2);
     }
     void StopAgain() override { Command(false); }

@@ -35,8 +35,9 @@ void TMotor::ServeStartMode() {
 void TMotor::Supervise() {
     const bool runs = S1, arrived = runs != SSF;
     if (GS) {
+        const bool tells = S1In ? ContactTells(arrived) : PushIsOut();
+        if (arrived && !tells) return;
         if (arrived) {
-            if (!PushIsOut() && (!S1In || TurnsBack(Dir))) return;  // so early no signal tells of this move
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {

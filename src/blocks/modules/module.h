@@ -24,7 +24,7 @@ enum TPollState : quint8 {
     plIdle,     // an input waits for its next poll, an output for a change
     plDue,      // its next data command may go out
     plAwaited,  // a command has gone out
-    plBack,     // outputs that are written when the inputs of their module have been read and the blocks served once
+    plBack,     // outputs that are written when the blocks have been served once
 };
 
 class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels, public TPlantTeller {
@@ -48,7 +48,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void Done() override;
-    bool KnowsItsState() const override { return Ok || !HeardTimer.Running(); }  // or nobody polls it
+    bool KnowsItsState() const override;
 
     // ── Channels, numbered from 1
     static int FieldNoToChanNo(int n);
