@@ -56,15 +56,13 @@ private:
         enum TPurpose : quint8 { tpNothing, tpHostOK, tpReset, tpData, tpDebug };
         TPurpose Purpose = tpNothing;
         TFBIO* Module = nullptr;  // of a broadcast: the one at whose speed it goes out
-        QByteArray DebugText = {};
     };
-    // The command on the line. One that nobody wants any more still holds the line until its answer or its time-out: a
-    // data answer names no address and would pass as the next module's.
+    // The command on the line. Without a module, nobody wants its answer any more. But it holds the line until that has
+    // come or is overdue: a data answer names no address and would pass as the next module's.
     struct TExchange {
         TDconKind Kind;
         TFBIO* Module;
         qint32 Timeout;
-        bool Wanted = true;
         QByteArray Received = {};
     };
 

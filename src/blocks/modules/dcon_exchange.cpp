@@ -26,20 +26,15 @@ bool MustAskFirst(TFBIOBoolOut& outputs) {
 }  // namespace
 
 void TFBDisp7188::ServeLine() {
-    if (!current) return Send();
-    if (Receive()) {
-        // The answer to a reset changes the states of modules, so what follows it is chosen afterwards.
-        const bool wasReset = current->Kind == dkReset;
-        if (!wasReset && !next) Prepare();
+    if (current && Receive()) {
+        if (!next && current->Kind != dkReset) Prepare();
         HandleAnswer(*std::exchange(current, {}));
-        if (wasReset && next && next->Purpose != TTurn::tpDebug) next.reset();
-        Send();
-    } else if (Overdue()) {
+    } else if (current && Overdue()) {
         GiveUp();
-        if (!current) Send();
-    } else if (!next) {
+    } else if (current && !next) {
         Prepare();
     }
+    if (!current) Send();
 }
 
 // ── Commands ────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -49,17 +44,13 @@ void TFBDisp7188::Prepare() {
         UpdateModules();
         passTimer.Start();
     }
-    if (!SendDebugStr.isEmpty()) {
-        next = TTurn{TTurn::tpDebug, nullptr, To1251(std::exchange(SendDebugStr, {}))};
-        return;
-    }
-    TFBIO* module = ChooseNext();
-    if (module && module->PollState != plIdle) {
-        next = TTurn{module->PollState == plReset ? TTurn::tpReset : TTurn::tpData, module};
-        return;
-    }
+    TFBIO* module = SendDebugStr.isEmpty() ? ChooseNext() : nullptr;
     const auto due = [this](const TTickTimer& timer) { return qint64(timer.Elapsed()) >= HostOKPause; };
-    if (due(module ? module->WatchDogTimer : sendTimer))
+    if (!SendDebugStr.isEmpty())
+        next = TTurn{TTurn::tpDebug};
+    else if (module && module->PollState != plIdle)
+        next = TTurn{module->PollState == plReset ? TTurn::tpReset : TTurn::tpData, module};
+    else if (due(module ? module->WatchDogTimer : sendTimer))
         next = TTurn{TTurn::tpHostOK, module};
     else if (module && AnswersOnlyOrders(*module) && due(module->HeardTimer))
         next = TTurn{TTurn::tpData, module};  // the same order again: the answer tells that the module still has power
@@ -105,7 +96,7 @@ bool TFBDisp7188::SwitchSpeed() {
 std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     if (turn.Purpose == TTurn::tpNothing) return {};
     if (turn.Purpose == TTurn::tpHostOK) return TDconCommand();
-    if (turn.Purpose == TTurn::tpDebug) return TDconCommand{dkDebug, turn.DebugText};
+    if (turn.Purpose == TTurn::tpDebug) return TDconCommand{dkDebug, To1251(std::exchange(SendDebugStr, {}))};
 
     TFBIO& module = *turn.Module;
     const quint8 address = Main8000 ? 0 : module.UnitNo;
@@ -152,15 +143,12 @@ void TFBDisp7188::SendDebugNow(const QString& text) {
     if (current) step.Lose();
     if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
     Transmit(To1251(text));
-    current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
+    current = TExchange{.Kind = dkHostOK, .Module = nullptr, .Timeout = DebugTimeout};
 }
 
 void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
     if (next && next->Module == &module) next.reset();
-    if (current && current->Module == &module) {
-        current->Module = nullptr;
-        current->Wanted = false;
-    }
+    if (current && current->Module == &module) current->Module = nullptr;
 }
 
 // ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -218,7 +206,7 @@ void TFBDisp7188::StopUnheard(TFBIO& module) {
     if (!command) return;
     LoseStep();
     Transmit(command->Text);
-    current = TExchange{.Kind = command->Kind, .Module = nullptr, .Timeout = module.MaxTimeout, .Wanted = false};
+    current = TExchange{.Kind = command->Kind, .Module = nullptr, .Timeout = module.MaxTimeout};
 }
 
 void TFBDisp7188::Fail(TFBIO& module, TDconKind kind) {
@@ -229,11 +217,9 @@ void TFBDisp7188::Fail(TFBIO& module, TDconKind kind) {
 }
 
 void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
-    if (!exchange.Wanted) return;
-    if (exchange.Kind == dkDebug) {
-        RecvDebugStr = From1251(exchange.Received);
-        return;
-    }
+    if (exchange.Kind == dkDebug) RecvDebugStr = From1251(exchange.Received);
+    if (!exchange.Module) return;
+    if (exchange.Kind == dkReset) next.reset();  // the states of modules change, so it is chosen afterwards
     TFBIO& module = *exchange.Module;
     if (module.Al_TimeOut && module.AL_SlowServ) AskTheSilent();
     module.SetTimeout(false);
@@ -288,5 +274,5 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
 
 void TFBDisp7188::GoOnWith(TFBIO& module) {
     module.SetPollState(plDue);
-    if (!next || next->Purpose != TTurn::tpDebug) next = TTurn{TTurn::tpData, &module};
+    next = TTurn{TTurn::tpData, &module};
 }
