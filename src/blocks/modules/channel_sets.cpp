@@ -144,8 +144,7 @@ void TFBIOBoolOut::Start() {
 // What had run behind the controller has fallen off, and the blocks are served before it gets its outputs.
 void TFBIOBoolOut::Serve() {
     if (!Remote || !ControllerHadNoPower()) return TOutputGate::Serve();
-    Held.WasAway(Order());
-    TellMachines();
+    WasAway();
 }
 
 bool TFBIOBoolOut::ControllerHadNoPower() {
@@ -160,8 +159,10 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool first) {
     SentWord = (raw ^ Inverse) & ChannelMask();
     Unpack(SentWord, SentValues);
     if (first) Held.Taken(SentOrder());
-    Held.Told(SentOrder());
-    if (Held.HasLost() && PollState != plReset) SetPollState(plBack);
+    if (const quint16 lost = Held.Told(SentOrder())) {
+        if (PollState != plReset) SetPollState(plBack);
+        HasLost(lost);
+    }
     if (!first) return;
     if (!Device()->CanLocalOutput) {
         UnpackWord(Word = SentWord);
@@ -187,8 +188,8 @@ TMachine::TOutputs TFBIOBoolOut::Outputs(quint16 channels) const {
     };
 }
 
-void TFBIOBoolOut::TellMachines() {
-    const auto its = Outputs(0xFFFF), orderedOn = Outputs(Held.TakeLost() & Order());
+void TFBIOBoolOut::HasLost(quint16 channels) {
+    const auto its = Outputs(0xFFFF), orderedOn = Outputs(channels & Order());
     ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
 }
 

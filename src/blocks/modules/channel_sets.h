@@ -107,7 +107,8 @@ public:
     }
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
     bool HasLatePush();       // one that turns its machine over has not got through yet
-    void TellMachines();      // that the module had lost its power
+    // The module has been away for long. A start that could not reach it is no order any more: nobody reckons with it.
+    void WasAway() { HasLost(Held.Late(Order())); }
     void ReconsiderPushes();  // contacts have changed, and what has not been switched on yet was ordered before
 
 protected:
@@ -115,6 +116,7 @@ protected:
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 
 private:
+    void HasLost(quint16 channels);
     bool ControllerHadNoPower();
     void DropUnused();
     TMachine::TOutputs Outputs(quint16 channels) const;

@@ -268,7 +268,7 @@ void TFBDisp7188::StatusWasReset(const TFBIO& module) {
         if (part != &module) part->SetTimeout(false);
         part->WatchDogTimer.Start();
         TFBIOBoolOut* outputs = DiscreteOutputs(*part);
-        if (outputs && wasSilent && Device()->CanLocalOutput) outputs->Held.WasAway(outputs->Order());
+        if (outputs && wasSilent && Device()->CanLocalOutput) outputs->WasAway();
         if (part->PollState != plReset && part->PollState != plAwaited && !AnswersOnlyOrders(*part)) continue;
         const bool output = part->IsOutputModule(), heldBack = output && !Device()->CanLocalOutput;
         part->SetPollState(heldBack ? plIdle : output ? plBack : plDue);
@@ -319,13 +319,10 @@ bool TFBDisp7188::ContactsRead(qint64 within) const {
     return all || within > patience;
 }
 
-// A push turns its machine over, so it waits for the contacts, once. Whatever else is to start waits until the machines
-// know what the module has lost, and a stop for nobody.
+// A push turns its machine over, so it waits for the contacts, once.
 bool TFBDisp7188::MustWait(TFBIO& module) const {
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    if (!outputs) return false;
-    return outputs->Held.HasLost() ? outputs->Held.Late(outputs->Order())
-                                   : !outputs->HasWaited && outputs->HasLatePush();
+    return outputs && !outputs->HasWaited && outputs->HasLatePush();
 }
 
 // The blocks are served before the line goes on. So whatever had run on a module that is back is found fallen off, and
@@ -335,8 +332,7 @@ void TFBDisp7188::ReleaseOutputs() {
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
         const qint64 waited = TicksOf(module->StateTimer);
         const bool waits = module->PollState == plBack;
-        if (outputs && waits && waited > longSilence) outputs->Held.WasAway(outputs->Order());
-        if (outputs && outputs->Held.HasLost() && module->PollState != plReset) outputs->TellMachines();
+        if (outputs && waits && waited > longSilence) outputs->WasAway();
         const bool isBack = waits && (!MustWait(*module) || ContactsRead(waited));
         if (isBack) {
             module->SetPollState(plDue);

@@ -3,7 +3,6 @@
 // line, on the far side of any inversion.
 #pragma once
 
-#include <optional>
 #include <utility>
 
 #include <QtGlobal>
@@ -22,22 +21,14 @@ public:
         on = perhaps = order;
         missed = 0;
     }
-    void Told(quint16 outputs) {
+    quint16 Told(quint16 outputs) {  // what it has lost
         const quint16 missing = on & ~outputs;
-        if (std::exchange(missed, missing) != missing) return;  // one answer may be garbled
+        if (std::exchange(missed, missing) != missing) return 0;  // one answer may be garbled
         Taken(outputs);
-        if (missing) Lose(missing);
+        return missing;
     }
-    // It has been away for long. A start that could not reach it is no order any more: nobody reckons with it.
-    void WasAway(quint16 order) { Lose(Late(order)); }
-
-    bool HasLost() const { return lost.has_value(); }
-    quint16 TakeLost() { return *std::exchange(lost, {}); }  // what had been ordered on until then
 
 private:
-    void Lose(quint16 outputs) { lost = lost.value_or(0) | outputs; }
-
     quint16 on = 0, perhaps = 0;  // for sure, and at most
     quint16 missed = 0;           // has been found off once
-    std::optional<quint16> lost;  // with its power, and the machines have not been told yet
 };
