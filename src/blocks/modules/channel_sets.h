@@ -92,7 +92,6 @@ private:
 class TFBIOBoolOut final : public TFBType<TFBIOBoolOut, TOutputGate<TFBIOBool>> {
 public:
     THeldOutputs Held;
-    bool HasWaited = false;  // for the contacts and the blocks, with the present order
 
     static TTypeDesc Describe();
     void Start() override;

@@ -319,37 +319,26 @@ bool TFBDisp7188::ContactsRead(qint64 within) const {
     return all || within > patience;
 }
 
-// A push turns its machine over, so it waits for the contacts, once.
-bool TFBDisp7188::MustWait(TFBIO& module) const {
-    TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    return outputs && !outputs->HasWaited && outputs->HasLatePush();
-}
-
 // The blocks are served before the line goes on. So whatever had run on a module that is back is found fallen off, and
-// the rest goes on as the plant wants it now.
+// the rest goes on as the plant wants it now. But a push turns its machine over, so it waits for the contacts.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
         TFBIOBoolOut* outputs = DiscreteOutputs(*module);
         const qint64 waited = TicksOf(module->StateTimer);
         const bool waits = module->PollState == plBack;
         if (outputs && waits && waited > longSilence) outputs->WasAway();
-        const bool isBack = waits && (!MustWait(*module) || ContactsRead(waited));
+        const bool isBack = waits && (!outputs || !outputs->HasLatePush() || ContactsRead(waited));
         if (isBack) {
             module->SetPollState(plDue);
             module->StateTimer.StartAt(module->MaxNoServe / 2);  // it has waited, so its turn comes soon
         }
-        if (!outputs) continue;
-        outputs->HasWaited = outputs->HasWaited || isBack;
-        if (isBack || (contactsChanged && module->PollState != plReset)) outputs->ReconsiderPushes();
+        if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();
     }
     contactsChanged = false;
 }
 
 void TFBDisp7188::ModuleStateChanged(TFBIO& module, TPollState state) {
-    if (state == plReset || state == plBack) {
-        DropCommandsOf(module);
-        if (TFBIOBoolOut* outputs = DiscreteOutputs(module)) outputs->HasWaited = false;
-    }
+    if (state == plReset || state == plBack) DropCommandsOf(module);
     if (module.PollState == plDue) NoteWait(module);
 }
 

@@ -80,7 +80,6 @@ private:
     void AskOneOfTheSilent();
     void AwaitContacts(const TFBIO& module);
     bool ContactsRead(qint64 within) const;
-    bool MustWait(TFBIO& module) const;
     void ReleaseOutputs();
     void NoteWait(const TFBIO& module);
     TFBIO* ChooseNext();

@@ -61,6 +61,9 @@ void TFBDisp7188::Prepare() {
 void TFBDisp7188::Send() {
     if (!next) Prepare();
     if (!SwitchSpeed()) return;
+    // Its machine may just have tripped, so the blocks are served before.
+    TFBIOBoolOut* outputs = next->Purpose == TTurn::tpData ? DiscreteOutputs(*next->Module) : nullptr;
+    if (outputs && contactsChanged && step.IsKept() && outputs->HasLatePush()) return;
     const TTurn turn = *std::exchange(next, {});
     const std::optional<TDconCommand> command = CommandOf(turn);
     if (!command) return;
@@ -103,11 +106,6 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
     if (!step.IsKept()) return TDconCommand{dkName, DconResetCommand(address).Text};
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    if (contactsChanged && MustWait(module)) {  // its machine may just have tripped
-        module.SetPollState(plBack);
-        module.StateTimer.StartAt(module.MaxNoServe);  // its contacts have been read, so it waits for the blocks alone
-        return {};
-    }
     if (outputs && MustAskFirst(*outputs)) return DconOutputsQuestion(module, address);
     return DataCommandOf(module);
 }
@@ -122,10 +120,7 @@ std::optional<TDconCommand> TFBDisp7188::DataCommandOf(TFBIO& module) {
         return {};
     }
     module.MarkChannelsSent();
-    if (TFBIOBoolOut* outputs = DiscreteOutputs(module)) {
-        outputs->Held.Sent(outputs->Order());
-        outputs->HasWaited = false;
-    }
+    if (TFBIOBoolOut* outputs = DiscreteOutputs(module)) outputs->Held.Sent(outputs->Order());
     return command;
 }
 
@@ -225,7 +220,7 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     module.SetTimeout(false);
     if (exchange.Kind == dkName) {
         step.Find();
-        return MustWait(module) ? module.SetPollState(plBack) : GoOnWith(module);
+        return GoOnWith(module);
     }
     const qsizetype end = exchange.Received.indexOf('\r');
     if (end < 0) {
