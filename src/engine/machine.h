@@ -30,9 +30,9 @@ public:
     virtual void ModuleLost(const TOutputs& /*its*/, const TOutputs& /*orderedOn*/) {}
     // One of these turns it over with each push, so before that it must know how its machine stands.
     virtual bool IsPushedBy(const TOutputs& /*these*/) const { return false; }
-    // Since these were switched on contacts have changed, and their module has not been told yet. It will be when the
-    // blocks have been served once more.
-    virtual void OutputsLate(const TOutputs& /*late*/) {}
+    // Since then contacts have changed, and the module has not been told to push yet. It will be when the blocks have
+    // been served once more.
+    virtual void PushIsLate() {}
 };
 
 // After a start of the server the plant is heard bit by bit: modules, controllers, machines. What has not been heard

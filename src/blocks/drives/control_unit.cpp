@@ -242,7 +242,6 @@ void TUlu::OutputsLost() {
 // The machine may have done meanwhile what the push was for, which would turn it back. So it is ordered anew if need
 // be.
 void TUlu::PushIsLate() {
-    if (!Toggles()) return;
     SwitchOutputsOff();
     if (GS) SetDirection(Dir, true);
 }

@@ -43,11 +43,7 @@ public:
         if (orderedOn(DO0) || orderedOn(DO1)) OutputsLost();
     }
     bool IsPushedBy(const TOutputs& these) const override { return Toggles() && these(DO0); }
-    void OutputsLate(const TOutputs& late) override {
-        if (late(DO0)) PushIsLate();
-    }
     virtual void OutputsLost() {}
-    virtual void PushIsLate() {}
 
     // ── What the outputs are doing
     quint8 LastDirective() const { return lastDirective; }

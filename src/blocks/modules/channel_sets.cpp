@@ -193,16 +193,14 @@ void TFBIOBoolOut::HasLost(quint16 channels) {
     ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
 }
 
-bool TFBIOBoolOut::HasLatePush() {
+std::vector<TMachine*> TFBIOBoolOut::LatePushes() {
+    std::vector<TMachine*> pushed;
     const quint16 late = Held.Late(Order());
-    bool has = false;
-    if (late) ForEachMachine(*this, [&](TMachine& machine) { has = has || machine.IsPushedBy(Outputs(late)); });
-    return has;
-}
-
-void TFBIOBoolOut::ReconsiderPushes() {
-    const quint16 late = Held.Late(Order());
-    if (late) ForEachMachine(*this, [&](TMachine& machine) { machine.OutputsLate(Outputs(late)); });
+    const auto note = [&](TMachine& machine) {
+        if (machine.IsPushedBy(Outputs(late))) pushed.push_back(&machine);
+    };
+    if (late) ForEachMachine(*this, note);
+    return pushed;
 }
 
 // ── 16-bit codes ────────────────────────────────────────────────────────────────────────────────────────────────────

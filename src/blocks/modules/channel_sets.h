@@ -105,10 +105,9 @@ public:
         return (Word ^ Inverse) & ChannelMask();
     }
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
-    bool HasLatePush();       // one that turns its machine over has not got through yet
+    std::vector<TMachine*> LatePushes();  // whom an output is to turn over that has not got through yet
     // The module has been away for long. A start that could not reach it is no order any more: nobody reckons with it.
     void WasAway() { HasLost(Held.Late(Order())); }
-    void ReconsiderPushes();  // contacts have changed, and what has not been switched on yet was ordered before
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;

@@ -219,21 +219,14 @@ void TFBDisp7188::UpdateModules() {
     NoDatas = ModulesWith(&TFBIO::Al_NoData);
 }
 
-// The controller waits until every module has answered or failed; then all outputs are written once. A lost answer is
-// no failure yet: a motor whose contact came late would be found running unasked, and stopped.
+// The controller allows outputs when every module has answered or failed. A lost answer is no failure yet: a motor whose
+// contact came late would be found running unasked, and stopped.
 void TFBDisp7188::FollowFirstReading() {
-    if (!Ok) {
-        constexpr int wrongAnswers = 3;  // they never come in a series, since they end a silence
-        const auto heard = [](const TFBIO* module) {
-            return module->Ok || module->AL_SlowServ || module->NError + module->NChecksum >= wrongAnswers;
-        };
-        Ok = std::ranges::all_of(Modules(), heard) || TicksOf(initTimer) > initBudget;
-        outputsOwed = true;
-    } else if (outputsOwed && Device()->CanLocalOutput) {
-        outputsOwed = false;
-        for (TFBIO* module : Modules())
-            if (module->IsOutputModule() && module->PollState == plIdle) module->SetPollState(plDue);
-    }
+    constexpr int wrongAnswers = 3;  // they never come in a series, since they end a silence
+    const auto heard = [](const TFBIO* module) {
+        return module->Ok || module->AL_SlowServ || module->NError + module->NChecksum >= wrongAnswers;
+    };
+    Ok = Ok || std::ranges::all_of(Modules(), heard) || TicksOf(initTimer) > initBudget;
 }
 
 void TFBDisp7188::UpdateModule(TFBIO& module) {
@@ -327,12 +320,13 @@ void TFBDisp7188::ReleaseOutputs() {
         const qint64 waited = TicksOf(module->StateTimer);
         const bool waits = module->PollState == plBack;
         if (outputs && waits && waited > longSilence) outputs->WasAway();
-        const bool isBack = waits && (!outputs || !outputs->HasLatePush() || ContactsRead(waited));
+        const bool isBack = waits && (!outputs || outputs->LatePushes().empty() || ContactsRead(waited));
         if (isBack) {
             module->SetPollState(plDue);
             module->StateTimer.StartAt(module->MaxNoServe / 2);  // it has waited, so its turn comes soon
         }
-        if (outputs && (isBack || (contactsChanged && module->PollState != plReset))) outputs->ReconsiderPushes();
+        if (outputs && (isBack || (contactsChanged && module->PollState != plReset)))
+            for (TMachine* pushed : outputs->LatePushes()) pushed->PushIsLate();
     }
     contactsChanged = false;
 }

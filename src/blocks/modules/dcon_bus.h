@@ -118,7 +118,7 @@ private:
     qint64 initBudget = 0, waitSum = 0, readySum = 0;
     size_t scanPos = 0;
     int readyCount = 0;
-    bool polling = false, outputsOwed = false;
+    bool polling = false;
     bool contactsChanged = false;  // and no block has seen that yet
     bool arrivalsSeen = false;     // a cycle has been served since the last ones were forgotten
 };

@@ -63,7 +63,7 @@ void TFBDisp7188::Send() {
     if (!SwitchSpeed()) return;
     // Its machine may just have tripped, so the blocks are served before.
     TFBIOBoolOut* outputs = next->Purpose == TTurn::tpData ? DiscreteOutputs(*next->Module) : nullptr;
-    if (outputs && contactsChanged && step.IsKept() && outputs->HasLatePush()) return;
+    if (outputs && contactsChanged && step.IsKept() && !outputs->LatePushes().empty()) return;
     const TTurn turn = *std::exchange(next, {});
     const std::optional<TDconCommand> command = CommandOf(turn);
     if (!command) return;
@@ -234,14 +234,11 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     if (!answer) return Fail(module, exchange.Kind);
 
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    const TFBIOBoolInp* contacts = module.Type == ioDI ? static_cast<TFBIOBoolInp*>(&module) : nullptr;
-    const quint16 before = contacts ? contacts->Word : quint16(0);
     const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
     const bool unknown = asked && answer->startsWith('?');  // it does not know the question, so its orders must do
     const bool alone = outputs || exchange.Received.size() == end + 1;  // but a stop must get through
     const bool good = unknown || (alone && DconAnswerFits(*answer, exchange.Kind, AddressOf(module)) &&
                                   TakeDconAnswer(*answer, exchange.Kind, module));
-    contactsChanged = contactsChanged || (contacts && contacts->Word != before);
     module.SetError(!good);
     // A module whose watchdog has tripped refuses its outputs with "!".
     if (exchange.Kind == dkOutput && *answer == "!") {
@@ -260,6 +257,10 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
 
     if (module.PollState == plAwaited) module.SetPollState(plIdle);  // outputs may have been found lost
     module.Ok = true;
+    if (module.Type == ioDI && module.ChannelsChanged()) {
+        contactsChanged = true;
+        module.MarkChannelsSent();
+    }
     module.HeardTimer.Start();
     for (TFBIO* part : PartsOf(module)) part->WatchDogTimer.Start();
     if (outputs && !asked) outputs->Held.Taken(outputs->SentOrder());

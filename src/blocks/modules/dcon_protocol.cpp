@@ -154,12 +154,6 @@ bool TakeInputWord(const QByteArray& data, TFBIOBoolInp& module) {
     return true;
 }
 
-bool TakeDiscreteInputs(const QByteArray& answer, TDconKind kind, TFBIOBoolInp& module) {
-    const bool good = kind == dkAddressedInput ? TakeSideInput(answer, module) : TakeInputWord(answer.mid(1), module);
-    if (good) module.MarkChannelsSent();
-    return good;
-}
-
 // Discrete outputs come first, also where inputs follow them.
 bool TakeOutputs(const QByteArray& answer, TFBIOBoolOut& module) {
     const int code = DconProperty(module.Prop1);
@@ -218,5 +212,7 @@ bool TakeDconAnswer(const QByteArray& answer, TDconKind kind, TFBIO& module) {
     if (kind == dkOutput) return answer.size() == 1;
     if (module.Type == ioDO) return TakeOutputs(answer, static_cast<TFBIOBoolOut&>(module));
     if (module.Type == ioAI) return TakeAnalogInputs(answer.mid(1), static_cast<TFBIOFlt&>(module));
-    return module.Type == ioDI && TakeDiscreteInputs(answer, kind, static_cast<TFBIOBoolInp&>(module));
+    if (module.Type != ioDI) return false;
+    auto& inputs = static_cast<TFBIOBoolInp&>(module);
+    return kind == dkAddressedInput ? TakeSideInput(answer, inputs) : TakeInputWord(answer.mid(1), inputs);
 }
