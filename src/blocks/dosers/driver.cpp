@@ -293,7 +293,7 @@ bool TDriver::PortIsReady() {
 }
 
 // It may last a single cycle, and stops the line whatever that seems to do. But what has not been heard yet stops none
-// that may be running.
+// that may be running. What has just been heard counts from the next cycle on, when the programs know of it, too.
 void TDriver::WatchInterlock() {
     if (!IL0) return;
     const bool heard = std::exchange(hears, hears || HasHeard(*this, Refs));

@@ -228,25 +228,6 @@ void TFBIO::SetFailure(const TAlarm& alarm, bool on) {
     SetAlarm(alarm, on);
 }
 
-void TFBIO::SetError(bool on) {
-    SetFailure(errorAlarm, on);
-}
-void TFBIO::SetChecksumError(bool on) {
-    SetFailure(checksumAlarm, on);
-}
-void TFBIO::SetTimeout(bool on) {
-    SetFailure(timeoutAlarm, on);
-}
-void TFBIO::SetNoServ() {
-    SetAlarm(lateAlarm, true);
-}
-void TFBIO::ClearNoServ() {
-    SetAlarm(lateAlarm, false);
-}
-void TFBIO::SetWatchDog() {
-    SetAlarm(watchdogAlarm, true);
-}
-
 void TFBIO::ClearWatchDogAndError() {
     SetAlarm(watchdogAlarm, false);
     SetAlarm(errorAlarm, false);

@@ -72,13 +72,13 @@ public:
 
     // ── What drivers tell a module
     void SetPollState(TPollState state);
-    void SetNoServ();
-    void ClearNoServ();
-    void SetWatchDog();
+    void SetNoServ() { SetAlarm(lateAlarm, true); }
+    void ClearNoServ() { SetAlarm(lateAlarm, false); }
+    void SetWatchDog() { SetAlarm(watchdogAlarm, true); }
     void ClearWatchDogAndError();
-    void SetError(bool on);
-    void SetChecksumError(bool on);
-    void SetTimeout(bool on);
+    void SetError(bool on) { SetFailure(errorAlarm, on); }
+    void SetChecksumError(bool on) { SetFailure(checksumAlarm, on); }
+    void SetTimeout(bool on) { SetFailure(timeoutAlarm, on); }
     void ClearCounters();   // and the alarms; the dispatcher's sums stay
     void WithdrawAlarms();  // takes the standing alarms out of the dispatcher's sums, and clears them
 
