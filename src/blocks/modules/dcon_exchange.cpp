@@ -17,12 +17,6 @@ bool IsWholeAnswer(const QByteArray& received) {
     return received.contains('\r') || received.size() >= MaxDconLine;
 }
 
-// The question costs an exchange, so it is left out right after an answer: nothing loses its power and is back so soon.
-bool MustAskFirst(TFBIOBoolOut& outputs) {
-    constexpr quint32 justNow = 5;
-    return outputs.Held.MustAsk(outputs.Order(), outputs.HeardTimer.Elapsed() <= justNow);
-}
-
 }  // namespace
 
 void TFBDisp7188::ServeLine() {
@@ -105,9 +99,11 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     const quint8 address = Main8000 ? 0 : module.UnitNo;
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
     if (!step.IsKept()) return TDconCommand{dkName, DconResetCommand(address).Text};
+    // The question costs an exchange, so it is left out right after an answer: no power is lost and back so soon.
+    constexpr quint32 justNow = 5;
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    if (outputs && MustAskFirst(*outputs)) return DconOutputsQuestion(module, address);
-    return DataCommandOf(module);
+    const bool asks = outputs && outputs->Held.MustAsk(outputs->Order(), module.HeardTimer.Elapsed() <= justNow);
+    return asks ? DconOutputsQuestion(module, address) : DataCommandOf(module);
 }
 
 std::optional<TDconCommand> TFBDisp7188::DataCommandOf(TFBIO& module) {
