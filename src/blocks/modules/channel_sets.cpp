@@ -161,7 +161,7 @@ void TFBIOBoolOut::ReadBack(quint16 raw, bool first) {
     if (first) Held.Taken(SentOrder());
     if (const quint16 lost = Held.Told(SentOrder())) {
         if (PollState != plReset) SetPollState(plBack);
-        HasLost(lost);
+        TellLost(lost);
     }
     if (!first) return;
     if (!Device()->CanLocalOutput) {
@@ -188,7 +188,7 @@ TMachine::TOutputs TFBIOBoolOut::Outputs(quint16 channels) const {
     };
 }
 
-void TFBIOBoolOut::HasLost(quint16 channels) {
+void TFBIOBoolOut::TellLost(quint16 channels) {
     const auto its = Outputs(0xFFFF), orderedOn = Outputs(channels & Order());
     ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
 }

@@ -107,14 +107,14 @@ public:
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
     std::vector<TMachine*> LatePushes();  // whom an output is to turn over that has not got through yet
     // The module has been away for long. A start that could not reach it is no order any more: nobody reckons with it.
-    void WasAway() { HasLost(Held.Late(Order())); }
+    void WasAway() { TellLost(Held.Late(Order())); }
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 
 private:
-    void HasLost(quint16 channels);
+    void TellLost(quint16 channels);
     bool ControllerHadNoPower();
     void DropUnused();
     TMachine::TOutputs Outputs(quint16 channels) const;

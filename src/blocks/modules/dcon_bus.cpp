@@ -41,6 +41,10 @@ qint64 UrgencyOf(const TFBIO& module) {
     return TicksOf(module.StateTimer) - AllowedWait(module);
 }
 
+auto SilentOnes(const std::vector<TFBIO*>& modules) {
+    return modules | std::views::filter([](const TFBIO* m) { return m->PollState == plReset && KeepsFailing(*m); });
+}
+
 bool IsStopping(TFBIO& module) {
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
     return outputs && outputs->Held.Stops(outputs->Order());
@@ -219,8 +223,8 @@ void TFBDisp7188::UpdateModules() {
     NoDatas = ModulesWith(&TFBIO::Al_NoData);
 }
 
-// The controller allows outputs when every module has answered or failed. A lost answer is no failure yet: a motor whose
-// contact came late would be found running unasked, and stopped.
+// The controller allows outputs when every module has answered or failed. A lost answer is no failure yet: a motor
+// whose contact came late would be found running unasked, and stopped.
 void TFBDisp7188::FollowFirstReading() {
     constexpr int wrongAnswers = 3;  // they never come in a series, since they end a silence
     const auto heard = [](const TFBIO* module) {
@@ -271,23 +275,20 @@ void TFBDisp7188::StatusWasReset(const TFBIO& module) {
 
 // What has brought one module back, the power of a cabinet or the line, has perhaps brought others too.
 void TFBDisp7188::AskTheSilent() {
-    for (TFBIO* module : Modules())
-        if (module->PollState == plReset && KeepsFailing(*module)) module->StateTimer.StartAt(module->WathcDogTime);
+    for (TFBIO* module : SilentOnes(Modules())) module->StateTimer.StartAt(module->WathcDogTime);
 }
 
 // A stop may wait for it, and the others would keep the line busy. The first to answer brings its whole cabinet back,
 // so the time-outs cost no more than one a second.
 void TFBDisp7188::AskOneOfTheSilent() {
-    constexpr quint32 pause = 100, itsTurn = 50;
-    if (silentTimer.Running() && silentTimer.Elapsed() < pause) return;
+    constexpr qint32 pause = 100, itsTurn = 50;
+    if (silentTimer.Running() && TicksOf(silentTimer) < pause) return;
     silentTimer.Start();
-    TFBIO* longest = nullptr;
-    for (TFBIO* module : Modules())
-        if (module->PollState == plReset && KeepsFailing(*module) &&
-            (!longest || module->StateTimer.Elapsed() > longest->StateTimer.Elapsed()))
-            longest = module;
-    const qint64 soon = longest ? longest->WathcDogTime - qint64(itsTurn) : 0;
-    if (longest && TicksOf(longest->StateTimer) < soon) longest->StateTimer.StartAt(qint32(soon));
+    auto silent = SilentOnes(Modules());
+    const auto longest = std::ranges::max_element(silent, {}, [](const TFBIO* m) { return TicksOf(m->StateTimer); });
+    if (longest == silent.end()) return;
+    const qint32 soon = std::max((*longest)->WathcDogTime, itsTurn) - itsTurn;
+    if (TicksOf((*longest)->StateTimer) < soon) (*longest)->StateTimer.StartAt(soon);
 }
 
 // A module that has not answered may have lost its power for a moment. The contacts tell what has become of the

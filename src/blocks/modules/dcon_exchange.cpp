@@ -55,7 +55,7 @@ void TFBDisp7188::Prepare() {
 void TFBDisp7188::Send() {
     if (!next) Prepare();
     if (!SwitchSpeed()) return;
-    // Its machine may just have tripped, so the blocks are served before.
+    // A push turns its machine over. That may just have tripped, so the blocks are served before.
     TFBIOBoolOut* outputs = next->Purpose == TTurn::tpData ? DiscreteOutputs(*next->Module) : nullptr;
     if (outputs && contactsChanged && step.IsKept() && !outputs->LatePushes().empty()) return;
     const TTurn turn = *std::exchange(next, {});
