@@ -154,7 +154,7 @@ void* TFB::FieldAddr(int n) {
     if (n <= OwnFieldCount) return n > 0 ? OwnFieldAddr(n) : nullptr;
     const size_t k = size_t(n - OwnFieldCount - 1);
     if (k < ext.size()) return ext[k].Value;
-    return n > FieldLimit() ? ChannelFieldAddr(n) : nullptr;
+    return n > FieldLimit() ? ChannelField(n).Value : nullptr;
 }
 
 void* TFB::OwnFieldAddr(int n) {
@@ -184,6 +184,8 @@ const TFieldInfo* TFB::FieldInfoByName(QStringView fieldName) const {
 int TFB::FieldNumberByName(QStringView fieldName) const {
     for (int n = 1; n <= FieldCount(); ++n)
         if (const TFieldInfo* info = FldInfoByIndex(n); info && SameText(info->Name, fieldName)) return n;
+    for (int n = 255; n > FieldLimit() && !fieldName.isEmpty(); --n)
+        if (SameText(ChannelFieldName(n), fieldName)) return n;
     return 0;
 }
 
@@ -202,7 +204,8 @@ TDataType TFB::FieldDataType(int n) const {
 }
 TStorage TFB::FieldStorageKind(int n) const {
     const TFieldInfo* info = FldInfoByIndex(n);
-    return info ? info->Storage : fdtUnknown;
+    if (info) return info->Storage;
+    return n > FieldLimit() ? const_cast<TFB*>(this)->ChannelField(n).Storage : fdtUnknown;
 }
 
 TFB* TFB::ExtFieldVector(int n, int* sourceField) const {
@@ -217,12 +220,6 @@ TFB* TFB::ExtFieldVector(int n, int* sourceField) const {
         *sourceField = vector->FieldOfKey(ext[k].VectorKey) + int(k - first);
     }
     return vector;
-}
-
-TFieldProperty TFB::ExtFieldProperty(int n) const {
-    int source = 0;
-    const TFB* vector = ExtFieldVector(n, &source);
-    return vector ? vector->ExtFieldProperty(source) : fpOrdinary;
 }
 
 void TFB::CheckOwnFieldCount(int n) const {
@@ -494,11 +491,15 @@ const TRefInfo* TFB::RefInfo(int n) const {
     return type->Ref(n);
 }
 
-void TFB::SetRefTrustMode(int n, int mode) {
+void TFB::StoreRefTrustMode(int n, int mode) {
     Assert(n >= 1 && n <= 16 && mode >= 0 && mode <= 3);
-    if (RefTrustMode(n) == mode) return;
     const int shift = 2 * n - 2;
     RefModes = (RefModes & ~(3u << shift)) | quint32(mode) << shift;
+}
+
+void TFB::SetRefTrustMode(int n, int mode) {
+    if (RefTrustMode(n) == mode) return;
+    StoreRefTrustMode(n, mode);
     InitRefs();
     Flags |= fbTrustChanged;
 }

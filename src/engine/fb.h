@@ -29,13 +29,6 @@ enum TCommandListKind : quint8 {
     cmdIdents,    // as programs write them
 };
 
-// Where the value of a field comes from. A grafted field answers as its vector does.
-enum TFieldProperty : quint8 {
-    fpOrdinary,
-    fpCalculated,  // the result of a calculator or a simulator
-    fpMeasured,    // a measured value, or its mean or sum
-};
-
 // A numbered message of a block for the operator.
 struct TMsgInfo {
     quint8 Kind = 0;  // its level, as of an alarm
@@ -148,14 +141,13 @@ public:
     const void* FieldAddr(int n) const { return const_cast<TFB*>(this)->FieldAddr(n); }
     TTarget Field(int n);
     const TFieldInfo* FieldInfoByName(QStringView name) const;
-    virtual int FieldNumberByName(QStringView name) const;  // without regard to case; 0: none
+    int FieldNumberByName(QStringView name) const;  // without regard to case; 0: none
     QString FieldName(int n) const;
     QString FieldHint(int n) const;  // the caption
     TDataType FieldDataType(int n) const;
-    virtual TStorage FieldStorageKind(int n) const;  // also of a channel, which has no descriptor
+    TStorage FieldStorageKind(int n) const;  // also of a channel, which has no descriptor
     const std::vector<TExtField>& ExtFields() const { return ext; }
-    TFB* ExtFieldVector(int n, int* sourceField) const;    // the vector behind an extension field
-    virtual TFieldProperty ExtFieldProperty(int n) const;  // where the value comes from
+    TFB* ExtFieldVector(int n, int* sourceField) const;  // the vector behind an extension field
 
     std::vector<TFieldState> States;
     // Whether the changes of a field go to the archive, and to the workstations.
@@ -242,9 +234,11 @@ public:
     virtual int EditableRefCount() const { return -1; }  // the first so many may be changed; -1: as the catalogue says
     int RefTrustMode(int n) const { return n >= 1 && n <= 16 ? int(RefModes >> (2 * n - 2) & 3) : 0; }
     void SetRefTrustMode(int n, int mode);
+    void StoreRefTrustMode(int n, int mode);                    // binds nothing anew
     void SetKeptTrustMode(int n, int mode);                     // as people have ordered: it outlives a restart
     virtual quint32 PlantRefModes() const { return RefModes; }  // also while simulation has others
     int PlantTrustMode(int n) const { return int(PlantRefModes() >> (2 * n - 2) & 3); }
+    void LockRef(int n, bool on) { RefLockMask = quint16((RefLockMask & ~(1 << (n - 1))) | int(on) << (n - 1)); }
     bool MaskBitClear(int n) const { return n < 1 || n > 16 || !(RefLockMask >> (n - 1) & 1); }
     TTarget RefTarget(int n) const;        // what reference n names
     TTarget RefTargetByMode(int n) const;  // the same, unless its trust mode puts a constant or nothing there
@@ -299,8 +293,8 @@ protected:
     // For types whose fields are not all rows; n is 1..OwnFieldCount.
     virtual const TFieldInfo* OwnFieldInfo(int n) const { return type->Field(n); }
     virtual void* OwnFieldAddr(int n);
-    // For modules; n is above FieldLimit. Nil and empty where there is no such channel.
-    virtual void* ChannelFieldAddr(int) { return nullptr; }
+    // For modules; n is above FieldLimit. Empty where there is no such channel.
+    virtual TTarget ChannelField(int) { return {}; }
     virtual QString ChannelFieldName(int) const { return {}; }
     // Own fields come or go at the end, after their storage has changed; grafted fields stay behind them.
     void SetOwnFieldCount(int n);

@@ -18,12 +18,6 @@ QString RefPath(const TFB& fb, int n) {
     return Format(u"%s, ссылка %s", fb.Project()->GetFullFBName(&fb), info ? info->Name : QString::number(n));
 }
 
-bool FieldEdited(const TTarget& now, const TTarget& before) {
-    if (!now.Value || !before.Value || now.Storage != before.Storage) return now.Storage != before.Storage;
-    if (now.Storage == fdtFB) return *static_cast<TFB**>(now.Value) != *static_cast<TFB**>(before.Value);
-    return TFieldValue::Read(now.Storage, now.Value) != TFieldValue::Read(now.Storage, before.Value);
-}
-
 }  // namespace
 
 TClientOptions TClientOptions::FromSettings() {
@@ -156,15 +150,11 @@ void TClientDataCache::SendFBCommand(TFB& fb, qint32 command, TWriteReply reply)
 
 // The save travels in the same package as the edits: an edit that adds or moves fields ends the connection, and a
 // second package would find none.
-void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
-                                      const std::map<int, TFieldValue>& further) {
+void TClientDataCache::ApplyFBChanges(bool save, const TFB& fb, const TFBEdits& edits, TWriteReply reply) {
     if (!session || fb.Project() != &session->Project()) return Refuse(std::move(reply), noConnection.toString());
-    Assert(edited.GlobalId() == fb.GlobalId() && unedited.GlobalId() == fb.GlobalId());
     try {
         const TProjectDataLock locked(session->Project());
-        CollectFields(fb, edited, unedited);
-        for (const auto& [n, value] : further) CollectField(fb, n, value);
-        CollectRefs(fb, edited, unedited);
+        CollectEdits(fb, edits);
     } catch (const EError& e) {
         return Refuse(std::move(reply), e.Message);
     }
@@ -176,39 +166,20 @@ void TClientDataCache::ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& uned
     Enqueue(std::move(reply), true);
 }
 
-// A working copy lacks the grafted fields of the live block, and an apply never gives a command.
-void TClientDataCache::CollectFields(TFB& fb, TFB& edited, TFB& unedited) {
-    if (edited.FieldCount() != unedited.FieldCount())
-        throw EError(Format(u"у %s изменено количество полей", fb.Project()->GetFullFBName(&fb)));
-    const TFieldInfo* command = fb.CommandFieldInfo();
-    for (int n = 1; n <= edited.FieldCount(); ++n) {
-        const TTarget now = edited.Field(n);
-        if ((command && command->Number == n) || !FieldEdited(now, unedited.Field(n))) continue;
-        // Such a field stands for a value of another block, and differs only because its reference was edited.
-        if (unedited.FieldAddr(n) == fb.FieldAddr(n)) continue;
-        CollectField(fb, n, now.Value ? TFieldValue::Read(now.Storage, now.Value) : TFieldValue());
+void TClientDataCache::CollectEdits(const TFB& fb, const TFBEdits& edits) {
+    for (const auto& [n, value] : edits.Fields) {
+        const int tag = TagOfField(fb, n);
+        if (tag < 0 || value.Kind != session->Info(tag).Kind)
+            throw EError(Format(u"поле %s не передаётся серверу", FieldPath(fb, n)));
+        if (!fb.CanOperatorSetField(n)) throw EError(Format(u"нет прав на изменение поля %s", FieldPath(fb, n)));
+        WriteData(tag, value);
     }
-}
-
-void TClientDataCache::CollectField(const TFB& fb, int n, const TFieldValue& value) {
-    const int tag = TagOfField(fb, n);
-    if (tag < 0 || value.Kind != session->Info(tag).Kind)
-        throw EError(Format(u"поле %s не передаётся серверу", FieldPath(fb, n)));
-    if (!fb.CanOperatorSetField(n)) throw EError(Format(u"нет прав на изменение поля %s", FieldPath(fb, n)));
-    WriteData(tag, value);
-}
-
-void TClientDataCache::CollectRefs(const TFB& fb, const TFB& edited, const TFB& unedited) {
-    const QString name = fb.Project()->GetFullFBName(&fb);
-    if (edited.RefModes != unedited.RefModes) throw EError(Format(u"режимы ссылок %s не передаются серверу", name));
-    if (edited.Refs == unedited.Refs) return;
-    if (edited.RefCount() != fb.RefCount() || unedited.RefCount() != fb.RefCount())
-        throw EError(Format(u"у %s изменено количество ссылок", name));
-    for (int n = 1; n <= fb.RefCount(); ++n) {
-        if (edited.RefAt(n) == unedited.RefAt(n)) continue;
+    for (const auto& [n, target] : edits.Refs) {
+        if (n > fb.RefCount())
+            throw EError(Format(u"у %s изменено количество ссылок", fb.Project()->GetFullFBName(&fb)));
         if (fb.SecurityLevel() < (fb.MaskBitClear(n) ? smAdmin : smEditor))
             throw EError(Format(u"нет прав на изменение (%s)", RefPath(fb, n)));
-        WriteRef(fb, n, edited.RefAt(n));
+        WriteRef(fb, n, target);
     }
 }
 

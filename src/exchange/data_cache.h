@@ -29,7 +29,6 @@ struct TClientOptions {
 struct TWriteResult {
     bool Confirmed = false;  // the server has answered; its answer carries no verdict on a value
     QString Problem;         // otherwise a sentence for the operator
-    bool Overdue = false;    // it was sent, and the server may still carry it out
 };
 
 // Who wants to know how a write ended. Done is called once, by a later event of the window thread and with no lock
@@ -37,6 +36,12 @@ struct TWriteResult {
 struct TWriteReply {
     QPointer<QObject> Owner;
     std::function<void(const TWriteResult&)> Done;
+};
+
+// What was edited of a block, by the numbers of its fields and references.
+struct TFBEdits {
+    std::map<int, TFieldValue> Fields;
+    std::map<int, TFBAddr> Refs;
 };
 
 class TClientDataCache {
@@ -69,16 +74,11 @@ public:
     void Send(TWriteReply reply = {});
     void SendFBCommand(TFB& fb, qint32 command, TWriteReply reply = {});
 
-    // A property form was applied: sends what differs between the two copies and, with save, asks the server to save
-    // the project. Nothing is sent when one of the differences cannot be, or may not be at the present access level;
-    // the result names it. So a form stores its edits in the copy's memory, not by SetFieldValue: the server's block
-    // computes what follows from them. The copies are not needed after the call. "further" are the edits, by field
-    // number, that the copies cannot show: of grafted fields, of those that stand for a value of another block, and
-    // those that equal what is there.
+    // A property form was applied: sends its edits and, with save, asks the server to save the project. Nothing is sent
+    // when one of them cannot be, or may not be at the present access level; the result names it.
     // Unlike an order, an apply that is not answered in time leaves the connection alone, and with it the form and its
     // edits; the server may then still carry it out.
-    void ApplyFBChanges(bool save, TFB& fb, TFB& edited, TFB& unedited, TWriteReply reply,
-                        const std::map<int, TFieldValue>& further = {});
+    void ApplyFBChanges(bool save, const TFB& fb, const TFBEdits& edits, TWriteReply reply);
     int TagOfField(const TFB& fb, int field) const;  // -1: none that may be written
     // Whether the server has told the field's value in this connection. Needs no lock.
     bool HasCome(const TFB& fb, int field) const { return session && session->HasCome(fb, field); }
@@ -109,9 +109,7 @@ private:
     void Deliver(std::vector<TOutcome> outcomes);
     void Enqueue(TWriteReply reply, bool mayComeLate);
     void Refuse(TWriteReply reply, const QString& problem);
-    void CollectFields(TFB& fb, TFB& edited, TFB& unedited);
-    void CollectField(const TFB& fb, int n, const TFieldValue& value);
-    void CollectRefs(const TFB& fb, const TFB& edited, const TFB& unedited);
+    void CollectEdits(const TFB& fb, const TFBEdits& edits);
 
     // The thread
     void Run();

@@ -159,9 +159,7 @@ void TClientDataCache::Close(bool answer) {
         Deliver({{std::move(request->Reply), {true, {}}}});
     } else {
         overdue.push_back(Moment() + overdueLimit);
-        TOutcome late = Fail(*request, u"Сервер не подтвердил изменения: %s. Они ещё могут быть приняты с опозданием.");
-        late.Result.Overdue = true;
-        Deliver({std::move(late)});
+        Deliver({Fail(*request, u"Сервер не подтвердил изменения: %s. Они ещё могут быть приняты с опозданием.")});
     }
     request.reset();
 }

@@ -343,7 +343,7 @@ private:
             static const QStringList modes{u"Value"_s, u"None"_s, u"False"_s, u"True"_s};
             const qsizetype mode = modes.indexOf(target.mid(mark + 1).trimmed());
             Expect(mode >= 0 && n <= 16, u"no such trust mode: "_s + target.mid(mark));
-            r.FB->RefModes = (r.FB->RefModes & ~(3u << (2 * n - 2))) | quint32(mode) << (2 * n - 2);
+            r.FB->StoreRefTrustMode(n, mode);
             target = target.left(mark).trimmed();
         }
         if (target.isEmpty()) return true;

@@ -113,7 +113,7 @@ struct TOneChannel final : TFBType<TOneChannel, TFB> {
     TBool Channel;
     static TTypeDesc Describe() { return {{fkModule, 99}}; }
     int FieldLimit() const override { return 254; }
-    void* ChannelFieldAddr(int n) override { return n == 255 ? &Channel : nullptr; }
+    TTarget ChannelField(int n) override { return n == 255 ? TTarget{this, nullptr, &Channel, fdtBool} : TTarget(); }
     QString ChannelFieldName(int n) const override { return n == 255 ? u"C1"_s : QString(); }
 };
 

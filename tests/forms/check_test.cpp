@@ -46,9 +46,7 @@ struct TProbeModule final : TFBType<TProbeModule, TFB> {
     TBool Channel;
     static TTypeDesc Describe() { return {.Key = {fkModule, 200}, .Flags = fbLink, .OutputModule = true}; }
     int FieldLimit() const override { return 254; }
-    int FieldNumberByName(QStringView name) const override { return name == u"DO1" ? 255 : 0; }
-    TStorage FieldStorageKind(int) const override { return fdtBool; }
-    void* ChannelFieldAddr(int) override { return &Channel; }
+    TTarget ChannelField(int) override { return {this, nullptr, &Channel, fdtBool}; }
     QString ChannelFieldName(int) const override { return u"DO1"_s; }
 };
 

@@ -298,22 +298,29 @@ TEST(FbProps, WaitsForASlowServerAndSendsOnce) {
 TEST(FbProps, AnApplyThatIsNotAnsweredInTimeIsToldAndKeepsTheForm) {
     TFormStand stand(nrClient, mill);
     const auto server = pid_t(stand.Served->Server.processId());
+    stand.SetLevel(smAdmin);
+    const auto readyIs = [&stand](int field) {
+        const auto locked = stand.Access->Lock();
+        return stand.Block<TMotor>(m1).RSIn.Get() == stand.Block(relay).FieldAddr(field);
+    };
     stand.Open(m1);
+    stand.TypeCell(u"Ссылки"_s, u"RS"_s, u"Name", u"Relay.Other"_s);
     stand.Type(u"CTm"_s, u"700"_s);
     siginfo_t stopped;
     kill(server, SIGSTOP);
     waitid(P_PID, id_t(server), &stopped, WSTOPPED | WNOWAIT);
     stand.Apply(true);
-    EXPECT_TRUE(stand.TakeTold().contains(u"не подтвердил изменения: K1.Mill.M1.CTm"));
+    EXPECT_TRUE(stand.TakeTold().contains(u"не подтвердил изменения: K1.Mill.M1"));
     ASSERT_TRUE(stand.Form->isVisible() && stand.Tabs().isEnabled());
     EXPECT_EQ(stand.Control<QLineEdit>(u"CTm"_s).text(), u"700"_s);
 
-    // The server carries the first apply out after all, so the old value is a change too.
-    kill(server, SIGCONT);
-    EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"700"; }));
+    // The server carries the first apply out after all, so what is taken back is a change too.
     stand.Type(u"CTm"_s, u"800"_s);
+    stand.TypeCell(u"Ссылки"_s, u"RS"_s, u"Name", u"Relay.On"_s);
+    kill(server, SIGCONT);
+    EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"700" && readyIs(2); }));
     stand.Apply(true);
-    EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"800"; }));
+    EXPECT_TRUE(Until([&] { return stand.Text(m1, u"CTm"_s) == u"800" && readyIs(1); }));
     EXPECT_EQ(stand.TakeTold(), QString());
     EXPECT_EQ(stand.Form->result(), QDialog::Accepted);
 }

@@ -142,18 +142,15 @@ controller K1
         return cache->Session()->Value(cache->Session()->Find(u"K1.Mill."_s + QString::fromUtf16(name))).ToText();
     }
 
-    // What a property form does: edits one of two copies, applies them and waits for the result.
-    TWriteResult Apply(const char16_t* block, bool save, const std::function<void(TFB&)>& edit) {
-        TFB& fb = *cache->Session()->Project().FindFBByPath(u"K1.Mill."_s + QString::fromUtf16(block));
-        const auto copy = [&fb] {
-            const TProjectDataLock locked(*fb.Project());
-            return fb.MakeWorkingCopy();
-        };
-        const TFBPtr edited = copy(), unedited = copy();
-        edit(*edited);
+    // What a property form does: applies its edits and waits for the result.
+    TWriteResult Apply(const char16_t* block, bool save, const std::map<QString, TFieldValue>& fields = {},
+                       const std::map<int, TFBAddr>& refs = {}) {
+        const TFB& fb = *cache->Session()->Project().FindFBByPath(u"K1.Mill."_s + QString::fromUtf16(block));
+        TFBEdits edits{{}, refs};
+        for (const auto& [name, value] : fields) edits.Fields[fb.FieldNumberByName(name)] = value;
         QObject form;
         std::optional<TWriteResult> result;
-        cache->ApplyFBChanges(save, fb, *edited, *unedited, {&form, [&](const TWriteResult& r) { result = r; }});
+        cache->ApplyFBChanges(save, fb, edits, {&form, [&](const TWriteResult& r) { result = r; }});
         EXPECT_FALSE(result);
         EXPECT_TRUE(Until([&] { return result.has_value(); }));
         return result.value_or(TWriteResult());
@@ -165,11 +162,6 @@ controller K1
         ASSERT_TRUE(Until([&] { return cache->Session()->Value(stSecureMode).Raw == level; }));
     }
 };
-
-template <class T>
-T& FieldOf(TFB& fb, const char16_t* name) {
-    return *static_cast<T*>(fb.FieldAddr(fb.FieldNumberByName(name)));
-}
 
 }  // namespace
 
@@ -310,15 +302,11 @@ TEST_F(Connected, OrdersEditsAndMessages) {
     TFB* motor = GetProject()->FindFBByPath(u"K1.Mill.M1");
     ASSERT_TRUE(motor);
 
-    // A property form edits a copy; the server takes what differs and saves the project.
+    // The server takes what a property form has edited, and saves the project.
     SetLevel(smAdmin);
     const TFBAddr wire = motor->Refs[6];
-    const auto edit = [&](TFB& fb) {
-        TFieldValue::Of(fb.FieldStorageKind(fb.FieldNumberByName(u"CTm")), 40).Write(&FieldOf<char>(fb, u"CTm"));
-        fb.Refs[7] = wire;
-    };
-    EXPECT_TRUE(Apply(u"M1", false, edit).Confirmed);
-    EXPECT_TRUE(Apply(u"M1", true, [](TFB&) {}).Confirmed);  // "Сохранить" after "Применить"
+    EXPECT_TRUE(Apply(u"M1", false, {{u"CTm"_s, TFieldValue::Of(fdtLong, 40)}}, {{8, wire}}).Confirmed);
+    EXPECT_TRUE(Apply(u"M1", true).Confirmed);  // "Сохранить" after "Применить"
     EXPECT_TRUE(Until([&] { return Text(u"M1.CTm") == u"40" && IsSaved(); }));
     const auto saved = LoadProjectFromMemory([&] {
         QFile file(served->Folder.filePath(u"Motor.QXP"_s));
@@ -448,23 +436,21 @@ TEST_F(Connected, ADiskThatHangsDoesNotHoldThePlantAndARestartFindsWhatOperators
 
 TEST_F(Connected, AnEditThatCannotBeSentStopsTheApplyAndIsNamed) {
     SetLevel(smOper);
-    const std::pair<const char16_t*, std::function<void(TFB&)>> cases[] = {
-        {u"Panel.Lamp", [](TFB& fb) { FieldOf<TBool>(fb, u"Lamp") = true; }},
-        {u"прав на изменение поля K1.Mill.Panel.Gain", [](TFB& fb) { FieldOf<float>(fb, u"Gain") = 2; }},
-        {u"Panel.Note", [](TFB& fb) { FieldOf<QString>(fb, u"Note").fill(u'x', MaxLongStr + 1); }},
-        {u"количество ссылок", [](TFB& fb) { fb.Refs.emplace_back(); }},
+    const TFieldValue on = TFieldValue::Of(fdtBool, true);
+    const TFBAddr wire = cache->Session()->Project().FindFBByPath(u"K1.Mill.M1")->RefAt(7);
+    const std::tuple<const char16_t*, QString, TFieldValue> cases[] = {
+        {u"Panel.Lamp", u"Lamp"_s, on},
+        {u"прав на изменение поля K1.Mill.Panel.Gain", u"Gain"_s, TFieldValue::Of(fdtFloat, 2)},
+        {u"Panel.Note", u"Note"_s, TFieldValue::Of(QString(MaxLongStr + 1, u'x'))},
     };
-    for (const auto& c : cases) {
-        const TWriteResult result = Apply(u"Panel", true, [&c](TFB& fb) {
-            FieldOf<TBool>(fb, u"Key") = true;
-            c.second(fb);
-        });
+    for (const auto& [told, field, value] : cases) {
+        const TWriteResult result = Apply(u"Panel", true, {{u"Key"_s, on}, {field, value}});
         EXPECT_FALSE(result.Confirmed);
-        EXPECT_TRUE(result.Problem.contains(QStringView(c.first))) << result.Problem.toStdString();
+        EXPECT_TRUE(result.Problem.contains(QStringView(told))) << result.Problem.toStdString();
     }
-    EXPECT_TRUE(Apply(u"M1", false, [](TFB& fb) { fb.Refs[7] = fb.Refs[6]; }).Problem.contains(u"нет прав"));
-    // The live block has the filter's fields, its copies have not.
-    EXPECT_TRUE(Apply(u"Panel", false, [](TFB& fb) { FieldOf<QString>(fb, u"Note") = u"смена 2"_s; }).Confirmed);
+    EXPECT_TRUE(Apply(u"Panel", true, {{u"Key"_s, on}}, {{1, wire}}).Problem.contains(u"количество ссылок"));
+    EXPECT_TRUE(Apply(u"M1", false, {}, {{8, wire}}).Problem.contains(u"нет прав"));
+    EXPECT_TRUE(Apply(u"Panel", false, {{u"Note"_s, TFieldValue::Of(u"смена 2"_s)}}).Confirmed);
     EXPECT_TRUE(Until([this] { return Text(u"Panel.Note") == u"смена 2"; }));
     EXPECT_EQ(Text(u"Panel.Key"), u"False"_s);
     EXPECT_FALSE(IsSaved());
@@ -477,13 +463,13 @@ TEST_F(Connected, ASaveThatFailsIsToldWithItsReason) {
     cache->OnOrdersFailed = [&told](const QString& text) { told << text; };
     const QString file = served->Folder.filePath(u"Motor.QXP"_s);
     const auto save = [this](bool key) {
-        return Apply(u"Panel", true, [key](TFB& fb) { FieldOf<TBool>(fb, u"Key") = key; }).Confirmed;
+        return Apply(u"Panel", true, {{u"Key"_s, TFieldValue::Of(fdtBool, key)}}).Confirmed;
     };
     ASSERT_TRUE(QFile::remove(file) && QDir().mkpath(file));
     EXPECT_TRUE(save(true)) << "the edit itself is taken";
     EXPECT_TRUE(Until([&] { return told.size() == 1 && told[0].contains(u"не подтвердил, что проект сохранён"); }));
     for (const QString& note : {u"1"_s, u"2"_s})
-        EXPECT_TRUE(Apply(u"Panel", false, [&](TFB& fb) { FieldOf<QString>(fb, u"Note") = note; }).Confirmed);
+        EXPECT_TRUE(Apply(u"Panel", false, {{u"Note"_s, TFieldValue::Of(note)}}).Confirmed);
     EXPECT_NE(cache->Session()->Value(stSavePrj).Raw, 0u) << "other orders do not hide it";
     ASSERT_TRUE(QDir().rmdir(file));
     EXPECT_TRUE(save(false));

@@ -15,9 +15,6 @@ public:
 
     static TTypeDesc Describe();
     void InitFieldState(int n) override;
-    TFieldProperty ExtFieldProperty(int n) const override {
-        return IsMeasured(n) ? fpMeasured : TFBObj::ExtFieldProperty(n);
-    }
     QString ValueName(int n, const TFieldValue& value) const override;
 
 protected:

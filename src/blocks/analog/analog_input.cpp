@@ -81,10 +81,6 @@ void TIAPoint::InitFieldState(int n) {
     if (IsField<&TIAPoint::SimACP, &TIAPoint::TepSum>(n)) s.Archive = s.Transfer = false;
 }
 
-TFieldProperty TIAPoint::ExtFieldProperty(int n) const {
-    return IsField<&TIAPoint::XTep>(n) ? fpMeasured : TFBPAPT::ExtFieldProperty(n);
-}
-
 QString TIAPoint::ValueName(int n, const TFieldValue& value) const {
     return IsField<&TIAPoint::SimF>(n) ? FormatFloat(u"0.00000", value.Number()) : TFBPAPT::ValueName(n, value);
 }

@@ -23,7 +23,6 @@ public:
     void InitFieldState(int n) override;
     void ExecCommand(int n) override;
     void ResetTEPField(int n) override;
-    TFieldProperty ExtFieldProperty(int n) const override;
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     void Start() override;

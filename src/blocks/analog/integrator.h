@@ -23,9 +23,6 @@ public:
     TFB* AVsrc = nullptr;
 
     static TTypeDesc Describe();
-    TFieldProperty ExtFieldProperty(int n) const override {
-        return IsField<&TAIntegr::XS, &TAIntegr::CurAV>(n) ? fpMeasured : TFBObj::ExtFieldProperty(n);
-    }
     QString CommandList(TCommandListKind kind) const override {
         return kind == cmdTable ? TFBObj::CommandList(cmdCaptions) : TFBObj::CommandList(kind);
     }

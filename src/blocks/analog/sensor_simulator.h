@@ -11,9 +11,6 @@ public:
     TChannel AIACP;
 
     static TTypeDesc Describe();
-    TFieldProperty ExtFieldProperty(int n) const override {
-        return IsField<&TSimAP::XT, &TSimAP::Out, &TSimAP::E>(n) ? fpCalculated : TFB::ExtFieldProperty(n);
-    }
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     void Serve() override;

@@ -18,9 +18,6 @@ public:
     static TTypeDesc Describe();
     void Start() override;
     void Serve() override;
-    TFieldProperty ExtFieldProperty(int n) const override {
-        return IsField<&TACV::XT>(n) ? fpCalculated : TFBCalc::ExtFieldProperty(n);
-    }
     void SetChildCount(int n) override { Assert(n == 0 || n == 1); }  // old projects say 1
 
 protected:

@@ -110,23 +110,13 @@ QString TFBIO::ChannelName(int i) const {
     return dispatcher ? dispatcher->ChannelName(*this, i) : TFBDisp::NumberedChannelName(*this, i);
 }
 
-void* TFBIO::ChannelFieldAddr(int n) {
-    return IsChannelField(n) ? ChannelValueAddr(FieldNoToChanNo(n)) : nullptr;
+TTarget TFBIO::ChannelField(int n) {
+    if (!IsChannelField(n)) return {};
+    return {this, nullptr, ChannelValueAddr(FieldNoToChanNo(n)), ChannelStorageKind()};
 }
 
 QString TFBIO::ChannelFieldName(int n) const {
     return IsChannelField(n) ? ChannelName(FieldNoToChanNo(n)) : QString();
-}
-
-TStorage TFBIO::FieldStorageKind(int n) const {
-    return IsChannelField(n) ? ChannelStorageKind() : TFB::FieldStorageKind(n);
-}
-
-int TFBIO::FieldNumberByName(QStringView name) const {
-    if (const int n = TFB::FieldNumberByName(name); n || name.isEmpty()) return n;
-    for (int n = ChanNoToFieldNo(1); IsChannelField(n); --n)
-        if (SameText(ChannelFieldName(n), name)) return n;
-    return 0;
 }
 
 // ── Fields ──────────────────────────────────────────────────────────────────────────────────────────────────────────

@@ -81,8 +81,6 @@ public:
     void WithdrawAlarms();  // takes the standing alarms out of the dispatcher's sums, and clears them
 
     int FieldLimit() const override { return std::max(OwnFieldCount, ChanNoToFieldNo(ChannelCount()) - 1); }
-    int FieldNumberByName(QStringView name) const override;
-    TStorage FieldStorageKind(int n) const override;
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 
@@ -103,7 +101,7 @@ protected:
     virtual void SaveChannelForm(TByteWriter&) const {}
     bool Accepts(int n, TFieldValue& value) override;
     void FieldWritten(int n) override;
-    void* ChannelFieldAddr(int n) override;
+    TTarget ChannelField(int n) override;
     QString ChannelFieldName(int n) const override;
 
 private:

@@ -8,62 +8,31 @@ namespace {
 
 constexpr quint32 longestWayBack = 300;  // ticks
 
-[[noreturn]] void RefuseLink(const TFB& fb, int n) {
-    throw EError(Format(u"Нет прав на изменение ссылки %s.", GetRefName(fb, n)));
+void CheckLink(const TFB& fb, int n) {
+    if (!CanEditRefLink(fb, n)) throw EError(Format(u"Нет прав на изменение ссылки %s.", GetRefName(fb, n)));
 }
 
 }  // namespace
 
 TFBDraft::TFBDraft(TPlantAccess& access, TFB& fb) : FB(fb), access(access) {
-    if (access.Role() == nrRunner) return;
-    edit = fb.MakeWorkingCopy();
-    orig = fb.MakeWorkingCopy();
-    Reload();
+    if (access.Role() != nrRunner) Applied();
 }
 
-// CopyFrom brings only what files keep, and turns references to grafted fields into their stored form.
-void TFBDraft::Reload() {
-    if (!edit) return;
-    for (TFB* copy : {edit.get(), orig.get()}) {
-        copy->CopyFrom(FB);
-        if (copy->RefCount() == FB.RefCount()) copy->Refs = FB.Refs;
-        copy->RefModes = FB.RefModes;
-        copy->RefLockMask = FB.RefLockMask;
-    }
-    held.assign(size_t(FB.OwnFieldCount) + 1, false);
-    for (int n = 1; n <= FB.OwnFieldCount; ++n) {
-        const void *mine = edit->FieldAddr(n), *before = orig->FieldAddr(n);
-        held[size_t(n)] = mine && before && mine != before && mine != FB.FieldAddr(n);
-    }
-    edits.clear();
-    forced.clear();
-    relinked.clear();
-    Refresh();
-}
-
-bool TFBDraft::Holds(int n) const {
-    if (n < 1 || n >= int(held.size()) || n > edit->OwnFieldCount || n > orig->OwnFieldCount) return false;
-    const TStorage kind = FB.FieldStorageKind(n);
-    return held[size_t(n)] && edit->FieldStorageKind(n) == kind && orig->FieldStorageKind(n) == kind;
-}
-
+// The copy brings only what files keep, and references to grafted fields in their stored form. A field that lies behind
+// a reference is the running plant's, so the edited references come last.
 void TFBDraft::Refresh() {
-    if (!edit) return;
-    for (int n = 1; n < int(held.size()); ++n) {
-        const TFieldValue live = FB.FieldValue(n);
-        if (live.Kind == fdtUnknown || !Holds(n)) continue;
-        live.Write(orig->FieldAddr(n));
-        (IsEdited(n) ? edits.at(n) : live).Write(edit->FieldAddr(n));
+    if (!copy) return;
+    if (copy->RefCount() == FB.RefCount()) copy->Refs = FB.Refs;
+    for (int n = 1; n <= std::min(copy->OwnFieldCount, FB.OwnFieldCount); ++n) {
+        const TFieldValue value = Value(n);
+        void* own = copy->FieldAddr(n);
+        if (own && own != FB.FieldAddr(n) && value.Kind == copy->FieldStorageKind(n)) value.Write(own);
     }
-    for (int n = 1; RefsComparable() && n <= FB.RefCount(); ++n) {
-        TFBAddr &mine = edit->Refs[size_t(n - 1)], &before = orig->Refs[size_t(n - 1)];
-        if (mine == before) mine = FB.RefAt(n);
-        before = FB.RefAt(n);
-    }
+    for (const auto& [n, target] : edits.Refs) copy->Refs.at(size_t(n - 1)) = target;
 }
 
 TFieldValue TFBDraft::Value(int n) const {
-    if (const auto it = edits.find(n); it != edits.end()) return it->second;
+    if (const auto it = edits.Fields.find(n); it != edits.Fields.end()) return it->second;
     const TFieldValue live = FB.FieldValue(n);
     const auto it = sent.find(n);
     const bool isUnderway = it != sent.end() && live == it->second.Before && sinceSent.Elapsed() < longestWayBack;
@@ -71,18 +40,18 @@ TFieldValue TFBDraft::Value(int n) const {
 }
 
 void TFBDraft::Store(int n, const TFieldValue& value, bool despiteRefusal) {
-    if (!edit) return access.Write(FB, n, value);
+    if (!copy) return access.Write(FB, n, value);
     Assert(value.Kind == FB.FieldStorageKind(n));
     if (const QString why = value.WhyUnwritable(); !why.isEmpty()) throw ERangeError(why);
     if (IsCommand(n)) return;
     if (despiteRefusal) forced.insert(n);
-    edits[n] = value;
+    edits.Fields[n] = value;
 }
 
 void TFBDraft::Write(int n, const TFieldValue& value) {
     const TFieldValue before = FB.FieldValue(n);
     access.Write(FB, n, value);
-    edits.erase(n);
+    edits.Fields.erase(n);
     if (!access.Server()) return;
     sent[n] = {value, before};
     sinceSent.Start();
@@ -90,101 +59,73 @@ void TFBDraft::Write(int n, const TFieldValue& value) {
 
 bool TFBDraft::IsCommand(int n) const {
     const TFieldInfo* command = FB.CommandFieldInfo();
-    return edit && command && command->Number == n;
+    return copy && command && command->Number == n;
 }
 
 // ── References ──────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TFBDraft::SetRef(int n, TFBAddr target) {
     access.CheckNotLost();
-    if (std::exchange(EditFB().Refs.at(size_t(n - 1)), target) != target && !edit) access.Project().RefChanged(FB, n);
+    if (std::exchange(EditFB().Refs.at(size_t(n - 1)), target) == target) return;
+    if (copy)
+        edits.Refs[n] = target;
+    else
+        access.Project().RefChanged(FB, n);
 }
 
 void TFBDraft::Relink(int n, TFBAddr target) {
-    if (!CanEditRefLink(EditFB(), n)) RefuseLink(EditFB(), n);
+    CheckLink(EditFB(), n);
     SetRef(n, target);
-    if (edit) relinked.insert(n);
+    relinked.insert(n);
 }
 
-// SetRefTrustMode would bind the copy's references to the running plant.
 void TFBDraft::SetTrustMode(int n, int mode) {
-    if (!edit) return FB.SetRefTrustMode(n, mode);
-    const int shift = 2 * (n - 1);
-    edit->RefModes = (edit->RefModes & ~(3u << shift)) | quint32(mode) << shift;
+    if (!copy) return FB.SetRefTrustMode(n, mode);
+    copy->StoreRefTrustMode(n, mode);
+    retrusted.insert(n);
 }
 
 void TFBDraft::SetRefLocked(int n, bool locked) {
-    quint16& mask = EditFB().RefLockMask;
-    mask = quint16((mask & ~(1 << (n - 1))) | int(locked) << (n - 1));
-}
-
-bool TFBDraft::RefsComparable() const {
-    return edit && edit->RefCount() == FB.RefCount() && orig->RefCount() == FB.RefCount();
+    EditFB().LockRef(n, locked);
+    relocked.insert(n);
 }
 
 // ── The apply ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TFBDraft::CheckEdits() const {
-    for (const auto& [n, value] : edits)
+    for (const auto& [n, value] : edits.Fields)
         if (const QString refusal = FieldRefusal(FB, n);
             !refusal.isEmpty() && !(forced.contains(n) && MayOverrideRefusal(FB)))
             throw EError(refusal);
-    for (const int n : relinked)
-        if (edit->RefAt(n) != orig->RefAt(n) && !CanEditRefLink(*edit, n)) RefuseLink(*edit, n);
+    for (const auto& [n, target] : edits.Refs)
+        if (relinked.contains(n)) CheckLink(EditFB(), n);
 }
 
 void TFBDraft::WriteChanges() {
-    if (!edit) return;
-    for (const auto& [n, value] : edits) access.Write(FB, n, value);
-    if (RefsComparable()) WriteChangedRefs();
-}
-
-void TFBDraft::WriteChangedRefs() {
+    if (!copy) return;
+    for (const auto& [n, value] : edits.Fields) access.Write(FB, n, value);
+    for (const auto& [n, target] : edits.Refs) FB.Refs.at(size_t(n - 1)) = target;
     TProject& project = access.Project();
     project.BeginUpdate();
-    try {
-        for (int n = 1; n <= FB.RefCount(); ++n) {
-            if (edit->RefAt(n) != orig->RefAt(n)) {
-                FB.Refs[size_t(n - 1)] = edit->RefAt(n);
-                project.RefChanged(FB, n);
-            }
-            if (edit->RefTrustMode(n) != orig->RefTrustMode(n)) FB.SetRefTrustMode(n, edit->RefTrustMode(n));
-        }
-        FB.RefLockMask ^= (FB.RefLockMask ^ edit->RefLockMask) & (edit->RefLockMask ^ orig->RefLockMask);
-    } catch (...) {
-        project.EndUpdate();
-        throw;
-    }
+    for (const auto& [n, target] : edits.Refs) project.RefChanged(FB, n);
     project.EndUpdate();
+    for (const int n : retrusted) FB.SetRefTrustMode(n, copy->RefTrustMode(n));
+    for (const int n : relocked) FB.LockRef(n, !copy->MaskBitClear(n));
 }
 
 void TFBDraft::Send(bool save, TWriteReply reply) {
     access.CheckNotLost();
-    Refresh();
-    RepeatUnconfirmed();
-    std::map<int, TFieldValue> further;  // the edits by which the copies do not differ
-    for (const auto& [n, value] : edits) {
-        const TFieldValue before = FB.FieldValue(n);
-        if (!Holds(n) || value == before) further[n] = value;
-        sent[n] = {value, before};
-    }
-    access.Server()->ApplyFBChanges(save, FB, *edit, *orig, std::move(reply), further);
+    for (const auto& [n, value] : edits.Fields) sent[n] = {value, FB.FieldValue(n)};
+    access.Server()->ApplyFBChanges(save, FB, edits, std::move(reply));
 }
 
-void TFBDraft::RepeatUnconfirmed() {
-    for (const auto& [n, target] : unconfirmedRefs)
-        if (RefsComparable() && edit->RefAt(n) == orig->RefAt(n)) orig->Refs[size_t(n - 1)] = target;
-}
-
-void TFBDraft::NotConfirmed() {
-    for (int n = 1; RefsComparable() && n <= FB.RefCount(); ++n)
-        if (edit->RefAt(n) != orig->RefAt(n)) unconfirmedRefs[n] = edit->RefAt(n);
-}
-
-void TFBDraft::Sent() {
+void TFBDraft::Applied() {
     sinceSent.Start();
-    edits.clear();
-    relinked.clear();
-    unconfirmedRefs.clear();
-    orig->Refs = edit->Refs;
+    edits = {};
+    for (auto* numbers : {&retrusted, &relocked, &relinked, &forced}) numbers->clear();
+    if (access.Role() == nrRunner) return;
+    copy = FB.MakeWorkingCopy();
+    copy->RefModes = FB.RefModes;
+    copy->RefLockMask = FB.RefLockMask;
+    Refresh();
 }

@@ -303,7 +303,7 @@ void TFbProps::Submit(bool save) {
             return SetWaiting(true);
         }
         ApplyToBlock();
-        draft->Reload();
+        draft->Applied();
         LoadPages();
         if (save && !draft->IsBlockItself()) access->Project().SavePrj = true;
     });
@@ -312,15 +312,13 @@ void TFbProps::Submit(bool save) {
 
 void TFbProps::Answered(bool save, const TWriteResult& result) {
     SetWaiting(false);
-    if (access->IsLost()) return;
+    if (access->IsLost() || !result.Confirmed) return;
     Guarded([&] {
         const auto locked = Lock();
-        if (result.Overdue) draft->NotConfirmed();
-        if (!result.Confirmed) return;
-        draft->Sent();
+        draft->Applied();
         LoadPages();
     });
-    if (save && result.Confirmed) accept();
+    if (save) accept();
 }
 
 // The pages wait too: what was typed now would count as sent.

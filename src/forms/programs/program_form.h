@@ -2,6 +2,8 @@
 // the whole apply.
 #pragma once
 
+#include <QScopeGuard>
+
 #include "base/ask.h"
 #include "forms/check/check_form.h"
 #include "forms/core/fb_props.h"
@@ -42,7 +44,11 @@ private:
 
     bool Check(bool showAlways) override {
         if (!editor->IsEdited()) return Base::Check(showAlways);
-        const TFBPtr copy = editor->EditedCopy();
+        TFBPtr copy = editor->EditedCopy();
+        const auto end = qScopeGuard([&] {
+            const auto locked = this->Lock();
+            copy.reset();
+        });
         return CheckAndShow(this, this->Access().Project(), copy.get(), showAlways);
     }
 
