@@ -20,6 +20,8 @@ public:
     // A module had lost its power, so whatever ran on its outputs has fallen off. Some had been ordered on; they hold
     // their orders still, and are written when the blocks have been served once more.
     virtual void ModuleLost(const TOutputs& /*its*/, const TOutputs& /*orderedOn*/) {}
+    // One of these turns it over with each push, so before that it must know how its machine stands.
+    virtual bool IsPushedBy(const TOutputs& /*these*/) const { return false; }
     // Since these were switched on contacts have changed, and their module has not been told yet. It will be when the
     // blocks have been served once more.
     virtual void OutputsLate(const TOutputs& /*late*/) {}

@@ -33,6 +33,14 @@ int Indent(const QString& line) {
     return n;
 }
 
+// "Name : TYPE (number) upper "comment"", each part after the name optional.
+const QRegularExpression& HeadForm() {
+    static const QRegularExpression form(
+        uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
+        uR"re((?:\s+(?:(?<upper>upper)|(?<lower>lower)))?\s*(?<comment>".*")?$)re"_s);
+    return form;
+}
+
 struct TPlaced {  // a line that is applied to its block after all blocks have been made
     TFB* FB;
     int Line;
@@ -52,7 +60,10 @@ public:
         const TScoped role(project.NodeRole, nrClient);
         const TScoped level(project.SecurityLevel, quint8(smEditor));
         const TScoped upper(project.SimulateOnSU, true);
-        for (at = 0; at < lines.size(); ++at) Guard(at, [this] { NoteNumber(); });
+        for (at = 0; at < lines.size(); ++at) {
+            Guard(at, [this] { CheckDepth(); });
+            Guard(at, [this] { NoteNumber(); });
+        }
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
@@ -94,6 +105,15 @@ private:
         } catch (const std::exception& e) {
             throw EPlantText(Format(u"%s:%d: %s", fileName, line + 1, QString::fromUtf8(e.what())));
         }
+    }
+
+    void CheckDepth() {
+        const QString& line = lines[at];
+        if (WithoutComment(line).trimmed().isEmpty()) return;
+        const QString& above = lines[std::exchange(lineAbove, at)];
+        const int common = std::min(Indent(above), Indent(line));
+        Expect(line.first(common) == above.first(common),
+               u"tabs and spaces are mixed, so its depth does not say whose line it is"_s);
     }
 
     // The fixed numbers must all be known before the first block without one is given the next free number.
@@ -145,10 +165,6 @@ private:
     TFB* Owner() const {
         Expect(!heads.empty(), u"no block stands above this line"_s);
         const int depth = Indent(lines[at]);
-        const QString& last = lines[heads.back().Line];
-        const int common = std::min(depth, Indent(last));
-        Expect(lines[at].first(common) == last.first(common),
-               u"tabs and spaces are mixed, so its depth does not say whose line it is"_s);
         const auto isAbove = [&](const TPlaced& head) { return Indent(lines[head.Line]) < depth; };
         const auto head = std::find_if(heads.rbegin(), heads.rend(), isAbove);
         return head == heads.rend() ? heads.back().FB : head->FB;
@@ -175,17 +191,13 @@ private:
         return name;
     }
 
-    // "Name : TYPE (number) upper "comment"", each part after the name optional.
     struct THead {
         QString Name, Type, Comment;
         bool Upper, Lower;
         quint16 Number;  // 0: the next free one
     };
     static THead ParseHead(const QString& text) {
-        static const QRegularExpression form(
-            uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
-            uR"re((?:\s+(?:(?<upper>upper)|(?<lower>lower)))?\s*(?<comment>".*")?$)re"_s);
-        const auto m = form.match(text);
+        const auto m = HeadForm().match(text);
         static const QRegularExpression numberInName(u"\\(\\d+\\)$"_s);  // it stood before the type
         Expect(m.hasMatch() && !numberInName.match(m.captured(u"name")).hasMatch(),
                u"not understood: "_s + text + uR"(; the order is: Name : TYPE (7) upper "Comment")"_s);
@@ -421,7 +433,7 @@ private:
     TProject& project;
     const QStringList& lines;
     const QString& fileName;
-    qsizetype at = 0;
+    qsizetype at = 0, lineAbove = 0;
     std::set<int> fixedNumbers;
     TDevice* dev = nullptr;
     TAgr* agr = nullptr;
@@ -489,6 +501,32 @@ QString BuildPlant(TProject& project, const QStringList& lines, const QString& f
     builder.Build();
     if (places) *places = builder.Places();
     return builder.ProjectName;
+}
+
+QStringList WithNumbers(QStringList lines, const QString& fileName) {
+    TProject project;
+    const TProjectScope bound(&project);
+    TBlockLines places;
+    BuildPlant(project, lines, fileName, &places);
+    QString made, depth;  // what the last aggregate has made by itself, to be named below all that is its
+    project.ForEachFB([&](const TFB& fb) {
+        const QString number = Format(u" (%d)", fb.GlobalId());
+        const int place = places.value(fb.GlobalId());
+        if (place == 0) {
+            made += u'\n' + depth + fb.Name() + u" : "_s + FindFBRegistration(fb)->Name.toString() + number;
+            return;
+        }
+        QString& line = lines[place - 1];
+        if (fb.Kind == fkController || fb.Kind == fkAggregate) {
+            if (!made.isEmpty()) lines[place - 2] += std::exchange(made, {});
+            depth = line.first(Indent(line)).repeated(2);
+        }
+        const auto head = HeadForm().match(WithoutComment(line).trimmed());
+        if (head.captured(u"number").isEmpty())
+            line.insert(Indent(line) + std::max(head.capturedEnd(u"name"), head.capturedEnd(u"type")), number);
+    });
+    lines.back() += made;
+    return lines;
 }
 
 QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {

@@ -52,6 +52,7 @@ TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(t
     setAttribute(Qt::WA_AlwaysShowToolTips);  // a frame has the keyboard while the mouse is here
     new TDialogsOnTop(this);
     KeepInSight(this);
+    new TRoomKeeper(*this);
     KeepPlaced(*this, [this](const QRect& room) {
         move(room.topLeft());
         resize(room.width(), 0);
@@ -63,7 +64,6 @@ TProto_RunTime::TProto_RunTime() : QvPrint(New<TQvPrint>()), bar(new TStripBar(t
     connect(&timer, &QTimer::timeout, this, [this] {
         UpdateCaption();
         ShowLinkState();
-        KeepFramesBelow();
     });
     shiftTimer.setInterval(1000);
     connect(&shiftTimer, &QTimer::timeout, this, [this] { Guarded([this] { AskForEmployee(); }); });
@@ -106,7 +106,6 @@ void TProto_RunTime::StartWork() {
     link = std::make_unique<TPlantLink>();
     CreateAlerter(link->Cache);
     ShowAlerter();
-    lowerEdge = frameGeometry().bottom();
     TryToLoad([this] { OpenMainFrame(); }, problems);
     link->Cache.Start();
     timer.start();
@@ -261,12 +260,6 @@ void TProto_RunTime::ShowLinkState() {
     bar->ShowLink(linkState);
     const bool staysInSight = linkState == lsLost && (isMinimized() || QApplication::activeWindow());
     if (staysInSight || (linkState != lsUp && linkState != before)) ShowWithoutKeyboard(*this);
-}
-
-// A slow window manager, as at a log-in, gives the strip its title bar only when the first frame already stands.
-void TProto_RunTime::KeepFramesBelow() {
-    const int edge = frameGeometry().bottom(), before = std::exchange(lowerEdge, edge);
-    if (edge != before) FollowMainWindow(*this, before);
 }
 
 void TProto_RunTime::AskForEmployee() {

@@ -46,7 +46,6 @@ private:
     void OpenMainFrame();
     void UpdateCaption();
     void ShowLinkState();
-    void KeepFramesBelow();
     void AfterReports(std::function<void()> then);
     void AskForEmployee();
 
@@ -60,7 +59,6 @@ private:
     TDateTime askedShift = 0;  // when the shift began whose employee was asked for
     TDatabaseWatch database;   // asks for him later, when it was out of reach then
     QString employee;
-    int lowerEdge = 0;  // below which the frames stand
     bool started = false, mayEnd = false;
     TLinkState linkState = lsUp;
 };

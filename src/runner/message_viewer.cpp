@@ -82,7 +82,8 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
             MoveOntoScreen(*this);  // only now is the size of its title bar known
             fixedAt = pos();
         }
-        if (PlantSettings.FixedWndPos) move(*fixedAt);
+        const bool isThereRoom = FreeRoom(*screen()).contains(QRect(*fixedAt, frameSize()));  // its screen may be off
+        if (PlantSettings.FixedWndPos && isThereRoom) move(*fixedAt);
     });
 }
 

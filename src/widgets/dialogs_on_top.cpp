@@ -53,8 +53,15 @@ bool TDialogsOnTop::eventFilter(QObject* object, QEvent* e) {
     if (isRead && type != QEvent::MouseButtonPress) handle->setFlag(Qt::WindowStaysOnTopHint, isShown || isActivated);
     if (isShown && window.property(letThrough).toBool()) handle->setTransientParent(Uppermost());
     if (isShown && window.isModal()) Opened(*handle);
+    if (isActivated) PassKeyboard(*handle);
     if ((isRead || window.isModal()) && (isActivated || type == QEvent::MouseButtonPress)) Uncover(window);
     return false;
+}
+
+// Qt passes the keyboard from a blocked window to the dialog only when that blocks all others too.
+void TDialogsOnTop::PassKeyboard(const QWindow& activated) {
+    for (const QPointer<QWindow>& dialog : dialogs)
+        if (dialog && activated.isAncestorOf(dialog, QWindow::IncludeTransients)) dialog->requestActivate();
 }
 
 // Qt lets a window through a dialog that is its transient parent. So the windows that must answer hang on the uppermost

@@ -23,6 +23,7 @@ public:
 private:
     void Opened(QWindow& dialog);
     void Closed(const QWindow* dialog);
+    void PassKeyboard(const QWindow& activated);
     QWindow* Uppermost() const { return dialogs.empty() ? nullptr : dialogs.back().data(); }
 
     QWidget& mainWindow;

@@ -10,15 +10,30 @@
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QPushButton>
 #include <QScrollBar>
+#include <QTimer>
 
 #include "base/ticks.h"
 #include "widgets/key_repeats.h"
 
 namespace {
 
-constexpr quint32 timeToRead = 50, timeToSee = 30, doubleClick = 40, justNow = 10;  // ticks
-constexpr int nearBy = 60;                                                          // pixels
+constexpr quint32 timeToRead = 50, timeToSee = 30, doubleClick = 40;  // ticks
+constexpr QPoint nearBy(10, 10);
+
+// Something has come or gone just now, so a click there may be meant for what was there before.
+struct TNews {
+    quint32 Ticks = 0;
+    Qt::MouseButtons Buttons = Qt::AllButtons;
+    QRect At = {};  // null: everywhere
+    TTickTimer Since = {};
+
+    bool IsFresh() const { return Since.Elapsed() < Ticks; }
+    bool IsMetBy(QPoint at, Qt::MouseButton button) const {
+        return IsFresh() && Buttons & button && (At.isNull() || At.contains(at));
+    }
+};
 
 class TSlipGuard final : public QObject {
 public:
@@ -30,15 +45,11 @@ public:
         switch (e->type()) {
             case QEvent::Show:
                 if (widget.windowType() == Qt::Popup) MenuOpened(widget);
+                if (IsMessage(widget) && !e->spontaneous()) news[&widget] = {timeToRead};  // until it is painted
                 return false;
-            case QEvent::Paint:
-                if (IsMessage(widget) && !messages.contains(&widget)) messages[&widget].Start();
-                return false;
+            case QEvent::Paint: return IsMessage(*widget.window()) && IsPaintedUnread(widget, *e);
             case QEvent::Hide:
-                if (!e->spontaneous() && (messages.remove(&widget) || (widget.isWindow() && widget.isModal()))) {
-                    closed.Start();
-                    closedAt = widget.frameGeometry();
-                }
+                if (widget.isWindow() && !e->spontaneous()) Closed(widget);
                 return false;
             case QEvent::MouseButtonPress:
             case QEvent::MouseButtonDblClick:
@@ -58,16 +69,17 @@ public:
     }
 
     bool IsSlipAt(const QWidget& widget, QPoint at, Qt::MouseButton button) const {
-        if (widget.window()->windowType() == Qt::Popup) return IsSecondClick(at, button);
-        return IsUnread(*widget.window()) || (IsJustClosed() && closedAt.contains(at)) ||
-               (widget.window() == newest && cameUp.Elapsed() < timeToSee);
+        if (toLetGo & ~Qt::MouseButtons(button) & QGuiApplication::mouseButtons()) return true;  // two fingers
+        const QWidget* window = widget.window();
+        return news.value(window).IsMetBy(at, button) ||
+               (window->windowType() != Qt::Popup && news.value(nullptr).IsMetBy(at, button));
     }
 
     // It may be raised again until it stands above all others.
     void CameUp(const QWidget& window) {
-        if (newest == &window && cameUp.Elapsed() < 2 * timeToRead) return;
+        if (newest == &window && news.value(&window).Since.Elapsed() < 2 * timeToRead) return;
         newest = &window;
-        cameUp.Start();
+        Tell(&window, {timeToSee});
         while (QWidget* popup = QApplication::activePopupWidget())
             if (!popup->close()) break;
     }
@@ -79,28 +91,41 @@ private:
         const Qt::MouseButtons held = QGuiApplication::mouseButtons();
         if (!before || before == &menu) isMainMenu = held == Qt::LeftButton && qobject_cast<const QMenu*>(&menu);
         toLetGo = isMainMenu ? Qt::NoButton : held;
-        // The list of a cell opens only when the click is over.
-        openers = !held && released.Elapsed() < justNow ? lastReleased : toLetGo;
-        opened.Start();
-        openedAt = pressedPoint;
+        if (isMainMenu) return;
+        // Who knows a list chooses fast from it, but not where he has just clicked.
+        const QRect clicked(pressedPoint - nearBy, pressedPoint + nearBy);
+        Tell(&menu, {pressed == Qt::RightButton ? timeToRead : doubleClick, pressed, clicked});
+    }
+
+    void Closed(const QWidget& window) {
+        news.remove(&window);
+        if (newest == &window) newest = nullptr;
+        if (IsMessage(window) || window.isModal()) Tell(nullptr, {timeToRead, Qt::AllButtons, window.frameGeometry()});
+    }
+
+    // Until a message can have been read, its buttons look locked.
+    bool IsPaintedUnread(QWidget& widget, QEvent& paint) {
+        QWidget* message = widget.window();
+        TNews& unread = news[message];
+        if (!unread.IsFresh()) return false;
+        if (!unread.Since.Running()) {
+            unread.Since.Start();
+            QTimer::singleShot(timeToRead * 10 + 20, message, qOverload<>(&QWidget::update));
+        }
+        if (!qobject_cast<QPushButton*>(&widget)) return false;
+        widget.setAttribute(Qt::WA_Disabled);  // setEnabled would take the keyboard from it
+        static_cast<QObject&>(widget).event(&paint);
+        widget.setAttribute(Qt::WA_Disabled, false);
+        return true;
     }
 
     bool IsSlip(const QWidget& widget, const QMouseEvent& e) {
+        const QPoint at = e.globalPosition().toPoint();
         const bool isRelease = e.type() == QEvent::MouseButtonRelease;
-        if (isRelease) lastReleased = e.button(), released.Start();
-        const bool isSlip =
-            isRelease ? bool(toLetGo & e.button()) : IsSlipAt(widget, e.globalPosition().toPoint(), e.button());
+        const bool isSlip = isRelease ? bool(toLetGo & e.button()) : IsSlipAt(widget, at, e.button());
         toLetGo.setFlag(e.button(), isSlip && !isRelease);
-        if (!isRelease) pressedPoint = e.globalPosition().toPoint();
+        if (!isRelease) pressed = e.button(), pressedPoint = at;
         return isSlip;
-    }
-
-    // Who knows a list chooses fast from it, by the button that opened it, but nobody by the right one. And a hand that
-    // has gone far on purpose, as into a submenu, did not slip.
-    bool IsSecondClick(QPoint at, Qt::MouseButton button) const {
-        if (toLetGo & QGuiApplication::mouseButtons()) return true;  // two fingers came down
-        return openers & button && opened.Elapsed() < (button == Qt::RightButton ? timeToRead : doubleClick) &&
-               (at - openedAt).manhattanLength() <= nearBy;
     }
 
     // After a dialog only the keys that answer one: who goes on typing a number must not lose its first digit. One that
@@ -112,36 +137,29 @@ private:
         const bool isHeld = repeats.IsRepeat(e);
         // What the widget leaves goes on to its parents, when the keyboard may be elsewhere already.
         if (!isHeld && (&widget == at || widget.window() == popup)) pressedAt = at;
-        if (IsMessage(*widget.window())) return IsUnread(*widget.window()) || isHeld;
-        return (IsJustClosed() || (isHeld && at != pressedAt)) &&
-               std::ranges::find(answers, e.key()) != std::end(answers);
+        const QWidget* window = widget.window();
+        const bool asks = IsMessage(*window), isFresh = news.value(asks ? window : nullptr).IsFresh();
+        if (asks) return isFresh || isHeld;
+        return (isFresh || (isHeld && at != pressedAt)) && std::ranges::find(answers, e.key()) != std::end(answers);
     }
+
+    void Tell(const QWidget* window, const TNews& what) { (news[window] = what).Since.Start(); }
 
     static bool IsMadeByProgram(const QEvent& e) {
         return e.isInputEvent() && static_cast<const QInputEvent&>(e).timestamp() == 0;
     }
     static bool IsMessage(const QWidget& window) { return qobject_cast<const QMessageBox*>(&window); }
-    bool IsUnread(const QWidget& window) const {
-        return IsMessage(window) && messages.value(&window).Elapsed() < timeToRead;
-    }
-    bool IsJustClosed() const { return closed.Running() && closed.Elapsed() < timeToRead; }
-
     static bool TurnsOver(const QWidget& widget) {
         return qobject_cast<const QComboBox*>(&widget) || qobject_cast<const QAbstractSpinBox*>(&widget) ||
                (qobject_cast<const QAbstractSlider*>(&widget) && !qobject_cast<const QScrollBar*>(&widget));
     }
 
-    QHash<const QWidget*, TTickTimer> messages;  // since when each can be read
-    TTickTimer closed;                           // since the last dialog has gone
-    QRect closedAt;
-    QPointer<const QWidget> newest;  // of the windows that tell when they come up
-    TTickTimer cameUp;
+    QHash<const QWidget*, TNews> news;  // by its window; without one, what lay below the last dialog
+    const QWidget* newest = nullptr;    // of the windows that tell when they come up
     bool isMainMenu = false;            // the open menus are, and not those of a right click or a list
-    TTickTimer opened;                  // since the newest of them stands open
-    QPoint pressedPoint, openedAt;      // of the last press, and of the one that opened it
-    Qt::MouseButtons openers, toLetGo;  // whose click opened it; whose next release chooses nothing
-    TTickTimer released;                // since the last button was let go
-    Qt::MouseButton lastReleased = Qt::NoButton;
+    Qt::MouseButton pressed = Qt::NoButton;
+    QPoint pressedPoint;
+    Qt::MouseButtons toLetGo;  // whose next release chooses nothing
     TKeyRepeats repeats;
     QPointer<const QWidget> pressedAt;  // had the keyboard when the last key went down
 };

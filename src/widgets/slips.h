@@ -1,9 +1,9 @@
 // What a slip of the hand must not do in any window of a program: choose, answer or change what nobody has read.
 //
 // - A menu under the right button and a list open while the button goes down. Letting it go chooses nothing there, and
-//   neither does the second click of a double click.
-// - A message takes no mouse and no key in its first half second. What lies below a dialog takes none for as long after
-//   it has closed.
+//   neither does a second click at the same place.
+// - A message takes no mouse and no key in its first half second, and looks so. What lies below a dialog takes none for
+//   as long after it has closed.
 // - A frame that comes up takes no click before anybody could see it, and closes the menu of the one before, whose
 //   orders would seem to be its own.
 // - A key that is held answers only what it was pressed for.

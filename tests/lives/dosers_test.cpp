@@ -103,8 +103,8 @@ public:
         Can(u"its relay trips"_s, 3, [this] { Trip(); });
         Can(u"somebody stops it at its panel"_s, 2, [this] { Trip(), Machine().Switch(false); });
         Can(u"somebody starts it at its panel"_s, 1, [this] { StartAtPanel(); });
-        Fails(u"an interlock stops it"_s, 3, [this](quint32 until) { interlocked = until + CycleTicks; });
-        Fails(u"it is worked from its panel"_s, 2, [this](quint32 until) {
+        Lasts(u"an interlock stops it"_s, 3, [this](quint32 until) { interlocked = until + CycleTicks; });
+        Lasts(u"it is worked from its panel"_s, 2, [this](quint32 until) {
             if (!ServerRuns()) return;
             stoppedMeanwhile = !driver->ADir && driver->S1 && Now() > tookOverAt + 300;
             Command(dcManual);

@@ -52,11 +52,12 @@ TEST(Lives, Mtr3) {
                         false);
 }
 TEST(Lives, MotorInCabinet) {
-    LiveAll<TMotorLife>({u"ImpulsTime 32; Model 2; OutTyp 3; 105.7 «Включить»; 106.73-117.58 the cabinet has no power; "
-                         u"117.3 the program stops it",
-                         u"ImpulsTime 36; Others 3; OutTyp 3; 15.49-15.58 the server is started anew; 56.2 «Включить»; "
-                         u"65.23-103.09 the cabinet has no power; 103.4-128.54 an interlock stops it"},
-                        u"PMotor", 1, true);
+    LiveAll<TMotorLife>(
+        {u"ImpulsTime 32; Model 2; OutTyp 3; 105.7 «Включить»; 106.73-117.58 the cabinet has no power; "
+         u"117.3 the program stops it",
+         u"ImpulsTime 38; Others 4; OutTyp 4; 12.19-13.79 the server is started anew; 20.5 «Выключить»; "
+         u"63.3 the program starts it; 64.89-65.71 the cabinet has no power; 65.6 the program stops it"},
+        u"PMotor", 1, true);
 }
 TEST(Lives, MotorWithoutContactInCabinet) {
     LiveAll<TMotorLife>({u"9.5 the program starts it; 32.8-32.89 the cabinet has no power",

@@ -29,6 +29,7 @@ private:
     void Command(bool on) {
         if (!ServerRuns()) return;
         if (!on || pump->CurPhase == TPKN1::stopped) Order(on);  // it takes no start while it empties its chamber
+        if (pump->CurPhase == TPKN1::stopped) openAt = 0;        // a stop is seen as its last phase for a cycle
         pump->Set<&TPKN1::Command>(on ? 1 : 2);
     }
     void StopAgain() override { Command(false); }

@@ -1,6 +1,7 @@
 #include "plant/plant_text.h"
 
 #include <gtest/gtest.h>
+#include <map>
 
 #include <QTemporaryDir>
 
@@ -36,6 +37,24 @@ TEST_F(PlantText, FixedNumbersSurviveAnInsertion) {
     EXPECT_TRUE(project.FindFBByPath(u"K1.A.Pump (old)"_s));
 }
 
+TEST_F(PlantText, WithNumbersKeepsThemWhenABlockComes) {
+    const QByteArray text =
+        "controller K1 upper \"x\"\n aggregate B : PBasComplex \"Slurry\"  # (1)\n  EdHm : PFBInpFP\n   .XBmax = 10\n"
+        " aggregate A\n  Pump : PMotor upper\n  Fan : PMotor (3) \"(7)\"\n";
+    const auto numbers = [this] {
+        std::map<QString, int> all;
+        project.ForEachFB([&](const TFB& fb) { all[project.GetFullFBName(&fb)] = fb.GlobalId(); });
+        return all;
+    };
+    Load(text);
+    const std::map<QString, int> wanted = numbers();
+    QString numbered = WithNumbers(QString::fromUtf8(text).split(u'\n'), {}).join(u'\n');
+    Load(numbered.replace(u"  Pump"_s, u"  New : PMotor\n  Pump"_s).toUtf8());
+    std::map<QString, int> found = numbers();
+    EXPECT_EQ(found.erase(u"K1.A.New"_s), 1u);
+    EXPECT_EQ(found, wanted) << numbered.toStdString();
+}
+
 TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
     const std::pair<const char*, const char16_t*> cases[] = {
         {"PFBDataCalc\n   @field Level Flot", u":4: Неизвестный тип Flot, возможны: Bool, Byte"},
@@ -52,6 +71,7 @@ TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
         {"PShift\n   @shift 8:00 24:01", u"не понимает определения @shift"},
         {"PFBSFC\n   @condition X\n     True\n   @condition X\n     Lost\n   @program\n     ;", u":7: Условие шага 2"},
         {"PFBCopy\n\t\t>Cond = A.X.Cond", u":4: tabs and spaces are mixed"},
+        {"PSCV\n   @program\n     A := 1;\n\t\tB := 2", u":6: tabs and spaces are mixed"},
         {"PFBSFC\n   @condition X\n     True\n   @program\n     ;\n     Lost := 1", u":8: Действие"},
     };
     for (const auto& [block, told] : cases) {

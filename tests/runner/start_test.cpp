@@ -141,6 +141,10 @@ TEST_F(Start, EveryButtonAndTheLostLinkStayInSight) {
         EXPECT_TRUE(Until([&] { return frame->y() == strip.frameGeometry().bottom() + 1; })) << y;
         EXPECT_EQ(small->geometry(), place);
     }
+    small->move(5000, 60);  // its screen has gone
+    strip.move(0, 30);
+    EXPECT_TRUE(Until([&] { return small->screen()->geometry().contains(small->geometry()); }));
+    small->setGeometry(place);
     for (const bool fills : {true, false}) {
         small->showMaximized();
         EXPECT_TRUE(Until([&] { return !small->isMaximized() && (small->geometry() == place) != fills; })) << fills;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QDialog>
 
 namespace {
@@ -53,6 +54,18 @@ TEST(DialogsOnTop, TheAlarmsAnswerUnderEveryDialogAndNothingElseDoes) {
     EXPECT_EQ(state(), u"alarms settings");
     settings.hide();
     EXPECT_EQ(state(), u"frame alarms");
+}
+
+// Otherwise it answers no key until somebody clicks into it.
+TEST(DialogsOnTop, AClickOnWhatADialogBlocksLeavesTheKeyboardWithTheDialog) {
+    QWidget strip, frame;
+    TDialogsOnTop dialogs(&strip);
+    QDialog dialog(&frame);
+    frame.show();
+    dialog.open();  // it blocks the frame alone
+    frame.activateWindow();
+    QApplication::processEvents();
+    EXPECT_TRUE(dialog.isActiveWindow());
 }
 
 }  // namespace

@@ -96,6 +96,19 @@ TEST_F(MessageBox, TakesNothingUntilItCanHaveBeenReadAndNorDoesWhatLiesBelowIt) 
     }
 }
 
+TEST_F(MessageBox, LooksLockedUntilItTakesAnAnswer) {
+    AnswerAfter([](QWidget& box) {
+        auto& yes = *box.findChild<QPushButton*>();
+        boxClock += 49;
+        const QImage early = yes.grab().toImage();
+        ++boxClock;
+        const QImage live = yes.grab().toImage();
+        yes.setEnabled(false);
+        EXPECT_EQ(early, yes.grab().toImage());
+        EXPECT_NE(early, live);
+    });
+}
+
 TEST_F(MessageBox, StandsInTheMiddleOfTheScreenNotOfItsWindow) {
     QWidget strip;
     strip.setGeometry(0, 0, 600, 35);

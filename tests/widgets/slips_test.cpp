@@ -83,13 +83,19 @@ TEST_F(Slips, LettingGoOfThePressThatOpenedAMenuOrAListChoosesNothing) {
 
         open();
         pointer.Release(c.Opens);
-        toLine(0);
+        for (const int way : {6, 8}) pointer.MoveTo(window.mapToGlobal(c.At + QPoint(way, way)));
         slipClock += c.SecondClick - 1;
         pointer.Click(c.Opens);
         EXPECT_EQ(chosen, QStringList()) << "a double click";
         ++slipClock;
         pointer.Click(Qt::LeftButton);
-        EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"Пуск"_s});
+        EXPECT_EQ(std::exchange(chosen, {}).size(), 1);
+
+        open();
+        pointer.Release(c.Opens);
+        toLine(0);
+        pointer.Click(Qt::LeftButton);
+        EXPECT_EQ(std::exchange(chosen, {}), QStringList{u"Пуск"_s}) << "another line";
     }
 }
 
@@ -99,7 +105,7 @@ TEST_F(Slips, AListThatOpensWhenItsClickIsOverTakesNoDoubleClickEither) {
     pointer.MoveTo(window.mapToGlobal(QPoint(200, 100)));
     pointer.Click(Qt::LeftButton);
     slipClock += 2;
-    menu.popup(window.mapToGlobal(QPoint(200, 110)));
+    menu.popup(window.mapToGlobal(QPoint(190, 95)));
     pointer.MoveTo(menu.mapToGlobal(QPoint(10, 5)));
     pointer.MoveTo(menu.mapToGlobal(QPoint(12, 8)));
     slipClock += 39;

@@ -180,6 +180,16 @@ void TUlu::StartMove(bool there) {
     if (stays) SetState(to, false);
 }
 
+// After an order was taken back, a module may still tell what was before: on a full bus it takes two seconds until the
+// contact is read anew.
+bool TUlu::ContactTells(bool arrived) {
+    constexpr qint32 untilRead = 200;
+    const TFB* source = RefTarget(S0In ? RefNo<&TUlu::S0In>() : RefNo<&TUlu::S1In>()).FB;
+    const bool isRemote = source && source->Kind == fkModule;
+    if (isRemote && !arrived) pushed = Dir ? drSet1 : drSet0;
+    return !TurnsBack(Dir) || (PushIsOut() && MovedFor(isRemote ? std::min(CTm, untilRead) : 0));
+}
+
 void TUlu::MovedUnasked(bool runs) {
     Toggles() ? SetState(runs, false) : SetDirection(RunsLeftAlone(), true);
 }

@@ -124,6 +124,7 @@ protected:
     void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
     // A motor's starter has felt the push. One that has latched takes a reversing output for a push button.
     bool PushIsOut() const { return !OutputsBusy() && MovedFor(OutTyp == otReversing ? ImpulsTime : 0); }
+    bool ContactTells(bool arrived);  // a motor's, where the present move has led
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     // Without a control time a motor is at once what it is ordered to be.
     bool ReachedByTravel(bool was) const { return CTm > 0 ? PosTicks >= (was ? 1 : CTm) : bool(Dir); }

@@ -42,6 +42,7 @@ public:
     void ModuleLost(const TOutputs&, const TOutputs& orderedOn) override {
         if (orderedOn(DO0) || orderedOn(DO1)) OutputsLost();
     }
+    bool IsPushedBy(const TOutputs& these) const override { return Toggles() && these(DO0); }
     void OutputsLate(const TOutputs& late) override {
         if (late(DO0)) PushIsLate();
     }

@@ -111,7 +111,7 @@ void TStarterMotor::SuperviseRest(bool contact) {
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
-    if (TurnsBack(Dir) && !PushIsOut()) return;
+    if (S0In ? !ContactTells(contact != SSF) : TurnsBack(Dir) && !PushIsOut()) return;
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {

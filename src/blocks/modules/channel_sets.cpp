@@ -138,6 +138,21 @@ const TFieldInfo* TFBIOBoolOut::OwnFieldInfo(int n) const {
 void TFBIOBoolOut::Start() {
     TOutputGate::Start();
     PackWord();
+    controllerStarts.reset();
+}
+
+// What had run behind the controller has fallen off, and the blocks are served before it gets its outputs.
+void TFBIOBoolOut::Serve() {
+    if (!Remote || !ControllerHadNoPower()) return TOutputGate::Serve();
+    Held.WasAway(Order());
+    TellMachines();
+}
+
+bool TFBIOBoolOut::ControllerHadNoPower() {
+    const TDevice& controller = *Device();
+    if (!controller.CanRemoteOutput) return false;
+    const auto known = std::exchange(controllerStarts, controller.LowResetCount);
+    return known && known != controllerStarts && controller.LowResetByPower;
 }
 
 void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
@@ -173,6 +188,13 @@ TMachine::TOutputs TFBIOBoolOut::Outputs(quint16 channels) const {
 void TFBIOBoolOut::TellMachines() {
     const auto its = Outputs(0xFFFF), orderedOn = Outputs(Held.TakeLost() & Order());
     ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
+}
+
+bool TFBIOBoolOut::HasLatePush() {
+    const quint16 late = Held.Late(Order());
+    bool has = false;
+    if (late) ForEachMachine(*this, [&](TMachine& machine) { has = has || machine.IsPushedBy(Outputs(late)); });
+    return has;
 }
 
 void TFBIOBoolOut::ReconsiderPushes() {

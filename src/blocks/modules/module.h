@@ -23,7 +23,7 @@ enum TPollState : quint8 {
     plIdle,     // an input waits for its next poll, an output for a change
     plDue,      // its next data command may go out
     plAwaited,  // a command has gone out
-    plBack,     // outputs that are written when the inputs of their module have been read and the blocks served once
+    plBack,     // outputs that are written when the blocks have been served once
 };
 
 class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels {

@@ -300,12 +300,6 @@ void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow) {
     window.activateWindow();
 }
 
-void FollowMainWindow(const QWidget& mainWindow, int edgeBefore) {
-    for (TForm_TechKadr* frame : openFrames)
-        if (frame->isVisible() && IsSizeable(frame->Frame()) && FillsScreenBelow(*frame, edgeBefore))
-            FillScreenBelow(*frame, &mainWindow);
-}
-
 std::vector<TForm_TechKadr*> OpenFrames() {
     return openFrames;
 }

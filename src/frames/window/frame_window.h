@@ -56,8 +56,6 @@ extern bool FramesAreTests;
 TForm_TechKadr* LoadTechKadr(const QString& fileName, bool show);
 // Sizeable windows fill the screen below the main window; the others keep their place.
 void ArrangeTechKadr(QWidget& window, const QWidget* mainWindow);
-// For a main window that has grown or been moved: the frames that filled the screen below it do so again.
-void FollowMainWindow(const QWidget& mainWindow, int edgeBefore);
 
 std::vector<TForm_TechKadr*> OpenFrames();  // the oldest first
 TForm_TechKadr* CurrentFrame();             // the last one that was shown or activated; null when it is closed

@@ -1,5 +1,8 @@
 #include "frames/window/screen_room.h"
 
+#include <algorithm>
+
+#include <QApplication>
 #include <QEvent>
 #include <QPointer>
 #include <QScreen>
@@ -44,7 +47,27 @@ bool HasTopOf(const QRect& room, const QRect& window) {
            IsNear(window.right(), room.right());
 }
 
+bool FillsScreenBelow(const QWidget& window, int edge) {
+    const QRect room = RoomBelow(window, edge), place = window.frameGeometry();
+    return HasTopOf(room, place) && (IsNear(place.bottom(), room.bottom()) || IsNear(place.bottom(), EndOfRoom(place)));
+}
+
 constexpr char smallPlace[] = "PlaceBeforeItFilledTheScreen";
+
+QRect PlaceOf(const QWidget& window) {
+    return {window.pos(), window.size()};
+}
+
+// A screen may only have been off for a moment.
+QRect BringBack(QWidget& window, const QRect& own) {
+    const QScreen* screen = QGuiApplication::screenAt(own.center());
+    if (screen && FreeRoom(*screen).contains(own)) {
+        window.move(own.topLeft());
+        window.resize(own.size());
+    }
+    MoveOntoScreen(window);
+    return PlaceOf(window);
+}
 
 }  // namespace
 
@@ -63,11 +86,6 @@ void LeaveMainWindowInSight(QWidget& maximised) {
     FillScreenBelow(maximised, keptInSight);
 }
 
-bool FillsScreenBelow(const QWidget& window, int edge) {
-    const QRect room = RoomBelow(window, edge), place = window.frameGeometry();
-    return HasTopOf(room, place) && IsNear(place.bottom(), room.bottom());
-}
-
 void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
     const QRect place =
         mainWindow ? RoomBelow(window, mainWindow->frameGeometry().bottom()) : FreeRoom(*window.screen());
@@ -77,6 +95,33 @@ void FillScreenBelow(QWidget& window, const QWidget* mainWindow) {
     if (edge.isNull() && mainWindow && mainWindow->windowHandle()) edge = mainWindow->windowHandle()->frameMargins();
     window.resize(place.marginsRemoved(edge).size());
     window.windowHandle()->setFramePosition(place.topLeft());
+}
+
+TRoomKeeper::TRoomKeeper(QWidget& mainWindow) : QObject(&mainWindow), mainWindow(mainWindow) {
+    startTimer(1s);
+}
+
+void TRoomKeeper::timerEvent(QTimerEvent*) {
+    const QScreen& screen = *mainWindow.screen();
+    const TRoom now{mainWindow.frameGeometry(), FreeRoom(screen), screen.virtualGeometry()};
+    // Then once more, when the window manager has done with moving the windows too.
+    const bool changed = now != lastSeen || now != seenBefore;
+    seenBefore = std::exchange(lastSeen, now);
+    auto before = std::exchange(places, {});
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        if (window == &mainWindow || !window->isVisible() || window->windowType() == Qt::Popup) continue;
+        if (window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)) continue;  // a sign has a place of its own
+        // Qt learns that a screen has moved away from a window only when the window moves.
+        if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) window->setScreen(at);
+        TPlace& place = places[window] = before[window];
+        place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (changed && place.Fills);
+        if (changed && place.Fills)
+            FillScreenBelow(*window, &mainWindow);
+        else if (changed)
+            place.Given = BringBack(*window, place.Own);
+        else if (place.Given != PlaceOf(*window))
+            place.Own = PlaceOf(*window);
+    }
 }
 
 TEndAboveList::TEndAboveList(QWidget& window) : QObject(&window), window(window) {

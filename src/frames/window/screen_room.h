@@ -2,6 +2,9 @@
 // over a frame, but not over the lines by which somebody looks for the alarm's cause.
 #pragma once
 
+#include <array>
+#include <map>
+
 #include <QObject>
 #include <QRect>
 #include <QTimer>
@@ -14,7 +17,27 @@ void KeepInSight(const QWidget* mainWindow);
 void LeaveMainWindowInSight(QWidget& maximised);
 
 void FillScreenBelow(QWidget& window, const QWidget* mainWindow);
-bool FillsScreenBelow(const QWidget& window, int edge);
+
+// When the main window or a screen has changed or gone, what filled the screen below the main window does so again, and
+// no other window stays where nobody can see it.
+class TRoomKeeper final : public QObject {
+public:
+    explicit TRoomKeeper(QWidget& mainWindow);
+
+protected:
+    void timerEvent(QTimerEvent*) override;
+
+private:
+    using TRoom = std::array<QRect, 3>;  // of the main window, free on its screen, and of all screens
+    struct TPlace {
+        bool Fills = false;  // the screen below the main window
+        QRect Own, Given;    // where somebody has put it, and where it had to go meanwhile
+    };
+
+    QWidget& mainWindow;
+    TRoom lastSeen, seenBefore;
+    std::map<const QWidget*, TPlace> places;
+};
 
 // Ends the window that owns it above the list, as long as that is shown at the lower edge and stays on top. What is cut
 // off comes back afterwards.
