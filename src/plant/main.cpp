@@ -68,11 +68,6 @@ int Show(const QStringList& args) {
     return 0;
 }
 
-int Number(const QStringList& args) {
-    Out() << WithNumbers(ReadLines(args[0]), args[0]).join(u'\n') << Qt::flush;
-    return 0;
-}
-
 int Check(const QStringList& args) {
     TScenarioResult all;
     QString plant;
@@ -103,7 +98,6 @@ const TToolCommand commands[] = {
      Types},
     {"build", 2, "plant build SRC.plant OUT.QXP        builds plant text to a project image", Build},
     {"show", 1, "plant show FILE [--fields]           the blocks of an image or of plant text", Show},
-    {"number", 1, "plant number SRC.plant               prints the text with the number of each block", Number},
     {"check", 1,
      "plant check [SRC.plant] FILE.scn...  runs scenarios; one that begins with --- plays on the plant before it",
      Check},

@@ -110,11 +110,8 @@ bool TMasterServer::Refresh() {
     tags.Refresh(now, [&](int tag) {
         const TTagInfo& info = tags.Info(tag);
         alarm |= info.IsAlarm();
-        if (HasProperty(info.DataType, dpFastWrite) || orders.Said({info.FB, info.Field})) {
-            // An old state of a switch might start a line after a restart.
-            if (info.Kind == fdtBool && IsOperatorWritableAccess(info.DataType)) settings.Entered(tag);
+        if (HasProperty(info.DataType, dpFastWrite) || orders.Said({info.FB, info.Field}))
             settings.Changed(tag, moment);
-        }
         if (archive) archive->Note(tag, now);
     });
     return alarm;

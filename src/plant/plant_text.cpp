@@ -33,14 +33,6 @@ int Indent(const QString& line) {
     return n;
 }
 
-// "Name : TYPE (number) upper "comment"", each part after the name optional.
-const QRegularExpression& HeadForm() {
-    static const QRegularExpression form(
-        uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
-        uR"re((?:\s+(?:(?<upper>upper)|(?<lower>lower)))?\s*(?<comment>".*")?$)re"_s);
-    return form;
-}
-
 struct TPlaced {  // a line that is applied to its block after all blocks have been made
     TFB* FB;
     int Line;
@@ -191,13 +183,17 @@ private:
         return name;
     }
 
+    // "Name : TYPE (number) upper "comment"", each part after the name optional.
     struct THead {
         QString Name, Type, Comment;
         bool Upper, Lower;
         quint16 Number;  // 0: the next free one
     };
     static THead ParseHead(const QString& text) {
-        const auto m = HeadForm().match(text);
+        static const QRegularExpression form(
+            uR"re(^(?<name>[^:"]*?)\s*(?::\s*(?<type>[^\s"(]+))?(?:\s*\((?<number>\d+)\))?)re"
+            uR"re((?:\s+(?:(?<upper>upper)|(?<lower>lower)))?\s*(?<comment>".*")?$)re"_s);
+        const auto m = form.match(text);
         static const QRegularExpression numberInName(u"\\(\\d+\\)$"_s);  // it stood before the type
         Expect(m.hasMatch() && !numberInName.match(m.captured(u"name")).hasMatch(),
                u"not understood: "_s + text + uR"(; the order is: Name : TYPE (7) upper "Comment")"_s);
@@ -501,32 +497,6 @@ QString BuildPlant(TProject& project, const QStringList& lines, const QString& f
     builder.Build();
     if (places) *places = builder.Places();
     return builder.ProjectName;
-}
-
-QStringList WithNumbers(QStringList lines, const QString& fileName) {
-    TProject project;
-    const TProjectScope bound(&project);
-    TBlockLines places;
-    BuildPlant(project, lines, fileName, &places);
-    QString made, depth;  // what the last aggregate has made by itself, to be named below all that is its
-    project.ForEachFB([&](const TFB& fb) {
-        const QString number = Format(u" (%d)", fb.GlobalId());
-        const int place = places.value(fb.GlobalId());
-        if (place == 0) {
-            made += u'\n' + depth + fb.Name() + u" : "_s + FindFBRegistration(fb)->Name.toString() + number;
-            return;
-        }
-        QString& line = lines[place - 1];
-        if (fb.Kind == fkController || fb.Kind == fkAggregate) {
-            if (!made.isEmpty()) lines[place - 2] += std::exchange(made, {});
-            depth = line.first(Indent(line)).repeated(2);
-        }
-        const auto head = HeadForm().match(WithoutComment(line).trimmed());
-        if (head.captured(u"number").isEmpty())
-            line.insert(Indent(line) + std::max(head.capturedEnd(u"name"), head.capturedEnd(u"type")), number);
-    });
-    lines.back() += made;
-    return lines;
 }
 
 QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {

@@ -21,9 +21,6 @@ using TBlockLines = QHash<int, int>;
 // Returns the name on the "project" line, or an empty one.
 QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places = nullptr);
 
-// The text with the number that each block has now, so that it keeps it when others come or go.
-QStringList WithNumbers(QStringList lines, const QString& fileName);
-
 // Loads an image, or builds plant text and loads what its image holds, so that both forms give the same project.
 // Returns the name of the project: that on its "project" line, else that of its file.
 QString LoadPlant(TProject& project, const QString& fileName, TBlockLines* places = nullptr);

@@ -1,7 +1,6 @@
 #include "plant/plant_text.h"
 
 #include <gtest/gtest.h>
-#include <map>
 
 #include <QTemporaryDir>
 
@@ -35,24 +34,6 @@ TEST_F(PlantText, FixedNumbersSurviveAnInsertion) {
     EXPECT_THROW(Load("controller K1\n aggregate A\n  Pump (7) : PMotor"), EPlantText) << "the number follows the type";
     Load("controller K1\n aggregate A\n  Pump (old) : PMotor");
     EXPECT_TRUE(project.FindFBByPath(u"K1.A.Pump (old)"_s));
-}
-
-TEST_F(PlantText, WithNumbersKeepsThemWhenABlockComes) {
-    const QByteArray text =
-        "controller K1 upper \"x\"\n aggregate B : PBasComplex \"Slurry\"  # (1)\n  EdHm : PFBInpFP\n   .XBmax = 10\n"
-        " aggregate A\n  Pump : PMotor upper\n  Fan : PMotor (3) \"(7)\"\n";
-    const auto numbers = [this] {
-        std::map<QString, int> all;
-        project.ForEachFB([&](const TFB& fb) { all[project.GetFullFBName(&fb)] = fb.GlobalId(); });
-        return all;
-    };
-    Load(text);
-    const std::map<QString, int> wanted = numbers();
-    QString numbered = WithNumbers(QString::fromUtf8(text).split(u'\n'), {}).join(u'\n');
-    Load(numbered.replace(u"  Pump"_s, u"  New : PMotor\n  Pump"_s).toUtf8());
-    std::map<QString, int> found = numbers();
-    EXPECT_EQ(found.erase(u"K1.A.New"_s), 1u);
-    EXPECT_EQ(found, wanted) << numbered.toStdString();
 }
 
 TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
