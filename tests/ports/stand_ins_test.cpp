@@ -1,6 +1,7 @@
 // Small plants against the stand-ins for devices that are not here.
 #include "ports/stand_ins.h"
 
+#include "blocks/drives/control_unit.h"
 #include "ports/real_lines.h"
 
 namespace {
@@ -65,6 +66,8 @@ void RunThePump(const TRig& rig, TDconRack& rack) {
     rack.Analog = 12500;
     ASSERT_TRUE(rig.Reaches(u"Level.XT"_s, 25));
     ASSERT_TRUE(rig.Reaches(u"Bus.NoDatas"_s, 0));
+    // A start is dropped until the pump has heard its modules.
+    ASSERT_TRUE(rig.Until([&] { return ValueOf(rig.Plant.Project, u"Pump.Mode"_s) > int(umStart); }));
     Write(rig.Plant.Project, u"Pump.Command"_s, switchOn);
     ASSERT_TRUE(rig.Reaches(u"Pump.SSF"_s, 1));
     EXPECT_EQ(rack.Outputs, 0b100);
