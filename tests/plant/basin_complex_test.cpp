@@ -116,15 +116,14 @@ TEST_F(BasinComplex, RefusesADosingThatWouldGoAstray) {
     }
 }
 
-TEST_F(BasinComplex, DrainsFirstTheBasinWhoseFormerDoseIsLeast) {
+TEST_F(BasinComplex, DrainsOneBasinAfterTheOther) {
     TBasinPlant plant;
     plant.Run(40);
     plant.Row(1).UseMode = plant.Row(2).UseMode = umFull;
-    plant.Row(1).VDoseReal = 5;
     plant.Row(6).UseMode = umReceiver;
     plant.Complex().Raise(vmStartDosing);
     plant.Run(60);
-    EXPECT_EQ(plant.Complex().DrainingVerticals, plant.Row(2).Bit);
+    EXPECT_TRUE(plant.Row(1).VLVOut.Passes() && plant.Row(2).VLVOut.Shut());
 }
 
 TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
@@ -135,8 +134,8 @@ TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
     FinishCalculation(plant);
     plant.Row(7).Ready = 0;
     plant.Row(7).VLVOut.Order(true);
-    *const_cast<float*>(plant.Row(1).HI.Get()) = 8;  // more slurry has come
-    plant.Run(30);
+    *const_cast<float*>(plant.Row(1).HI.Get()) = 8;  // more slurry has come, for the reading lasts
+    plant.Run(60);
     EXPECT_EQ(plant.Messages, (std::vector<int>{xmDrainedInAdvance, smOpenedUnanalysed}));
     EXPECT_EQ(plant.Row(1).UseMode, umNotUsed);
 }

@@ -94,7 +94,6 @@ bool TRawSilo::FinishesFlowForRepair() {
     if (BasType != basVertical) return false;
     const bool closesOutlet = Step == phCloseOutlet || Step == phAwaitOutletClosed;  // also after a restart amid a dose
     if (!Locked()) return closesOutlet || Step == phDoseDone || VLVIn.Passes();
-    Complex->LeaveDrainQueue(*this);
     if (Step != phAwaitOutletClosed) Step = phCloseOutlet;
     return true;
 }
@@ -115,7 +114,7 @@ void TRawSilo::ServeActive() {
     FollowLevel();
     DVcur = Narrow<float>(inflow - outflow);
     if (SecondFlag()) {
-        if (std::exchange(oldLLB, LLB) != LLB) Vmax = Volume(LLB);
+        Vmax = Volume(LLB);
         LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);  // one second ahead
         flowed -= DVcur / 3600.0;
         ReservedVolume = 0;
@@ -147,7 +146,7 @@ void TRawSilo::EstimateFlows() {
     bool drains = false;
     if (BasType == basVertical) {
         if (VLVIn.Open() && Complex->nFillVBs > 0) in = double(Complex->VMills) / Complex->nFillVBs;
-        drains = VLVOut.Open() && Complex->OpenHorizontals != 0;
+        drains = VLVOut.Open() && Complex->TakesDoses();
     } else if (BasType == basHorizontal) {
         if (VLVIn.Open()) in = Complex->HorizontalInflow();
         drains = VLVOut.Open() && Complex->StatPumpGBA;
@@ -172,6 +171,7 @@ void TRawSilo::WatchValves() {
 }
 
 void TRawSilo::WatchOverflow() {
+    const bool wasFull = AVHH;
     AVCHH = LCur < LLB;
     if (IsLS && SSL) {
         AVHH = bool(*SSL);
@@ -179,10 +179,8 @@ void TRawSilo::WatchOverflow() {
     } else {
         AVHH = AVCHH;
     }
-    if (std::exchange(oldAVHH, AVHH) != AVHH) {
-        if (AVHH && BasType == basVertical) Complex->Raise(vmNoRoom);
-        Complex->AVBH = quint16(AVHH ? Complex->AVBH | Bit : Complex->AVBH & ~Bit);
-    }
+    if (AVHH && !wasFull && BasType == basVertical) Complex->Raise(vmNoRoom);
+    Complex->AVBH = quint16(AVHH ? Complex->AVBH | Bit : Complex->AVBH & ~Bit);
     AVCHCPLX = AVHH || AVCHH;
 }
 
@@ -271,10 +269,6 @@ void TRawSilo::PassOver() {
     if (!std::exchange(PassedOver, true)) FieldChangeHook(NearlyFull() ? smBasinFull : smPassedOver);
 }
 
-void TRawSilo::SetDoseDisplay(float dose) const {
-    if (Complex) Complex->ShowDose(*this, dose);
-}
-
 // ── The books ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 // Without a meter nobody knows how it begins. A jump of the meter that has not lasted counts for nothing.
@@ -314,9 +308,9 @@ void TRawSilo::BookDrain(const QString& end) {
 }
 
 // What runs over the end of a shift is booked in two parts.
-void TRawSilo::CloseShift(const QString& doseEnd, const QString& drainEnd) {
-    if (Locked()) BookDose(doseEnd);
-    if (gbSinkActive) BookDrain(drainEnd);
+void TRawSilo::CloseShift(const QString& end) {
+    if (Locked()) BookDose(end);
+    if (gbSinkActive) BookDrain(end);
 }
 
 void TRawSilo::OpenShift() {

@@ -106,10 +106,9 @@ public:
     TUseMode UseMode = umNotUsed;     // in the next dosing
     TUseMode DosingMode = umNotUsed;  // in the one that runs
     float SinkableVolume = 0, ReservedVolume = 0;
-    bool CandidateFlag = false;    // the operator wants it filled next
-    bool PassedOver = false;       // and knows that it could not be
-    bool OpenedByCommand = false;  // its inlet opens for the operator, not for a dosing
-    bool HasResult = false;        // of a calculation
+    bool CandidateFlag = false;  // the operator wants it filled next
+    bool PassedOver = false;     // and knows that it could not be
+    bool HasResult = false;      // of a calculation
     TBasInfos Mix;
     std::optional<float> SimEmptiness;  // once set, it stands for HI while the basin is simulated
 
@@ -150,13 +149,12 @@ public:
     // Before the first analysis, what the project says holds.
     bool AnalysisLost() const { return IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed); }
     void TakeMixture();
-    void SetDoseDisplay(float dose) const;
     void OpenBook();
     void KnowLevel();                    // as beyond doubt
     void BookDose(const QString& end);   // what has left or come since the last booking
     void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
-    void CloseShift(const QString& doseEnd, const QString& drainEnd);
+    void CloseShift(const QString& end);
     void OpenShift();
 
 private:
@@ -216,7 +214,6 @@ private:
     void ChooseAsReceiver();
     void ToggleMeter();
     void TakeMeterLevel();
-    void Request(TComplexEvent event) const;
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();
 
@@ -237,8 +234,7 @@ private:
 
     // As last seen.
     TBasState oldBasState = bvUndefined;
-    float oldLLB = 0;
-    bool oldIsLA = false, oldAVHH = false;
+    bool oldIsLA = false;
 };
 
 // Whether a timer runs and has passed so many seconds.

@@ -31,12 +31,9 @@ bool TBasComplex::StartDosing() {
     if (!MayDose(givers, receiver)) return false;
 
     OpenMix(givers, receiver);
-    std::ranges::stable_sort(givers, {}, &TRawSilo::VDoseReal);
-    drainQueue.clear();
     SinkVBs = 0;
     Given = 0;
     for (TRawSilo* giver : givers) {
-        drainQueue.push_back(giver->Bit);
         SinkVBs |= giver->Bit;
         giver->VDoseReal = PlannedDose(*giver);
         giver->DosingMode = giver->UseMode;
@@ -46,7 +43,6 @@ bool TBasComplex::StartDosing() {
     SinkCandidats = SinkVBs;
     GBLoad = receiver.Bit;
     receiver.DosingMode = std::exchange(receiver.UseMode, umNotUsed);
-    receiver.OpenedByCommand = receiverOpened = false;
     receiver.Step = phBeginFilling;
     DosingInProgress = true;
     Set<&TBasComplex::LoadId>(qint32(quint32(LoadId) + 1));
@@ -96,24 +92,21 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
     }
 }
 
-// A basin that goes into repair reports its dose out of turn: that sends no second one, and none before the receiver
-// is open.
+// The givers drain in the order of their rows. One that goes into repair reports its dose out of turn: that sends no
+// second one, and none before the receiver is open.
 void TBasComplex::DrainNext() {
-    quint16 underWay = SinkCandidats;
-    for (const quint16 waiting : drainQueue) underWay &= quint16(~waiting);
-    if (drainQueue.empty() || underWay || !receiverOpened) return;
-    TRawSilo* giver = BasinByBit(drainQueue.front());
-    drainQueue.pop_front();
-    Assert(giver && giver->BasType == basVertical);
-    giver->Step = phBeginDraining;
-    giver->DateStart = CachedNowText();
-    giver->OpenBook();
+    const TRawSilo* receiver = BasinByBit(GBLoad);
+    const auto next = std::ranges::find_if(
+        basins, [](const TRawSilo* basin) { return basin->BasType == basVertical && basin->Locked(); });
+    if (!receiver || receiver->Step != phFilling || next == basins.end() || (*next)->Step != phWaiting) return;
+    (*next)->Step = phBeginDraining;
+    (*next)->DateStart = CachedNowText();
+    (*next)->OpenBook();
 }
 
 void TBasComplex::DoseDrained(TRawSilo& basin) {
     Raise(vmDoseDrained);
     SinkCandidats &= quint16(~basin.Bit);
-    LeaveDrainQueue(basin);
     if (TBasInfo* dose = RunningDose(basin)) {
         dose->Prepared = true;
         constexpr double nothing = 1;  // m³, as exactly as a meter tells
@@ -130,7 +123,6 @@ TBasInfo* TBasComplex::RunningDose(const TRawSilo& basin) const {
 
 void TBasComplex::InterruptDosing() {
     if (!DosingInProgress) return FieldChangeHook(xmNotDosing);
-    drainQueue.clear();
     for (TRawSilo* basin : Basins(basVertical))
         if (basin->Locked()) basin->Step = phCloseOutlet;
 }
@@ -141,7 +133,6 @@ void TBasComplex::EndDosing() {
     DosingInProgress = false;
     DosingFinished = true;
     if (!receiver) return;
-    SelectedHorizontal = 0;
     receiver->BookDose(CachedNowText());
     receiver->DosingMode = umNotUsed;
     receiver->KnowLevel();

@@ -1,4 +1,6 @@
 // What a basin complex does about an operator's input and about an event of its basins.
+#include <bit>
+
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin_complex.h"
 #include "blocks/cement/built_in_members.h"
@@ -119,14 +121,7 @@ bool TBasComplex::TakeEvents() {
 
 bool TBasComplex::TakeEvent(TComplexEvent event) {
     switch (event) {
-        case vmReceiverChosen:
-            for (TRawSilo* basin : Basins(basHorizontal))
-                basin->UseMode = basin->Bit == SelectedHorizontal ? umReceiver : umNotUsed;
-            break;
-        case vmReceiverOpen:
-            receiverOpened = true;
-            DrainNext();
-            break;
+        case vmReceiverOpen: DrainNext(); break;
         case vmDoseDrained:
             if (SinkCandidats == 0) Raise(vmDosingEnds);
             DrainNext();
@@ -142,11 +137,12 @@ bool TBasComplex::TakeEvent(TComplexEvent event) {
         case vmEmptinessEntered:
         case vmVolumeEntered: TakeMeasurement(event); return false;
         case vmDeadRestEntered: TakeDeadRest(); break;
-        case vmCloseOtherFeeds:
+        case vmCloseOtherFeeds: {
+            const quint16 opened = std::bit_floor(std::exchange(requests[event], 0));  // one is enough for the mills
             for (TRawSilo* basin : Basins(basVertical))
-                if (basin->Bit != FillingCandidate && !basin->Locked()) basin->Step = phEndFilling;
-            FillingCandidate = 0;
+                if (basin->Bit != opened && !basin->Locked()) basin->Step = phEndFilling;
             break;
+        }
         case vmChooseNextToFill: ChooseNextToFill(); break;
         case vmInterruptDosing: InterruptDosing(); break;
         case vmTransferDoses:
@@ -209,7 +205,7 @@ void TBasComplex::TakeDeadRest() {
         basin.FieldChangeHook(smBadDeadRest);
         Show(cxDeadRestInp, basin.VO);
     }
-    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) basin.SetDoseDisplay(basin.Available());
+    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) ShowDose(basin, basin.Available());
 }
 
 // The operator's candidate, or else the emptiest of the basins that can open by themselves. One that shall give in the
