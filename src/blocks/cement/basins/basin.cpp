@@ -27,8 +27,8 @@ void TRawSilo::Start() {
 
 void TRawSilo::DeriveFromTunings() {
     DLLB = std::abs(DLLB);
-    sinkRate = nominalSinkRate = DVSink / 3600;
-    oldIsLA = IsLA;
+    sinkRate = NominalSinkRate();
+    followsMeter = IsLA;
     Vcon = Narrow<float>(Shape().ConeVolume());
     Vmax = Volume(LLB);
     if (IsLA) return;
@@ -48,10 +48,7 @@ void TRawSilo::Serve() {
     if (!StartDelayPassed()) return;
     FillingDone = false;
     const bool active = HoldsSlurry() && (!Repair || FinishesFlowForRepair());
-    if (!std::exchange(working, active) && active) {
-        SetLevel(LCur);  // without its volume it would count as empty, and so as analysed
-        SinkableVolume = Sinkable(Vnet);
-    }
+    if (!std::exchange(working, active) && active) SetLevel(LCur);  // it showed no volume in repair
     if (active)
         ServeActive();
     else
@@ -100,7 +97,7 @@ bool TRawSilo::FinishesFlowForRepair() {
 
 void TRawSilo::ServePassive() {
     if (!TrustsMeter())
-        NoteDistrust();
+        ForgetMeter();
     else if (TakeReading())
         LCalc = rawLevel;
     LCur = LCalc;
@@ -117,8 +114,6 @@ void TRawSilo::ServeActive() {
         Vmax = Volume(LLB);
         LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);  // one second ahead
         flowed -= DVcur / 3600.0;
-        ReservedVolume = 0;
-        SinkableVolume = Narrow<float>(Sinkable(Vnet));
         TestSettling();
         WatchValves();
     }
@@ -155,7 +150,7 @@ void TRawSilo::EstimateFlows() {
         drains = SinkStatus.Or(false);
     }
     inflow = std::isfinite(float(in)) ? float(in) : 0;
-    outflow = drains && HasMoreToGive() ? DVSink : 0;
+    outflow = drains && Vnet > VO ? DVSink : 0;
 }
 
 void TRawSilo::WatchValves() {
@@ -232,7 +227,7 @@ void TRawSilo::ShowStatus() {
 // ── For the complex ─────────────────────────────────────────────────────────────────────────────────────────────────
 
 TPoolRecord TRawSilo::Pool() const {
-    TPoolRecord pool{SinkableVolume, MinSinkVolume, Vmax - VO, ReservedVolume};
+    TPoolRecord pool{SinkableVolume(), MinSinkVolume, Vmax - VO};
     pool.SetSlurry(Slurry());
     pool.OptCrit = OptCrit, pool.T = T;
     pool.VDose = VDose, pool.VDoseReal = VDoseReal, pool.VStop = VStop;

@@ -105,10 +105,9 @@ public:
     quint16 Bit = 0;                  // in the complex's masks
     TUseMode UseMode = umNotUsed;     // in the next dosing
     TUseMode DosingMode = umNotUsed;  // in the one that runs
-    float SinkableVolume = 0, ReservedVolume = 0;
-    bool CandidateFlag = false;  // the operator wants it filled next
-    bool PassedOver = false;     // and knows that it could not be
-    bool HasResult = false;      // of a calculation
+    bool CandidateFlag = false;       // the operator wants it filled next
+    bool PassedOver = false;          // and knows that it could not be
+    bool HasResult = false;           // of a calculation
     TBasInfos Mix;
     std::optional<float> SimEmptiness;  // once set, it stands for HI while the basin is simulated
 
@@ -128,9 +127,7 @@ public:
     TVesselShape Shape() const { return {Hbas, Ltube, D, DCon, TowerDiam}; }
     float Volume(double emptiness) const;
     float LevelByVolume(double volume) const;
-    bool HasMoreToGive() const { return Vnet > VO; }
-    float Sinkable(float volume) const { return std::max(volume - VO, 0.f); }
-    float Available() const { return SinkableVolume - ReservedVolume; }
+    float SinkableVolume() const { return std::max(Vnet - VO, 0.f); }
     bool HasValves() const { return BasType == basVertical || BasType == basHorizontal; }
     bool HoldsSlurry() const { return HasValves() || BasType == basAgitator; }
     bool OpensInlet() const { return Step == phBeginFilling || Step == phOpenInlet || Step == phAwaitReceiverOpen; }
@@ -141,7 +138,7 @@ public:
     TPoolRecord Pool() const;
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
 
-    void SetLevel(float emptiness) { SetVolume(Volume(emptiness), emptiness); }
+    void SetLevel(float emptiness);
     void KeepLevel() {  // no meter would tell it after a restart
         if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     }
@@ -173,6 +170,7 @@ private:
     void BookDrain(const QString& end);
     void ShowStatus();
 
+    float NominalSinkRate() const { return DVSink / 3600; }
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
@@ -181,11 +179,10 @@ private:
     bool CanHaveRun(float emptiness) const;
     bool IsLikely(float emptiness) const;
     bool Sees() const { return BasType != basVertical || rawLevel < StableMeasureZone; }  // deeper the meter is blind
-    bool Believable() const { return Sees() && (!Locked() || !oldIsLA || IsLikely(rawLevel)); }
+    bool Believable() const { return Sees() && (!Locked() || !followsMeter || IsLikely(rawLevel)); }
     void TakeStock();
     void Believe(float reading);
-    void SetVolume(float volume, float emptiness);
-    void NoteDistrust();
+    void ForgetMeter();
     void FollowLevel();
     void FilterBySamples();
     void FollowVerticalMeter();
@@ -224,8 +221,8 @@ private:
 
     TTickTimer startDelay, sampleTimer, rateTimer, leakTimer, airDelay, requestTimer;
     float rawLevel = 0, settledLevel = 0, analysedLevel = 0;
-    float inflow = 0, outflow = 0;            // m³/h
-    float sinkRate = 0, nominalSinkRate = 0;  // m³/s
+    float inflow = 0, outflow = 0;  // m³/h
+    float sinkRate = 0;             // m³/s, by the meter
     float sampledVolume = 0;
     int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
@@ -234,7 +231,7 @@ private:
 
     // As last seen.
     TBasState oldBasState = bvUndefined;
-    bool oldIsLA = false;
+    bool followsMeter = false;  // its first word corrects the level, and what it tells from then on has run
 };
 
 // Whether a timer runs and has passed so many seconds.

@@ -91,7 +91,7 @@ void TRawSilo::VerticalTableCommand(int item) {
     } else if (AdvSinkState == advUsed) {
         FieldChangeHook(smWasDrainedInAdvance);
     } else if (item == vrAdvanceDrain) {
-        Complex->ShowDose(*this, Available());
+        Complex->ShowDose(*this, SinkableVolume());
         AdvSinkState = advMarked;
         UseMode = umFull;
     } else {
@@ -103,7 +103,7 @@ void TRawSilo::ChooseForDosing(TUseMode mode) {
     for (const TRawSilo* basin : Complex->Basins(basHorizontal))
         if (basin->Receives() && basin->Mix.AwaitsAnalyses()) return FieldChangeHook(smReceiverUnknown);
     if (mode == umDosed) VDose = 0;  // as shown: the dose of the last time must not run again
-    Complex->ShowDose(*this, mode == umFull ? Available() : 0);
+    Complex->ShowDose(*this, mode == umFull ? SinkableVolume() : 0);
     CalcModuli();
     UseMode = mode;
 }

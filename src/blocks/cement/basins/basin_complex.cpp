@@ -158,7 +158,7 @@ void TBasComplex::FollowActiveRow() {
     const TRawSilo& basin = EditedRow();
     if (!basin.HoldsSlurry()) return;
     Show(cxEdHm, basin.LCur);
-    Show(cxEdInpVOL, basin.SinkableVolume);
+    Show(cxEdInpVOL, basin.SinkableVolume());
     Show(cxDeadRestInp, basin.VO);
 }
 
@@ -195,7 +195,7 @@ void TBasComplex::RefreshInputs() {
         const TFBInpFP* input = BuiltInMember<TFBInpFP>(*this, member);
         if (input && !input->InputPending()) Show(member, value);
     };
-    follow(cxEdInpVOL, basin->SinkableVolume);
+    follow(cxEdInpVOL, basin->SinkableVolume());
     follow(cxEdHm, basin->LCur);
 }
 
@@ -250,13 +250,13 @@ bool TBasComplex::TakesDoses() const {
 double TBasComplex::HorizontalInflow() const {
     double rate = 0;
     for (const TRawSilo* basin : Basins(basVertical))
-        if (basin->VLVOut.Open() && basin->HasMoreToGive()) rate += basin->DVSink;
+        if (basin->VLVOut.Open() && basin->Vnet > basin->VO) rate += basin->DVSink;
     return rate;
 }
 
 double TBasComplex::AgitatorInflow() const {
     double rate = 0;
     for (const TRawSilo* basin : Basins(basHorizontal))
-        if (basin->VLVOut.Open() && basin->HasMoreToGive()) rate += basin->DVSink;
+        if (basin->VLVOut.Open() && basin->Vnet > basin->VO) rate += basin->DVSink;
     return rate;
 }

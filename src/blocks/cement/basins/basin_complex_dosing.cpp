@@ -5,7 +5,7 @@
 namespace {
 
 float PlannedDose(const TRawSilo& giver) {
-    return giver.UseMode == umDosed ? giver.VDose : giver.Vnet - giver.VO;
+    return giver.UseMode == umDosed ? giver.VDose : giver.SinkableVolume();
 }
 
 bool RefuseDosing(const TFB& teller, int message) {
@@ -52,7 +52,7 @@ bool TBasComplex::StartDosing() {
 bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& receiver) const {
     constexpr double leastVolume = 10;     // m³
     constexpr quint16 countedRows = 0xFF;  // towards that least volume
-    double doses = 0, counted = receiver.Bit & countedRows ? receiver.SinkableVolume : 0;
+    double doses = 0, counted = receiver.Bit & countedRows ? receiver.SinkableVolume() : 0;
     for (const TRawSilo* giver : givers) {
         doses += PlannedDose(*giver);
         if (giver->Bit & countedRows) counted += PlannedDose(*giver);
@@ -78,7 +78,7 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
 
     receiver.OpenBook();
     if (!mix.FindByBasin(&receiver))
-        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, receiver.AnalysisLost(), true});
+        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume(), receiver.AnalysisLost(), true});
     receiver.Ready &= quint8(~rdAllAnalyses);
     receiver.KeepField(TRawSilo::FieldNo<&TRawSilo::Ready>());
     receiver.DestSilo = receiver.GlobalId();

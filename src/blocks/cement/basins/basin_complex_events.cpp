@@ -92,10 +92,10 @@ void TBasComplex::TakeSample() {
 void TBasComplex::TakeDose(int slot) {
     for (TRawSilo* basin : Basins(basVertical) | std::views::drop(slot) | std::views::take(1)) {
         const float dose = Entered(cxFirstDose + slot);
-        if (basin->Available() + volumeSlack >= dose) {
+        if (basin->SinkableVolume() + volumeSlack >= dose) {
             basin->VDose = dose;
         } else {
-            basin->VDose = std::max(basin->Available(), 0.f);
+            basin->VDose = basin->SinkableVolume();
             Show(cxFirstDose + slot, basin->VDose);
             basin->FieldChangeHook(smDoseTooLarge);
         }
@@ -200,12 +200,11 @@ void TBasComplex::TakeDeadRest() {
     constexpr float slack = 1;  // m³, as exactly as the volume is known
     if (const float rest = Entered(cxDeadRestInp); rest >= 0 && rest <= basin.Vnet + slack) {
         basin.SetKept<&TRawSilo::VO>(rest);
-        basin.SinkableVolume = basin.Sinkable(basin.Vnet);
     } else {
         basin.FieldChangeHook(smBadDeadRest);
         Show(cxDeadRestInp, basin.VO);
     }
-    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) ShowDose(basin, basin.Available());
+    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) ShowDose(basin, basin.SinkableVolume());
 }
 
 // The operator's candidate, or else the emptiest of the basins that can open by themselves. One that shall give in the

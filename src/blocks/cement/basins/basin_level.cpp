@@ -10,8 +10,10 @@ constexpr double mostLag = 0.2;  // m, of a vertical basin's smoothed level
 
 }  // namespace
 
-void TRawSilo::SetVolume(float volume, float emptiness) {
-    ran += double(std::exchange(Vnet, volume)) - volume;
+void TRawSilo::SetLevel(float emptiness) {
+    ran += Vnet;
+    Vnet = Volume(emptiness);
+    ran -= Vnet;
     LCur = LCalc = emptiness;
 }
 
@@ -38,7 +40,6 @@ void TRawSilo::CorrectLevel(float emptiness) {
     const bool hasRun = CanHaveRun(emptiness);
     SetLevel(emptiness);
     KnowLevel();
-    SinkableVolume = Sinkable(Vnet);
     LPrecTimeAgo = LCur;  // a correction is no leak
     if (hasRun) return;
     ran += found;
@@ -64,13 +65,12 @@ void TRawSilo::TakeStock() {
         Believe(rawLevel);
     else if (TrustsMeter() && BasType == basHorizontal)
         SetLevel(LCalc);  // its last sample may be old
-    SinkableVolume = Sinkable(Vnet);
 }
 
 // The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
 // One that stands still although slurry runs leaves in doubt whether it works.
 void TRawSilo::Believe(float reading) {
-    if (!std::exchange(oldIsLA, true)) return CorrectLevel(reading);
+    if (!std::exchange(followsMeter, true)) return CorrectLevel(reading);
     SetLevel(reading);
     if (IsLikely(reading) && std::abs(Volume(*known) - Vnet) >= std::abs(flowed) / 2) KnowLevel();
 }
@@ -81,15 +81,14 @@ void TRawSilo::TakeMeterLevel() {
     IsLikely(rawLevel) ? Believe(rawLevel) : CorrectLevel(rawLevel);
 }
 
-// The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
-void TRawSilo::NoteDistrust() {
-    if (std::exchange(oldIsLA, IsLA) != IsLA) LCalc = LCur;
+void TRawSilo::ForgetMeter() {
+    followsMeter = false;
     sampleTimer.Reset();
 }
 
 void TRawSilo::FollowLevel() {
     if (TrustsMeter()) return BasType == basVertical ? FollowVerticalMeter() : FilterBySamples();
-    NoteDistrust();
+    ForgetMeter();
     if (!SecondFlag()) return;
     SetLevel(LCalc);
     if (BasType == basVertical && BasState == bvFilling) RequestNextBasin();
@@ -100,7 +99,7 @@ void TRawSilo::FollowLevel() {
 void TRawSilo::FilterBySamples() {
     constexpr int lastingJump = 10;
     if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
-    if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
+    if (!followsMeter && sampleTimer.Running()) return Believe(rawLevel);
     if (!RunsLongerThan(sampleTimer, TCLF)) return;
     sampleTimer.Reset();
     const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
@@ -122,7 +121,7 @@ void TRawSilo::FollowVerticalMeter() {
     if (std::exchange(oldBasState, BasState) != BasState) {
         sampleTimer.Reset();
         rateTimer.Reset();
-        sinkRate = nominalSinkRate;
+        sinkRate = NominalSinkRate();
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
@@ -148,16 +147,16 @@ void TRawSilo::FollowDrain() {
     const bool read = BasState == bvDraining && TakeReading();
     if (!read && !Locked()) return;
     if (read && Believable()) {
-        if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
+        if (followsMeter && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
         Believe(rawLevel);
         MeasureSinkRate();
     } else if (SecondFlag()) {
         const float seconds = std::max(float(sampleTimer.Elapsed()) / 100, 1.f);  // its last sample may be old
-        const float flow = (read ? sinkRate : nominalSinkRate) * seconds;
+        const float flow = (read ? sinkRate : NominalSinkRate()) * seconds;
         sampleTimer.Start();
         const float rest = Vnet - std::min(flow, std::max(Vnet - std::max(VO, VStop), 0.f));
-        SetVolume(rest, LevelByVolume(rest));
+        SetLevel(LevelByVolume(rest));
     }
 }
 
@@ -167,7 +166,7 @@ void TRawSilo::MeasureSinkRate() {
     if (rateTimer.Running() && !RunsLongerThan(rateTimer, interval)) return;
     const double drained = double(std::exchange(sampledVolume, Vnet)) - Vnet;
     const double error = rateTimer.Running() ? drained * 100 / rateTimer.Elapsed() - sinkRate : 0;
-    sinkRate = std::abs(error) <= nominalSinkRate ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
+    sinkRate = std::abs(error) <= NominalSinkRate() ? Narrow<float>(sinkRate + error * CLF) : NominalSinkRate();
     rateTimer.Start();
 }
 
@@ -195,7 +194,7 @@ void TRawSilo::TestSettling() {
         if (LCur >= LLB && !IsBooked()) KnowLevel();
     }
     constexpr float worthTelling = 10;  // m³
-    const bool cameUnseen = TrustsMeter() && !IsFed() && Sinkable(Volume(analysedLevel)) > worthTelling;
+    const bool cameUnseen = TrustsMeter() && !IsFed() && Volume(analysedLevel) - VO > worthTelling;
     if (std::abs(analysedLevel - LCur) <= DLLB || (cameUnseen && known && !IsLikely(LCur))) return;
     if (std::exchange(analysedLevel, LCur) < LCur) return;
     const bool isTold = cameUnseen && Ready & rdFixed;

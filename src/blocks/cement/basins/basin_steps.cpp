@@ -70,7 +70,7 @@ void TRawSilo::RunVerticalSteps() {
             break;
         case phBeginDraining:
             hmgBySequence = hmgRequest = false;
-            if (DosingMode == umFull) VDoseReal = Sinkable(Vnet);  // it may have been measured while it waited
+            if (DosingMode == umFull) VDoseReal = SinkableVolume();  // it may have been measured while it waited
             VStop = Vnet - VDoseReal;
             Signal();
             Step = phAwaitDrainSignal;
@@ -125,7 +125,7 @@ bool TRawSilo::AirOffAfterDelay() {
 // Slurry goes on running while the valve closes. The dead remainder never runs, however large the dose.
 bool TRawSilo::DoseHasRun() const {
     constexpr double lastDrop = 0.001;  // m³
-    const double whileClosing = double(IsLA ? sinkRate : nominalSinkRate) * CloseLag;
+    const double whileClosing = double(IsLA ? sinkRate : NominalSinkRate()) * CloseLag;
     return Vnet < std::max(VStop + whileClosing, double(VO)) + lastDrop;
 }
 
