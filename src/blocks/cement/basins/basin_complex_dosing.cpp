@@ -101,7 +101,6 @@ void TBasComplex::DrainNext() {
     if (!receiver || receiver->Step != phFilling || next == basins.end() || (*next)->Step != phWaiting) return;
     (*next)->Step = phBeginDraining;
     (*next)->DateStart = CachedNowText();
-    (*next)->OpenBook();
 }
 
 void TBasComplex::DoseDrained(TRawSilo& basin) {

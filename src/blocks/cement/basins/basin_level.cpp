@@ -98,10 +98,9 @@ void TRawSilo::FollowLevel() {
 // when it lasts, and never while slurry runs that somebody books.
 void TRawSilo::FilterBySamples() {
     constexpr int lastingJump = 10;
-    if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
-    if (!followsMeter && sampleTimer.Running()) return Believe(rawLevel);
-    if (!RunsLongerThan(sampleTimer, TCLF)) return;
-    sampleTimer.Reset();
+    if ((sampleTimer.Running() && !RunsLongerThan(sampleTimer, TCLF)) || !TakeReading()) return;
+    sampleTimer.Start();
+    if (!followsMeter) return Believe(rawLevel);
     const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
     if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
         jumps = 0;
