@@ -63,11 +63,10 @@ bool TRawSilo::StartDelayPassed() {
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
     const float before = LCur;
-    if (TrustsMeter() && TakeReading()) LCur = rawLevel;
-    rawLevel = settledLevel = LCur;
+    settledLevel = LCur = Reading().value_or(LCur);
     analysedLevel = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? before : LCur;
     known = VLVIn.Passes() || VLVOut.Passes() ? LCur : analysedLevel;
-    if (BasType == basVertical && IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
+    if (HoldsSlurry()) KeepField(FieldNo<&TRawSilo::LCur>());
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
     // A receiver whose dosing or analysis was cut off holds what nobody knows.
     if (BasType == basHorizontal && AnalysisLost()) Mix.Items = {{this, Slurry(), Vnet, true, true}};
@@ -96,11 +95,8 @@ bool TRawSilo::FinishesFlowForRepair() {
 }
 
 void TRawSilo::ServePassive() {
-    if (!TrustsMeter())
-        ForgetMeter();
-    else if (TakeReading())
-        LCalc = rawLevel;
-    LCur = LCalc;
+    if (!TrustsMeter()) ForgetMeter();
+    LCur = LCalc = Reading().value_or(LCalc);
     UseMode = umNotUsed;
     if (HoldsSlurry()) Vnet = VO;
 }
@@ -115,6 +111,7 @@ void TRawSilo::ServeActive() {
         LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);  // one second ahead
         flowed -= DVcur / 3600.0;
         TestSettling();
+        WatchAnalysis();
         WatchValves();
     }
     constexpr float nearlyEmpty = 1;  // m³ above the dead remainder: nothing to analyse
@@ -196,6 +193,7 @@ void TRawSilo::ServeVertical() {
     WatchLeak();
     if (!VLVIn.Shut()) CandidateFlag = false;
     CanAcceptSludge = VLVIn.Open() && !AVCHCPLX;
+    if (SecondFlag() && BasState == bvFilling) RequestNextBasin();
     const bool airWaits = !hmgBySequence && hmgRequest != Hmg.Open() && !Hmg.Moving();
     if (airWaits && (!hmgRequest || LCur < Lhmg)) Hmg.Order(hmgRequest);
     RunVerticalSteps();
@@ -250,7 +248,6 @@ QStringList TRawSilo::AwaitedBasins() const {
 void TRawSilo::MarkAnalysesComplete() {
     Ready |= rdAllAnalyses;
     KeepField(FieldNo<&TRawSilo::Ready>());
-    KeepField(FieldNo<&TRawSilo::LCur>());
     AdvSinkState = advNone;
     settledLevel = analysedLevel = LCur;  // what was here already must not count as new slurry
 }

@@ -139,9 +139,6 @@ public:
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
 
     void SetLevel(float emptiness);
-    void KeepLevel() {  // no meter would tell it after a restart
-        if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
-    }
     void MarkAnalysesComplete();
     // Before the first analysis, what the project says holds.
     bool AnalysisLost() const { return IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed); }
@@ -173,13 +170,13 @@ private:
     float NominalSinkRate() const { return DVSink / 3600; }
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
-    bool TakeReading();
+    std::optional<float> Reading() const;
     bool IsFed() const { return BasType == basVertical ? VLVIn.Passes() : inflow > 0; }
     bool IsBooked() const { return Locked() || gbSinkActive; }
     bool CanHaveRun(float emptiness) const;
     bool IsLikely(float emptiness) const;
-    bool Sees() const { return BasType != basVertical || rawLevel < StableMeasureZone; }  // deeper the meter is blind
-    bool Believable() const { return Sees() && (!Locked() || !followsMeter || IsLikely(rawLevel)); }
+    bool Sees(float reading) const { return BasType != basVertical || reading < StableMeasureZone; }
+    bool Believable(float reading) const { return Sees(reading) && (!Locked() || !followsMeter || IsLikely(reading)); }
     void TakeStock();
     void Believe(float reading);
     void ForgetMeter();
@@ -190,6 +187,7 @@ private:
     void MeasureSinkRate();
     void RequestNextBasin();
     void TestSettling();
+    void WatchAnalysis();
 
     struct TMove;
     void MoveValve(std::span<const TMove> moves);
@@ -220,7 +218,7 @@ private:
     double flowed = 0;           // and the m³ that should have run through the valves since
 
     TTickTimer startDelay, sampleTimer, rateTimer, leakTimer, airDelay, requestTimer;
-    float rawLevel = 0, settledLevel = 0, analysedLevel = 0;
+    float settledLevel = 0, analysedLevel = 0;
     float inflow = 0, outflow = 0;  // m³/h
     float sinkRate = 0;             // m³/s, by the meter
     float sampledVolume = 0;

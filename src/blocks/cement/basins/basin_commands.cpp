@@ -59,7 +59,6 @@ void TRawSilo::ExecCommand(int n) {
 
 void TRawSilo::ToggleMeter() {
     SetKept<&TRawSilo::IsLA>(!IsLA);
-    KeepLevel();
 }
 
 void TRawSilo::VerticalCommand(int item) {

@@ -191,7 +191,6 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
     constexpr float slack = 0.5;  // m³
     if (!(level >= 0 && volume >= 0 && volume <= basin.Volume(0) + slack)) return basin.FieldChangeHook(smBadLevel);
     basin.CorrectLevel(level);
-    basin.KeepLevel();
 }
 
 void TBasComplex::TakeDeadRest() {

@@ -50,19 +50,19 @@ void TRawSilo::CorrectLevel(float emptiness) {
     known.reset();  // by what has come before, the givers know better
 }
 
-// A reading that is no number, or gives no volume, is skipped.
-bool TRawSilo::TakeReading() {
+// Of a meter that is trusted. One that is no number, or gives no volume, is skipped.
+std::optional<float> TRawSilo::Reading() const {
+    if (!TrustsMeter()) return {};
     const float reading = SimulatesMeter() ? *SimEmptiness : *HI;
-    if (!std::isfinite(reading) || !std::isfinite(float(Shape().VolumeAt(reading)))) return false;
-    rawLevel = reading;
-    return true;
+    if (!std::isfinite(reading) || !std::isfinite(float(Shape().VolumeAt(reading)))) return {};
+    return reading;
 }
 
 // Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too.
 void TRawSilo::TakeStock() {
     const bool isMilled = BasType == basVertical && VLVIn.Passes();
-    if (TrustsMeter() && !isMilled && TakeReading() && Sees() && IsLikely(rawLevel))
-        Believe(rawLevel);
+    if (const auto reading = Reading(); reading && !isMilled && Sees(*reading) && IsLikely(*reading))
+        Believe(*reading);
     else if (TrustsMeter() && BasType == basHorizontal)
         SetLevel(LCalc);  // its last sample may be old
 }
@@ -77,8 +77,8 @@ void TRawSilo::Believe(float reading) {
 
 // Whoever orders it vouches for a jump.
 void TRawSilo::TakeMeterLevel() {
-    if (!TrustsMeter() || !TakeReading() || !Sees()) return;
-    IsLikely(rawLevel) ? Believe(rawLevel) : CorrectLevel(rawLevel);
+    const std::optional<float> reading = Reading();
+    if (reading && Sees(*reading)) IsLikely(*reading) ? Believe(*reading) : CorrectLevel(*reading);
 }
 
 void TRawSilo::ForgetMeter() {
@@ -89,30 +89,29 @@ void TRawSilo::ForgetMeter() {
 void TRawSilo::FollowLevel() {
     if (TrustsMeter()) return BasType == basVertical ? FollowVerticalMeter() : FilterBySamples();
     ForgetMeter();
-    if (!SecondFlag()) return;
-    SetLevel(LCalc);
-    if (BasType == basVertical && BasState == bvFilling) RequestNextBasin();
+    if (SecondFlag()) SetLevel(LCalc);
 }
 
 // Only what no known flow explains is smoothed, or a large basin would lag behind its doses. A jump is believed only
 // when it lasts, and never while slurry runs that somebody books.
 void TRawSilo::FilterBySamples() {
     constexpr int lastingJump = 10;
-    if ((sampleTimer.Running() && !RunsLongerThan(sampleTimer, TCLF)) || !TakeReading()) return;
+    const std::optional<float> reading = Reading();
+    if (!reading || (sampleTimer.Running() && !RunsLongerThan(sampleTimer, TCLF))) return;
     sampleTimer.Start();
-    if (!followsMeter) return Believe(rawLevel);
+    if (!followsMeter) return Believe(*reading);
     const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
-    if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
+    if (const double change = *reading - expected; std::abs(change) < DL_OK) {
         jumps = 0;
         Believe(Narrow<float>(expected + CLF * change));
-    } else if (IsBooked() && IsLikely(rawLevel)) {
-        Believe(rawLevel);
+    } else if (IsBooked() && IsLikely(*reading)) {
+        Believe(*reading);
     } else if (IsBooked()) {
         SetLevel(LCalc);
         if (Locked()) known.reset();  // as in a correction
     } else if (++jumps == lastingJump) {
         jumps = 0;
-        if (DL_OK > 0) SetLevel(rawLevel);
+        if (DL_OK > 0) SetLevel(*reading);
     }
 }
 
@@ -123,19 +122,16 @@ void TRawSilo::FollowVerticalMeter() {
         sinkRate = NominalSinkRate();
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
-    if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
-    if (TakeReading()) {
-        const bool seen = Believable();
-        if (BasState == bvFilling) {
-            Believe(Sees() ? rawLevel : Hbas);
-        } else if (seen) {
-            const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
-            Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
-        } else if (LCur < StableMeasureZone && known.value_or(0) >= StableMeasureZone) {
-            SetLevel(*known);  // nothing can have left it, so the meter had failed when it said that something came
-        }
+    const std::optional<float> reading = Reading();
+    if (!SecondFlag() || !reading) return;
+    if (BasState == bvFilling) {
+        Believe(Sees(*reading) ? *reading : Hbas);
+    } else if (BasState == bvWaiting && Believable(*reading)) {
+        const double smoothed = LCur + (double(*reading) - LCur) * CLF;
+        Believe(std::abs(smoothed - *reading) <= mostLag ? float(smoothed) : *reading);
+    } else if (BasState == bvWaiting && LCur < StableMeasureZone && known.value_or(0) >= StableMeasureZone) {
+        SetLevel(*known);  // nothing can have left it, so the meter had failed when it said that something came
     }
-    if (BasState == bvFilling) RequestNextBasin();
 }
 
 // Where the meter is blind the volume falls by the measured rate, and no further than the closing outlet lets it. When
@@ -143,16 +139,16 @@ void TRawSilo::FollowVerticalMeter() {
 // nominal one, or nothing would close the outlet.
 void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
-    const bool read = BasState == bvDraining && TakeReading();
-    if (!read && !Locked()) return;
-    if (read && Believable()) {
+    const std::optional<float> reading = BasState == bvDraining ? Reading() : std::nullopt;
+    if (!reading && !Locked()) return;
+    if (reading && Believable(*reading)) {
         if (followsMeter && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
-        Believe(rawLevel);
+        Believe(*reading);
         MeasureSinkRate();
     } else if (SecondFlag()) {
         const float seconds = std::max(float(sampleTimer.Elapsed()) / 100, 1.f);  // its last sample may be old
-        const float flow = (read ? sinkRate : NominalSinkRate()) * seconds;
+        const float flow = (reading ? sinkRate : NominalSinkRate()) * seconds;
         sampleTimer.Start();
         const float rest = Vnet - std::min(flow, std::max(Vnet - std::max(VO, VStop), 0.f));
         SetLevel(LevelByVolume(rest));
@@ -192,12 +188,17 @@ void TRawSilo::TestSettling() {
         // What has lasted is true. But full to the brim reads a meter whose cabinet comes up after the server.
         if (LCur >= LLB && !IsBooked()) KnowLevel();
     }
+}
+
+// A basin that gains slurry loses its analysis. Where none is fed in it may be the meter that jumps, so that has to
+// last, and is told.
+void TRawSilo::WatchAnalysis() {
     constexpr float worthTelling = 10;  // m³
-    const bool cameUnseen = TrustsMeter() && !IsFed() && Volume(analysedLevel) - VO > worthTelling;
-    if (std::abs(analysedLevel - LCur) <= DLLB || (cameUnseen && known && !IsLikely(LCur))) return;
+    const bool gainsNone = TrustsMeter() && !IsFed() && Volume(analysedLevel) - VO > worthTelling;
+    if (std::abs(analysedLevel - LCur) <= DLLB || (gainsNone && known && !IsLikely(LCur))) return;
     if (std::exchange(analysedLevel, LCur) < LCur) return;
-    const bool isTold = cameUnseen && Ready & rdFixed;
-    Ready &= quint8(~rdAllAnalyses);  // the analysis was of other slurry
+    const bool isTold = gainsNone && Ready & rdFixed;
+    Ready &= quint8(~rdAllAnalyses);
     UseMode = umNotUsed;
     if (!isTold) return;
     FieldChangeHook(smAnalysisDropped);
