@@ -122,6 +122,7 @@ public:
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     std::optional<TMsgInfo> MessageInfo(int n) const override;
+    bool Accepts(int n, TFieldValue& value) override;
     std::span<const TTableColumn> GetTableRef() const override;
 
     TVesselShape Shape() const { return {Hbas, Ltube, D, DCon, TowerDiam}; }
