@@ -343,6 +343,28 @@ TEST_F(BasinComplex, AShiftOverMidnightHasItsRealDates) {
     EXPECT_EQ(changeShiftAt(16, 8), QStringList(2, u"16.03.2008 08:00:00"_s));
 }
 
+// In whichever cycle the shift ends: in that of the drain's end nobody has taken the shift's part yet.
+TEST_F(BasinComplex, BooksADrainThatEndsWithItsShift) {
+    for (int end = 0; end < 20; ++end) {
+        TBasinPlant plant(BasinPlantText() << u"aggregate Time"_s << u"Shifts : PShift"_s << u"@shift 8:00 20:00"_s
+                                           << u"@shift 20:00 8:00"_s);
+        plant.Run(40);
+        TRawSilo& basin = plant.Row(7);
+        basin.VLVOut.Order(true);
+        plant.Run(40);
+        *const_cast<float*>(basin.HI.Get()) += 0.5f;  // 100 m³
+        plant.Run(60);
+        basin.VLVOut.Order(false);
+        double booked = 0;
+        for (int cycle = 0; cycle < 20; ++cycle) {
+            plant.Project.ShiftEnd = cycle == end;
+            plant.Run(1);
+            if (std::exchange(basin.GbSinkDone, false)) booked += basin.SunkGBVolume;
+        }
+        EXPECT_NEAR(booked, 100, 1) << end;
+    }
+}
+
 TEST_F(BasinComplex, KeepsItsWiringAndWaitsForALostValve) {
     TBasinPlant plant;
     plant.Run(40);

@@ -85,7 +85,7 @@ bool TRawSilo::FinishesFlowForRepair() {
     if (BasType == basHorizontal) {
         // Its feed stays open after a dosing, and no other basin could receive the next.
         if (Locked() ? OpensInlet() : VLVIn.Open() && (Step <= phWaiting || Step == phFilling)) CloseFeed();
-        return Locked() || VLVIn.Passes() || VLVOut.Passes() || gbSinkActive;
+        return Locked() || VLVIn.Passes() || VLVOut.Passes() || drainRuns;
     }
     if (BasType != basVertical) return false;
     const bool closesOutlet = Step == phCloseOutlet || Step == phAwaitOutletClosed;  // also after a restart amid a dose
@@ -201,9 +201,9 @@ void TRawSilo::ServeVertical() {
 
 void TRawSilo::ServeHorizontal() {
     WatchLeak();
-    const bool drained = std::exchange(gbSinkActive, VLVOut.Passes());
-    if (drained && !gbSinkActive) BookDrain(CachedNowText());
-    if (!drained && gbSinkActive) {
+    const bool drained = std::exchange(drainRuns, VLVOut.Passes());
+    if (drained && !drainRuns) BookDrain(CachedNowText());
+    if (!drained && drainRuns) {
         DateGBStartSink = CachedNowText();
         if (!Locked()) OpenBook();
     }
@@ -273,8 +273,12 @@ void TRawSilo::OpenBook() {
     ran = flowed = 0;
 }
 
-// A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet. A receiver whose own
-// level is in doubt has got what its givers have booked.
+// What ends in the cycle in which a shift has just been booked is added to that, for nobody has taken it yet.
+float TRawSilo::Untaken(float booked) const {
+    return Complex->ShiftClosed() ? booked : 0;
+}
+
+// A receiver whose own level is in doubt has got what its givers have booked.
 void TRawSilo::BookDose(const QString& end) {
     constexpr double mostDoubt = 10;  // m³
     TakeStock();
@@ -286,7 +290,7 @@ void TRawSilo::BookDose(const QString& end) {
         const double given = std::exchange(Complex->Given, 0);
         volume = known && std::abs(flowed) < mostDoubt ? -volume : given;
     }
-    OutVBVolume = Narrow<float>((Complex->ShiftClosed() ? OutVBVolume : 0) + volume);
+    OutVBVolume = Narrow<float>(Untaken(OutVBVolume) + volume);
     DateEnd = end;
     DosingDone = true;
 }
@@ -294,7 +298,7 @@ void TRawSilo::BookDose(const QString& end) {
 // What leaves a receiver amid its dose is in the dose's book.
 void TRawSilo::BookDrain(const QString& end) {
     TakeStock();
-    SunkGBVolume = Locked() ? 0 : Narrow<float>(std::exchange(ran, 0));
+    SunkGBVolume = Narrow<float>(Untaken(SunkGBVolume) + (Locked() ? 0 : std::exchange(ran, 0)));
     DateGBEndSink = end;
     GbSinkDone = true;
 }
@@ -302,10 +306,10 @@ void TRawSilo::BookDrain(const QString& end) {
 // What runs over the end of a shift is booked in two parts.
 void TRawSilo::CloseShift(const QString& end) {
     if (Locked()) BookDose(end);
-    if (gbSinkActive) BookDrain(end);
+    if (drainRuns) BookDrain(end);
 }
 
 void TRawSilo::OpenShift() {
     if (Locked()) DateStart = CachedNowText();
-    if (gbSinkActive) DateGBStartSink = CachedNowText();
+    if (drainRuns) DateGBStartSink = CachedNowText();
 }

@@ -166,6 +166,7 @@ private:
     void ServeVertical();
     void ServeHorizontal();
     void BookDrain(const QString& end);
+    float Untaken(float booked) const;
     void ShowStatus();
 
     float NominalSinkRate() const { return DVSink / 3600; }
@@ -173,7 +174,7 @@ private:
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     std::optional<float> Reading() const;
     bool IsFed() const { return BasType == basVertical ? VLVIn.Passes() : inflow > 0; }
-    bool IsBooked() const { return Locked() || gbSinkActive; }
+    bool IsBooked() const { return Locked() || drainRuns; }
     bool CanHaveRun(float emptiness) const;
     bool IsLikely(float emptiness) const;
     bool Sees(float reading) const { return BasType != basVertical || reading < StableMeasureZone; }
@@ -213,7 +214,7 @@ private:
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();
 
-    // ── The totaliser: what the level tells has run, and what somebody corrects has not
+    // ── The level and the books: what the level tells has run, and what somebody corrects has not
     double ran = 0;              // m³ out of the basin, less what came in, since the last booking
     std::optional<float> known;  // the last level that was beyond doubt, if there was one,
     double flowed = 0;           // and the m³ that should have run through the valves since
@@ -226,7 +227,7 @@ private:
     int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
-    bool gbSinkActive = false;
+    bool drainRuns = false;  // out of a horizontal basin, and into its book
 
     // As last seen.
     TBasState oldBasState = bvUndefined;

@@ -1,5 +1,8 @@
 // How a basin knows its level: from the meter where that can be believed, otherwise from what flows in and out. By what
 // the level then moves has run.
+//
+// At rest a reading counts, and a horizontal basin's jump once it has lasted. While slurry runs for a book it counts
+// only where so much can have run since the level was last known.
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
