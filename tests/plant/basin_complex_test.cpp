@@ -126,6 +126,22 @@ TEST_F(BasinComplex, DrainsOneBasinAfterTheOther) {
     EXPECT_TRUE(plant.Row(1).VLVOut.Passes() && plant.Row(2).VLVOut.Shut());
 }
 
+// Not even when another giver drops out meanwhile: its slurry would press against closed valves.
+TEST_F(BasinComplex, DrainsNothingBeforeTheReceiverIsOpen) {
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.Row(1).UseMode = plant.Row(2).UseMode = umFull;
+    plant.Row(6).UseMode = umReceiver;
+    plant.Complex().Raise(vmStartDosing);
+    plant.Run(2);
+    plant.Row(2).Repair = true;
+    for (int cycle = 0; cycle < 60; ++cycle) {
+        plant.Run(1);
+        ASSERT_TRUE(plant.Row(6).VLVIn.Open() || plant.Row(1).VLVOut.Shut()) << cycle;
+    }
+    EXPECT_TRUE(plant.Row(1).VLVOut.Open());
+}
+
 TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
     TBasinPlant plant;
     plant.Run(40);
