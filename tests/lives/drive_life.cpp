@@ -52,12 +52,17 @@ void TDriveLife::Served() {
 }
 
 void TDriveLife::Command(TUluCommand command) {
-    const bool resumes = command == ucAuto && Unit->Mode == umAlarm && lastOrder;
+    const bool free = Now() >= interlocked, answersAlarm = command <= ucStop || command == ucClearAlarms;
+    // The alarm has told what has become of the order. «Автомат» resumes a move that it has broken off.
+    const bool resumes = command == ucAuto && GoesOn && brokenOff;
+    if (Unit->Mode == umAlarm && answersAlarm) Order(free && (resumes ? *brokenOff : bool(Unit->Dir)));
+    // One that waits for the first reading of the modules is replaced unread.
+    if (Unit->Command == ucToRepair || Unit->Command == ucFromRepair) inRepair = Unit->Command == ucFromRepair;
     Unit->Set<&TFBObj::Command>(command);
-    if (command == ucFromRepair) inRepair = false;
-    if (command == ucToRepair && Now() >= faulty) inRepair = true;
+    if (command == ucFromRepair && inRepair && StaysForRepair) Order(Unit->S1);  // it is taken as it is found
+    if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;
     if (command == ucStop ? !Stays() : command == ucToRepair && !StaysForRepair) Order(false);
-    if ((command == ucStart || resumes) && !inRepair) Order(true);
+    if (command == ucStart && !inRepair && free) Order(true);
 }
 
 // A drive listens to it in automatic mode alone, which ends a cycle after an alarm.
@@ -76,6 +81,8 @@ void TDriveLife::Machine() {
             Wire(wrReady) = Now() >= switchedOff;
         }
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
+        if (Unit->Mode != umAlarm) brokenOff.reset();
+        if (Unit->Mode > umAlarm && Unit->GS) brokenOff = Unit->Dir;
         if (Wire(wrFault) && !StaysForRepair) Order(false);
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;
@@ -84,5 +91,6 @@ void TDriveLife::Machine() {
 
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
-    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired(), Unit->SSF, Unit->Mode};
+    const bool taken = Calm() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired() && Unit->KnowsItsState(), taken, Unit->Mode};
 }

@@ -161,7 +161,7 @@ void TLife::Serve() {
 // ── The judge ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TLife::Order(bool on) {
-    wanted = on;
+    if (std::exchange(wanted, on) != on) settled = false;
     heard = last.Known;
     fell = false;
     failing = 0;  // an older alarm says nothing of it

@@ -140,7 +140,7 @@ private:
     TFate fate;
     size_t answered = 0;  // choices of the machine that were told
     std::mt19937 random;
-    quint32 askedAt = 0;
+    std::optional<quint32> askedAt;
     std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};
     QString history;
     std::map<QString, QString> noted;

@@ -24,9 +24,10 @@ private:
         const bool ran = starter.On;
         starter.Work(Voltage(1), Voltage(2), Powered());
         if (ran && !Powered()) fellAt = Now();
-        // One push starts and stops it. Nothing helps when it has fallen off since its contact was last read.
+        // One push starts and stops it. Nothing helps when it has fallen off since its contact was last read, or when
+        // that cannot be read for long.
         const bool toggles = starter.OutTyp == otSlowOutput || starter.OutTyp == otOnePulse;
-        if (toggles && !ran && starter.On && Now() - fellAt < 50) OrderMove();
+        if (toggles && !ran && starter.On && (Now() - fellAt < 50 || !Wired())) OrderMove();
         Signal(1, starter.On);
         for (int n = 2; n <= 3; ++n) Signal(n, starter.AtSpeed());
     }

@@ -62,6 +62,7 @@ public:
     void OutputsLost() override;
     void PushIsLate() override;
     bool KnowsItsState() const override { return Mode != umStart; }
+    TBool* Directive() override { return &ADir; }
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -110,6 +111,7 @@ protected:
     virtual bool HasLetGo() const {
         return !(DO0 && *DO0) && !(DO1 && *DO1) && !OutputsBusy() && !(Turns() && (SSF || GS));
     }
+    bool MayBegin();
     void ServeLogic();  // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
@@ -150,6 +152,7 @@ private:
     struct TInterlock {
         bool On, Dir;
     };
+    TInterlock ReadInterlocks();
     void ServePass(qint32& command, TInterlock il);
     void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
@@ -157,10 +160,14 @@ private:
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
 
+    void StartToggle(bool to, bool there);
+    void Push(bool to);
+
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
     qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
     bool pulsed = false;  // an output was busy in the last cycle
+    bool hears = false;   // all has been heard that the interlocks go by
 };

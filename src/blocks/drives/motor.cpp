@@ -36,7 +36,8 @@ void TMotor::Supervise() {
     const bool runs = S1, arrived = runs != SSF;
     if (GS) {
         const bool tells = S1In ? ContactTells(arrived) : PushIsOut();
-        if (arrived && tells) {
+        if (arrived && !tells) return;
+        if (arrived) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {

@@ -90,6 +90,7 @@ void TStarterMotor::Supervise() {
     } else if (Dir != SSF && !GS) {
         TKB = 0;
         StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
+        if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
     } else if (Switching() || Tmr.Running()) {
         if (PushIsOut()) StopSwitching();
     } else if (Mode < umStart) {

@@ -155,18 +155,20 @@ bool TFBIOBoolOut::ControllerHadNoPower() {
     return known && known != controllerStarts && controller.LowResetByPower;
 }
 
-void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
+void TFBIOBoolOut::ReadBack(quint16 raw, bool first) {
     HeardTimer.Start();
     SentWord = (raw ^ Inverse) & ChannelMask();
     Unpack(SentWord, SentValues);
-    if (adopt) Held.Taken(SentOrder());
+    if (first) Held.Taken(SentOrder());
     Held.Told(SentOrder());
     if (Held.HasLost() && PollState != plReset) SetPollState(plBack);
-    if (!adopt) return;
-    UnpackWord(Word = SentWord);
-    SettleWord();  // what a block changes from now on is an order
-    if (Word && Project()->IsNewBuild) DropUnused();
-    ForEachMachine(*this, [](TMachine& machine) { machine.TakeOverOutputs(); });
+    if (!first) return;
+    if (!Device()->CanLocalOutput) {
+        UnpackWord(Word = SentWord);
+        SettleWord();  // what a block changes from now on is an order
+        if (Word && Project()->IsNewBuild) DropUnused();
+    }
+    ForEachMachine(*this, [areOn = Outputs(SentWord)](TMachine& machine) { machine.TakeOverOutputs(areOn); });
 }
 
 // The drive that was on an output may have moved to another with the new build, or be gone.

@@ -97,9 +97,10 @@ public:
     static TTypeDesc Describe();
     void Start() override;
     void Serve() override;
-    // The hardware has told how its outputs stand. Where that is not what the channels hold, they are written again,
-    // unless they adopt it.
-    void ReadBack(quint16 raw, bool adopt);
+    // The hardware has told how its outputs stand. Where that is not what the channels hold, they are written again.
+    // But at first the project adopts it, so that a restart of the program stops no drive: all of it until the blocks
+    // have been served, then only what drives hold that have waited for the module.
+    void ReadBack(quint16 raw, bool first);
     quint16 Order() {
         SettleWord();
         return (Word ^ Inverse) & ChannelMask();

@@ -73,7 +73,6 @@ void TFBDisp7188::InitRefs() {
 
 void TFBDisp7188::Start() {
     TFBDisp::Start();
-    NoServs = WatchDogs = NoDatas = ModuleCount();
     IsAnotherMaster = false;
     AveReady = AveWait = 0;
     next.reset();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/fb.h"
+#include "engine/machine.h"
 #include "ports/linked_channels.h"
 
 class TFBDisp;
@@ -26,7 +27,7 @@ enum TPollState : quint8 {
     plBack,     // outputs that are written when the blocks have been served once
 };
 
-class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels {
+class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels, public TPlantTeller {
 public:
     TPollState PollState = plReset;
     quint8 UnitType = 0, UnitNo = 0;  // its model among the dispatcher's; its address, slot or place
@@ -47,6 +48,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void Done() override;
+    bool KnowsItsState() const override;
 
     // ── Channels, numbered from 1
     static int FieldNoToChanNo(int n);
