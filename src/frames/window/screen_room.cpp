@@ -119,7 +119,7 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
             FillScreenBelow(*window, &mainWindow);
         else if (changed)
             place.Given = BringBack(*window, place.Own);
-        else if (place.Given != PlaceOf(*window))
+        else if (place.Own.isNull() || place.Given != PlaceOf(*window))
             place.Own = PlaceOf(*window);
     }
 }
