@@ -168,6 +168,7 @@ void TDevice::Start() {
     lowSimCmd = LowSimPrj;
     IsMaster = false;
     FirstScan = true;
+    SinceFirstScan.Reset();
     Status = dsTurnedOff;
     LowSaveError = false;
     VectorList.clear();
@@ -300,7 +301,7 @@ void TDevice::Serve() {
     if (ready && !Ok) Status = dsArch;
     if (Ok) {
         ServeAggregates();
-        FirstScan = false;
+        if (std::exchange(FirstScan, false)) SinceFirstScan.Start();
     }
     EndOfCycle();
     AccountServeTime(psAfterServe);

@@ -35,6 +35,7 @@ public:
     TBool ShowSaveTime, NotLink = true, CanLocalOutput, CanRemoteOutput, LowSimPrj, LowSaveError, LowResetByPower,
                         IsMaster, UseLowLevel, FirstScan, CanImit = true;
     quint8 TurnedOff = 0, Status = dsTurnedOff;
+    TTickTimer SinceFirstScan;
 
     explicit TDevice(TProject* project = nullptr) : project(project) {}
     static TTypeDesc Describe();

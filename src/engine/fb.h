@@ -189,8 +189,7 @@ public:
     // The rows of which the field's value names one, counted from 1: a block by its full name, else the text. In a
     // changed plant the choice is found by them. Nothing: the value is no choice.
     virtual std::optional<QStringList> ChoiceRows(int) const { return {}; }
-    // Whether a kept value could set a machine going with nobody asking. A set point then returns after a short stop
-    // alone, and what was ordered never.
+    // Whether a kept value could set a machine going with nobody asking. It then returns after a short stop alone.
     virtual bool SetsGoing(int, const TFieldValue&) const { return false; }
     // A program's write through a reference: done only where an operator might, and marks no file as changed.
     void SetFieldFromProgram(int n, const TFieldValue& value);

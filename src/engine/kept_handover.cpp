@@ -77,7 +77,6 @@ public:
                                       : fb->FieldValue(place.Field);
             if (own.Value.Kind != order.Value.Kind) continue;
             taken.insert(&order);
-            if (fb->SetsGoing(place.Field, order.Value)) continue;
             const TFieldValue value = Decide(*fb, place.Field, order, own);
             if (isTrust)
                 fb->SetRefTrustMode(place.TrustOf, int(value.Raw));

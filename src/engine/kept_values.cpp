@@ -168,20 +168,24 @@ void TKeptValues::WriteNames(TByteWriter& file, TProject& project, QByteArrayVie
     for (const quint32 mark : Files) file.U32(mark);
 }
 
-TKeptValues TKeptValues::Read(TByteReader file, TByteReader settings) {
-    TKeptValues all;
-    const QByteArray names = qUncompress(file.Take(file.U32()).toByteArray());
-    TByteReader named(names);
-    all.Blocks = ReadBlocks(named, [&named](TKeptValue& value) { value.Said = ReadValue(named); });
-    for (auto& [fb, values] : all.Blocks) {
+void TKeptValues::TakeValues(TByteReader settings) {
+    for (auto& [fb, values] : Blocks) {
         if (fb.Type.Kind == fkController) settings.Skip(SettingsBlockHead);
         for (TKeptValue& value : values) {
-            value.Value.Kind = value.Said.Kind;
+            value.Value = {value.Said.Kind};
             const QByteArrayView raw = settings.Take(StorageSize[value.Said.Kind]);
             std::memcpy(&value.Value.Raw, raw.data(), size_t(raw.size()));
         }
     }
     Assert(settings.AtEnd(), u"Лишние данные в файле сеттингов"_s);
+}
+
+TKeptValues TKeptValues::Read(TByteReader file, TByteReader settings) {
+    TKeptValues all;
+    const QByteArray names = qUncompress(file.Take(file.U32()).toByteArray());
+    TByteReader named(names);
+    all.Blocks = ReadBlocks(named, [&named](TKeptValue& value) { value.Said = ReadValue(named); });
+    all.TakeValues(settings);
 
     const auto blockOf = [&all](const TBlockName& fb) -> TKeptBlock& {
         const auto it = std::ranges::find(all.Blocks, fb.Id, [](const TKeptBlock& b) { return b.Block.Id; });

@@ -46,6 +46,7 @@ public:
     // are.
     void WriteNames(TByteWriter& file, TProject& project, QByteArrayView layout);
     static TKeptValues Read(TByteReader names, TByteReader settings);
+    void TakeValues(TByteReader settings);  // the bare values of these very fields
 
 private:
     void Follow(TProject& project);

@@ -1,7 +1,5 @@
 #include "engine/same_blocks.h"
 
-#include <ranges>
-
 #include <QHash>
 
 #include "engine/project.h"
@@ -13,34 +11,47 @@ std::vector<TBlockName> NamesOfBlocks(TProject& project) {
 }
 
 TSameBlocks::TSameBlocks(std::span<const TBlockName> before, std::span<const TBlockName> now) {
-    QHash<QString, const TBlockName*> gone;
-    for (const TBlockName& fb : before) gone.insert(fb.Name.toCaseFolded(), &fb);
-    std::vector<const TBlockName*> unknown;
-    for (const TBlockName& fb : now)
-        if (const TBlockName* same = gone.take(fb.Name.toCaseFolded()))
-            Pair(*same, fb);
-        else
-            unknown.push_back(&fb);
-
-    std::vector<bool> stands(std::max<size_t>(nowOf.size(), 1), true);
-    const auto sweep = [&](auto&& ids) {
-        bool kept = true;
-        for (const size_t id : ids) {
-            if (nowOf[id]) kept = nowOf[id] == id;
-            stands[id] = stands[id] && kept;
+    QHash<QString, QString> formerNames;
+    // Controllers, then aggregates, then what lies in them.
+    for (const int level : {0, 1, 2}) {
+        const auto isHere = [level](const TBlockName& fb) {
+            return level == (fb.Type.Kind == fkController ? 0 : fb.Type.Kind == fkAggregate ? 1 : 2);
+        };
+        const auto pair = [&](const TBlockName& was, const TBlockName& is) {
+            Pair(was, is);
+            formerNames.insert(is.Name, was.Name);
+        };
+        QHash<QString, const TBlockName*> gone;
+        for (const TBlockName& fb : before)
+            if (isHere(fb)) gone.insert(fb.Name.toCaseFolded(), &fb);
+        std::vector<const TBlockName*> unknown;
+        for (const TBlockName& fb : now) {
+            if (!isHere(fb)) continue;
+            const qsizetype end = std::max<qsizetype>(fb.Name.lastIndexOf(u'.'), 0);
+            const QString owner = fb.Name.left(end);
+            if (const auto* same = gone.take((formerNames.value(owner, owner) + fb.Name.mid(end)).toCaseFolded()))
+                pair(*same, fb);
+            else
+                unknown.push_back(&fb);
         }
-    };
-    const auto ids = std::views::iota(size_t(0), nowOf.size());
-    sweep(ids);
-    sweep(ids | std::views::reverse);
+        if (unknown.empty()) continue;
 
-    QHash<int, const TBlockName*> byId;
-    for (const TBlockName* fb : gone)
-        if (stands[std::min(size_t(fb->Id), stands.size() - 1)]) byId.insert(fb->Id, fb);
-    for (const TBlockName* fb : unknown)
-        if (const TBlockName* renamed = byId.value(fb->Id);
-            renamed && renamed->Type.Kind == fb->Type.Kind && renamed->Type.Type == fb->Type.Type)
-            Pair(*renamed, *fb);
+        QHash<int, const TBlockName*> byId;
+        for (const TBlockName* fb : gone)
+            if (NeighbourStands(fb->Id, -1) && NeighbourStands(fb->Id, 1)) byId.insert(fb->Id, fb);
+        for (const TBlockName* fb : unknown)
+            if (const TBlockName* renamed = byId.value(fb->Id);
+                renamed && renamed->Type.Kind == fb->Type.Kind && renamed->Type.Type == fb->Type.Type)
+                pair(*renamed, *fb);
+    }
+}
+
+// Whether the next one in that direction has kept its number; nobody there has lost it.
+bool TSameBlocks::NeighbourStands(int id, int step) const {
+    const int end = int(nowOf.size());
+    for (id = std::min(id, end) + step; id > 0 && id < end; id += step)
+        if (const int now = nowOf[size_t(id)]) return now == id;
+    return true;
 }
 
 void TSameBlocks::Pair(const TBlockName& before, const TBlockName& now) {

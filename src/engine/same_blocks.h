@@ -1,8 +1,9 @@
 // Which block of a changed plant is the one of before. One rule holds for kept values, for the running hour and for
 // every hour of the archive:
 //
-//     A block of today is the one that had its full name before; where nobody has that name any more, the one of the
-//     same number and type. A field is the one of the same name.
+//     A block of today is the one that had its name in the same aggregate before; where nobody has that name any more,
+//     the one of the same number and type. So it is with aggregates and controllers. A field is the one of the same
+//     name.
 //
 // In a text without numbers they move on with each block that comes or goes. So a number counts only between neighbours
 // that have kept theirs.
@@ -36,6 +37,7 @@ public:
 
 private:
     static int Other(const std::vector<quint16>& ids, int id) { return size_t(id) < ids.size() ? ids[size_t(id)] : 0; }
+    bool NeighbourStands(int id, int step) const;
     void Pair(const TBlockName& before, const TBlockName& now);
 
     std::vector<quint16> nowOf, beforeOf;

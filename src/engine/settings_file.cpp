@@ -4,7 +4,6 @@
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
-#include <QScopeGuard>
 
 #include "base/crc32.h"
 #include "base/datetime.h"
@@ -13,7 +12,6 @@
 #include "base/log.h"
 #include "engine/image.h"
 #include "engine/project.h"
-#include "engine/project_loader.h"
 
 namespace {
 
@@ -89,84 +87,32 @@ THead ReadHead(TProject& project, TByteReader& file) {
     return head;
 }
 
-// ── Files of older servers, which hold nothing but the values: those are read into the fields of the project that they
-// fit, and then taken from there.
-
+// A file without names holds nothing but the values. They go by their places, so they fit only the very project whose
+// they are.
 TKeptValues ReadByPlaces(TProject& project, const THead& head, TByteReader file) {
-    std::vector<TDevice*> included;
     QStringList changed;
     for (size_t i = 0; i < head.Controllers.size(); ++i) {
-        TDevice* dev = project.Dev(head.Controllers[i]);
+        const TDevice* dev = project.Dev(head.Controllers[i]);
         if (!dev || head.Layouts[i] != dev->CalcLayoutHash())
             throw ERefused(u"Поля ФБ несоответствуют файлу сеттингов, вероятно из-за изменений в программах ФБ"_s);
         if (head.Codes[i].value_or(dev->QxcCrc32) != dev->QxcCrc32) changed << dev->Name();
-        included.push_back(dev);
     }
     if (!changed.isEmpty())
         throw ERefused(u"Настройки контроллеров "_s + changed.join(u", "_s) +
                        u" изменились, поэтому уставки не могут быть прочитаны"_s);
-
-    TByteWriter before;
-    for (TDevice* dev : included) dev->SaveSettings(before, 0);
-    const auto putBack = qScopeGuard([&] {
-        TByteReader own(before.Data());
-        for (TDevice* dev : included) dev->LoadSettings(own);
-    });
-    for (TDevice* dev : included)
-        if (!dev->LoadSettings(file)) throw EError(u"Неверный блок контроллера "_s + dev->Name());
-    if (file.Left() == sizeof(quint32))
-        throw ERefused(u"Рядом нет проекта, уставки которого хранит файл сеттингов"_s, true);
-    Assert(file.AtEnd(), u"Лишние данные в файле сеттингов"_s);
     TKeptValues kept = TKeptValues::Of(project);
-    // What its text said nobody knows, for somebody may have saved entries with the project.
-    for (TKeptBlock& block : kept.Blocks)
-        for (TKeptValue& value : block.Values) value.Said = {};
+    std::erase_if(kept.Blocks, [&](const TKeptBlock& block) {
+        return !std::ranges::count(head.Controllers, project.FBByGlobalId(block.Block.Id)->DevNo());
+    });
+    kept.TakeValues(file);
     return kept;
-}
-
-// The mark at the end names the project file that the values fit: the last one that the server had read or saved, which
-// it kept for this. Still older files have no mark. They fit the project itself, or the one that a new build has
-// replaced.
-TKeptValues ReadOlder(TProject& project, const THead& head, QByteArrayView values, qsizetype start) {
-    const auto from = [&](TProject& fitting, QByteArrayView bytes) {
-        return ReadByPlaces(fitting, head, TByteReader(bytes.sliced(start)));
-    };
-    const QString name = project.FileName.chopped(4), served = name + u"_Served"_s;
-    const QString files[] = {served + u".QXP"_s, served + u".BAK"_s, name + u".QXP"_s, name + u".BAK"_s};
-    const TQuietLog quiet(llFatal);  // what fails in such a project's blocks was told when it ran
-    for (const QString& file : files) {
-        if (!QFile::exists(file)) continue;
-        const QByteArray image = ReadWholeFile(file);
-        TByteWriter mark;
-        mark.U32(CalcCRC32(image));
-        if (!values.endsWith(mark.Data())) continue;
-        if (const auto marked = LoadProjectFromMemory(image)) return from(*marked, values.chopped(sizeof(quint32)));
-    }
-    const auto fromReplaced = [&]() -> std::optional<TKeptValues> {
-        const QString& replaced = files[3];
-        const auto before = QFile::exists(replaced) ? LoadProjectFromMemory(ReadWholeFile(replaced)) : nullptr;
-        try {
-            if (before) return from(*before, values);
-        } catch (const EError&) {  // what is wrong with the project itself says more
-        }
-        return {};
-    };
-    const auto changed = [](const QString& file) { return QFileInfo(file).lastModified(); };
-    if (changed(project.FileName) > changed(project.GetSettingsFileName()))
-        if (const auto kept = fromReplaced()) return *kept;
-    try {
-        return from(project, values);
-    } catch (const ERefused&) {
-        if (const auto kept = fromReplaced()) return *kept;
-        throw;
-    }
 }
 
 TKeptValues ReadSettings(TProject& project, QByteArrayView settings) {
     const std::optional<TByteReader> names = TakeNames(settings);
     TByteReader file(settings);
     const THead head = ReadHead(project, file);
-    return names ? TKeptValues::Read(*names, file) : ReadOlder(project, head, settings, file.Pos());
+    return names ? TKeptValues::Read(*names, file) : ReadByPlaces(project, head, file);
 }
 
 QString PutAside(const QString& name) {

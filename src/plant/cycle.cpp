@@ -73,10 +73,14 @@ void TPlantCycle::Step() {
     const TProjectDataLock locked(project);  // a doser's thread uses its port between the cycles
     const TWatchedCycle watched;
     EndLineWork();
-    if (constexpr quint32 minute = 6000; sinceCompiled.Elapsed() >= minute) {
+    if (constexpr quint32 minute = 6000; toCompile == 0 && sinceCompiled.Elapsed() >= minute) {
         sinceCompiled.Start();
+        toCompile = 1;
+    }
+    if (toCompile != 0) {
+        constexpr int atOnce = 2;
         const TMutedMessages told;  // what does not compile
-        CompileSwitchedOff(project);
+        toCompile = CompileSwitchedOff(project, toCompile, atOnce);
     }
     // A controller spends its first cycle on becoming the master: no block would hear.
     if (std::exchange(begun, true)) FollowClock();

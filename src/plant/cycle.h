@@ -24,7 +24,8 @@ private:
     bool away = false;             // nobody has served the plant since the clock was seen
     bool endsShift = false, beginsShift = false;
     bool begun = false, stopped = false;
-    TTickTimer sinceCompiled;
+    TTickTimer sinceCompiled;  // what faults have switched off
+    int toCompile = 0;         // the GlobalId with which the next cycle goes on; 0: all have had their turn
 };
 
 // The clock that scenarios step by hand.

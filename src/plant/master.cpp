@@ -264,17 +264,16 @@ void TMasterServer::Execute(TPeer& from, QByteArrayView payload) {
     // The writer gets its answer even when the write ends the numbering, and the connection with it.
     const bool numbered = std::exchange(from.Numbered, false);
     const quint32 numbering = served.Numbering();
-    TBool& unsaved = served.Project().SavePrj;  // stands after a save that failed, until one succeeds
-    const TBool wasUnsaved = std::exchange(unsaved, false);
+    TProject& project = served.Project();
+    project.SavePrj = false;
     TFieldsDataBuff references = served.Execute(package);
     for (int i = 0; i < package.Count(); ++i)
         if (const int tag = package.Item(i).Addr.Tag; tag >= 0) settings.Entered(tag);
     from.Numbered = numbered;
     TFieldsDataBuff answer = references;  // the writer learns which references the blocks have taken
-    if (!unsaved)
-        unsaved = wasUnsaved;
-    else if (unsaved.Byte = SaveProject(); unsaved)
-        answer.AddField(served.Tags().Addr(stSavePrj), {fdtBool, unsaved.Byte}, ServerTime);
+    if (project.SavePrj && (unsaved = SaveProject()) != unSaved)
+        answer.AddField(served.Tags().Addr(stSavePrj), {fdtBool, unsaved}, ServerTime);
+    project.SavePrj.Byte = unsaved;  // workstations find the reason there
     Send(from, cmWrite, answer.Pack());
     if (served.Numbering() != numbering) Drop(from);
     if (references.Count() > 0)

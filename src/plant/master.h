@@ -62,6 +62,7 @@ private:
     std::optional<TPlantArchive> archive;
     TSettingsKeeper settings;
     TFileWriter files;
+    TUnsaved unsaved = unSaved;  // the last save that somebody asked for
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
     TMoment nextCycle, nextLineWork, nextArchive, nextSlowTold{}, nextCrowdTold{};
     quint32 cycles = 0;

@@ -52,7 +52,10 @@ public:
         const TScoped role(project.NodeRole, nrClient);
         const TScoped level(project.SecurityLevel, quint8(smEditor));
         const TScoped upper(project.SimulateOnSU, true);
-        for (at = 0; at < lines.size(); ++at) Guard(at, [this] { NoteNumber(); });
+        for (at = 0; at < lines.size(); ++at) {
+            Guard(at, [this] { CheckDepth(); });
+            Guard(at, [this] { NoteNumber(); });
+        }
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
 
@@ -94,6 +97,15 @@ private:
         } catch (const std::exception& e) {
             throw EPlantText(Format(u"%s:%d: %s", fileName, line + 1, QString::fromUtf8(e.what())));
         }
+    }
+
+    void CheckDepth() {
+        const QString& line = lines[at];
+        if (WithoutComment(line).trimmed().isEmpty()) return;
+        const QString& above = lines[std::exchange(lineAbove, at)];
+        const int common = std::min(Indent(above), Indent(line));
+        Expect(line.first(common) == above.first(common),
+               u"tabs and spaces are mixed, so its depth does not say whose line it is"_s);
     }
 
     // The fixed numbers must all be known before the first block without one is given the next free number.
@@ -145,10 +157,6 @@ private:
     TFB* Owner() const {
         Expect(!heads.empty(), u"no block stands above this line"_s);
         const int depth = Indent(lines[at]);
-        const QString& last = lines[heads.back().Line];
-        const int common = std::min(depth, Indent(last));
-        Expect(lines[at].first(common) == last.first(common),
-               u"tabs and spaces are mixed, so its depth does not say whose line it is"_s);
         const auto isAbove = [&](const TPlaced& head) { return Indent(lines[head.Line]) < depth; };
         const auto head = std::find_if(heads.rbegin(), heads.rend(), isAbove);
         return head == heads.rend() ? heads.back().FB : head->FB;
@@ -421,7 +429,7 @@ private:
     TProject& project;
     const QStringList& lines;
     const QString& fileName;
-    qsizetype at = 0;
+    qsizetype at = 0, lineAbove = 0;
     std::set<int> fixedNumbers;
     TDevice* dev = nullptr;
     TAgr* agr = nullptr;

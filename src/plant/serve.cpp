@@ -54,7 +54,9 @@ void AwaitPort(TMsec patience, auto open) {
             open();
             return;
         } catch (const ESocket& e) {
-            if (e.Code != EADDRINUSE || Moment() >= until) throw;
+            if (e.Code != EADDRINUSE) throw;
+            if (Moment() >= until)
+                throw EError(e.Message + u". Is another plant served here? End it, or give this one a --port."_s);
         }
     }
 }
@@ -87,7 +89,9 @@ int Serve(const QStringList& arguments) {
     const TProjectScope bound(project.get());
     AwaitFormerServer(options.BasePort);
     const QFileInfo file(args[0]);
-    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, TMsec(3000));
+    // On the plant's usual port nobody tries out a new build.
+    const TMsec patience(options.BasePort == DefaultBasePort ? 60'000 : 3000);
+    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, patience);
     if (project->IsTrial = !lock.Taken(); project->IsTrial) {
         options.ArchiveRoot.clear();
         LogMessage(

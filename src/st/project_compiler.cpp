@@ -408,10 +408,13 @@ bool IsSwitchedOff(const TStProgram& program) {
     return program.Calc->State == 0 && !program.Calc->RanAway && !TrimST(program.Calc->Text).isEmpty();
 }
 
-// False when no program of the block is off, or none that can be compiled here.
+bool HasSwitchedOff(TFB& fb) {
+    return std::ranges::any_of(HostOf(fb).Programs(), IsSwitchedOff);
+}
+
+// False when it can't be compiled here.
 bool CompiledSwitchedOff(TFB& fb) {
     TCalcHost& host = HostOf(fb);
-    if (std::ranges::none_of(host.Programs(), IsSwitchedOff)) return false;
     // A controller would be sent the new code, whatever somebody has loaded into it.
     const auto runsElsewhere = [&](TFB* instance) {
         return instance->GetCalc() == fb.GetCalc() && !RunsOnlyHere(*instance);
@@ -442,7 +445,8 @@ bool RecompiledForNewRefs(TFB& fb) {
                                          before = std::exchange(dynamic_cast<TCalcHost&>(fb).Bound, bound);
     if (!fb.NodeRunsPlant() || before.size() != bound.size()) return false;
     const auto cameBack = [](const auto& was, const auto& is) { return !was.Leads && is.Leads; };
-    if (!std::ranges::equal(before, bound, std::not_fn(cameBack)) && CompiledSwitchedOff(fb)) return true;
+    if (!std::ranges::equal(before, bound, std::not_fn(cameBack)) && HasSwitchedOff(fb) && CompiledSwitchedOff(fb))
+        return true;
     const auto sameOrNew = [](const auto& was, const auto& is) {
         return was.Type == is.Type || was.Type == stNone || is.Type == stNone;
     };
@@ -454,12 +458,16 @@ bool RecompiledForNewRefs(TFB& fb) {
     return true;
 }
 
-void CompileSwitchedOff(TProject& project) {
+int CompileSwitchedOff(TProject& project, int from, int most) {
     const TProjectScope bound(&project);
-    project.ForEachFB([](TFB& fb) {
-        if (!dynamic_cast<TCalcHost*>(&fb) || fb.Is(kyCalcInstance)) return;  // an instance runs its template's program
-        Guarded(u"CompileSwitchedOff", &fb, [&] { CompiledSwitchedOff(fb); });
-    });
+    for (int id = from; id <= project.MaxGlobalId(); ++id) {
+        TFB* fb = project.FBByGlobalId(id);
+        // An instance runs its template's program.
+        if (!dynamic_cast<TCalcHost*>(fb) || fb->Is(kyCalcInstance) || !HasSwitchedOff(*fb)) continue;
+        Guarded(u"CompileSwitchedOff", fb, [&] { CompiledSwitchedOff(*fb); });
+        if (--most == 0) return id + 1;
+    }
+    return 0;
 }
 
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind) {

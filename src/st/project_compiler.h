@@ -18,10 +18,11 @@ TCompileResult CompileFB(TFB& fb);
 // other types than before, which the code would misread; and one may come back without which a program was switched
 // off. Then the block is compiled and bound anew, and the answer is true.
 bool RecompiledForNewRefs(TFB& fb);
-// For the node that runs the project, at its start and now and then: a program that is switched off is compiled, since
-// nobody else would do it in a served plant, and the value that it could not bear may have gone. Tells what does not
-// compile.
-void CompileSwitchedOff(TProject& project);
+// For the node that runs the project, at its start and now and then: programs that are switched off are compiled, since
+// nobody else would do it in a served plant, and the value that they could not bear may have gone. Tells what does not
+// compile. Begins with the block of that GlobalId, and gives that of the next one when so many have had their turn, or
+// 0.
+int CompileSwitchedOff(TProject& project, int from = 1, int most = INT_MAX);
 // Compiles one text as a program of the block, for the editor. Changes nothing.
 TCompileResult CheckProgram(TFB& fb, const QString& text, TSTType kind);
 // The same for all programs of an edited copy of the block, as CompileFB would judge them on the block itself.

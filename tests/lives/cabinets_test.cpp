@@ -97,7 +97,6 @@ private:
 }  // namespace
 
 TEST(Lives, Cabinet) {
-    LiveAll<TCabinetLife>(
-        {u"Modules 3; Pace 2; 3-3.12 the cabinet has no power; 3.13-3.63 a gateway keeps the commands",
-         u"Alike 2; Pace 2; 16.45-20.65 a gateway keeps the commands"});
+    LiveAll<TCabinetLife>({u"Modules 3; Pace 3; 36.36-36.47 a gateway keeps the commands",
+                           u"Alike 2; Pace 1; 37.61-38.09 a gateway keeps the commands"});
 }

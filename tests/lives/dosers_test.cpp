@@ -103,8 +103,8 @@ public:
         Can(u"its relay trips"_s, 3, [this] { Trip(); });
         Can(u"somebody stops it at its panel"_s, 2, [this] { Trip(), Machine().Switch(false); });
         Can(u"somebody starts it at its panel"_s, 1, [this] { StartAtPanel(); });
-        Fails(u"an interlock stops it"_s, 3, [this](quint32 until) { interlocked = until + CycleTicks; });
-        Fails(u"it is worked from its panel"_s, 2, [this](quint32 until) {
+        Lasts(u"an interlock stops it"_s, 3, [this](quint32 until) { interlocked = until + CycleTicks; });
+        Lasts(u"it is worked from its panel"_s, 2, [this](quint32 until) {
             if (!ServerRuns()) return;
             stoppedMeanwhile = !driver->ADir && driver->S1 && Now() > tookOverAt + 300;
             Command(dcManual);
@@ -155,6 +155,7 @@ private:
     }
     void Ordered(bool on) {
         stoppedMeanwhile = !on;
+        loadIsLost = false;
         if (!on || Now() >= std::max(interlocked, atPanel)) Order(on);
     }
     void StopAgain() override { Command(dcStop); }
@@ -217,7 +218,7 @@ private:
     void TalkAsConcentrator() {
         if (!line->FarEnd) return;
         for (const QByteArray& frame : std::exchange(line->FarEnd->Sent, {}))
-            if (Now() >= std::max(dead, deaf)) concentrator.Hear(frame);
+            Now() >= std::max(dead, deaf) ? concentrator.Hear(frame) : void(loadIsLost = true);
         if (Now() % quint32(pace) != 0 || Now() < dead) return;
         const QByteArray report = concentrator.Report();
         if (Now() >= mute) line->FarEnd->Incoming.push_back(report);
@@ -227,7 +228,7 @@ private:
         TSight sight{.Driven = Machine().Runs, .Runs = Machine().Runs};
         sight.Reached = sight.Known = ServerRuns() && Now() >= std::max({dead, deaf, mute, away, atPanel});
         if (!ServerRuns()) return sight;
-        const bool hasItsLoad = Machine().Load == (behindManager ? 50 : 0x8000 + 5000);
+        const bool hasItsLoad = loadIsLost || Machine().Load == (behindManager ? 50 : 0x8000 + 5000);
         sight.Shown = !driver->S1 ? shStanding : hasItsLoad && Now() > tookOverAt + 300 ? shRunning : shOnItsWay;
         sight.Alarm = driver->AL_STOP ? 1 : driver->AL_IOFAIL ? 2 : driver->AL_IL ? 3 : 0;
         return sight;
@@ -242,6 +243,7 @@ private:
     TDriver* driver = nullptr;
     TCrossPort* line = nullptr;
     bool takesOver = false, stoppedMeanwhile = false, mustStop = false;
+    bool loadIsLost = false;  // perhaps, since the last order: a concentrator does not tell what it has heard
     quint32 servedAt = 0, tookOverAt = 0, trippedAt = 0;
     quint32 interlocked = 0, atPanel = 0, dead = 0, deaf = 0, mute = 0, away = 0;  // each until that tick
 };

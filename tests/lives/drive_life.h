@@ -32,8 +32,7 @@ private:
     quint32* tripped = nullptr;
     bool Stays() const { return StaysForRepair && (inRepair || Now() < faulty); }
 
-    void Order(bool on) override { TLife::Order(lastOrder = on); }
-
-    bool inRepair = false, lastOrder = false;
+    bool inRepair = false;
+    std::optional<bool> brokenOff;  // where the present alarm has found it on its way to
     quint32 interlocked = 0, faulty = 0;
 };

@@ -35,23 +35,27 @@ private:
             default: way = !out0 ? -1 : out1;  // out0 holds it against its spring
         }
         const bool sprung = outTyp == otSolenoid || outTyp == otBernard, works = Powered() && Now() >= idle;
+        if ((!works && (out0 || out1)) || (ServerRuns() && Unit->GS && !Wired())) moved = false;
         if (!works && outTyp == otTwoPulses) way = 0;
         const int step = works ? way : sprung ? -1 : 0;
         position = std::clamp(position + (step < 0 && sprung ? -travel / springTime : step), 0, travel);
         const bool atEnd = position == (way < 0 ? 0 : travel);
+        if (works && way != 0 && atEnd) moved = true;
         if (atEnd && !sprung && outTyp != otReversing) way = 0;  // its end switch stops the motor
         const bool ends[] = {position == 0, position == travel};
         for (int n = 0; n < 2; ++n) {
             if (Now() >= sticks[n]) felt[n] = ends[n];
             Signal(n + 1, felt[n]);
         }
+        // A new server believes them.
+        if (ServerRuns() && !Unit->KnowsItsState() && Now() < std::max(sticks[0], sticks[1])) Order(felt[1]);
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.
     TSight Look() const override {
         const bool closed = ServerRuns() && Shown() == shStanding;
         TSight sight = See(way > 0, closed ? position > 0 : position == travel);
-        if (position > 0 && position < travel) sight.On = !sight.Runs;  // it is neither
+        if ((position > 0 && position < travel) || !moved) sight.On = !sight.Runs;  // it is neither, or nobody knows
         if (Now() < idle || OutOfOrder()) sight.Reached = sight.Known = false;
         if (OutOfOrder()) sight.Shown = shOnItsWay;  // nobody goes by that
         if (Now() < std::max(sticks[0], sticks[1])) sight.Known = false;
@@ -60,6 +64,7 @@ private:
 
     quint8 outTyp;
     int travel, springTime, position = 0, way = 0;
+    bool moved = true;  // when it was last driven
     bool felt[2]{};
     quint32 idle = 0, sticks[2]{};
 };
@@ -70,5 +75,8 @@ TEST(Lives, Gate) {
     LiveAll<TGateLife>({u"3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, false);
 }
 TEST(Lives, GateInCabinet) {
-    LiveAll<TGateLife>({u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»"}, true);
+    LiveAll<TGateLife>(
+        {u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»",
+         u"OutTyp 2; 7-38.27 the cabinet has no power; 32 «Включить»; 33.9 «Выключить»; 82.6 «Выключить»"},
+        true);
 }

@@ -73,8 +73,11 @@ void TLife::DrawEvents() {
         const int longest[] = {20, 200, 1000, 4000};
         return slowness * quint32(Draw(1, longest[Draw(0, 3)]));
     };
+    // In a life that is compared each thing mostly has its time, and only where that is asked for something fails.
+    const auto pause = [&] { return IsCompared() && Draw(0, 4) ? slowness * quint32(Draw(1000, 3000)) : time(); };
+    const bool ordinary = qgetenv("STORIES") == "ordinary";
     std::vector<int> weights;
-    for (const TDeed& deed : deeds) weights.push_back(deed.Weight);
+    for (const TDeed& deed : deeds) weights.push_back(ordinary && deed.Fault ? 0 : deed.Weight);
     std::discrete_distribution<size_t> chosen(weights.begin(), weights.end());
     quint32 at = 3 * second;
     for (int n = Draw(3, 30); n > 0; --n) {
@@ -82,13 +85,17 @@ void TLife::DrawEvents() {
         if (!deed.Lasts)
             at += CycleTicks - at % CycleTicks;  // two orders in one cycle would have no order between them
         fate.Events.push_back({at, deed.Lasts ? at + time() : 0, deed.Name});
-        at += time();
+        at += pause();
     }
     fate.Told = true;
 }
 
 void TLife::Note(const QString& text) {
     history += u"\n%1 s  %2"_s.arg(Now() / double(second), 7, 'f', 2).arg(text);
+}
+
+void TLife::Tell(const QString& name, const QString& value) {
+    if (std::exchange(noted[name], value) != value) Note(u"    %1: %2"_s.arg(name, value));
 }
 
 std::optional<QString> TLife::Live() {
@@ -112,7 +119,9 @@ std::optional<QString> TLife::Live() {
         }
         Work();
         Serve();
-        if (const auto breach = Judge()) return breach;
+        const auto breach = Judge();
+        if (breach && !IsCompared()) return breach;
+        if (breach) Tell(u"judge"_s, *breach);
     }
     return {};
 }
@@ -124,6 +133,7 @@ void TLife::StartServer() {
     project.NodeRole = nrClient;
     LoadPlantText(project, Plant.split(u'\n'), u"life"_s);
     project.NodeRole = nrRunner;
+    project.SimPrj = Simulates;
     cycle.emplace(project);
     if (!kept.isEmpty()) project.TakeSettings(kept);
     Served();
@@ -151,7 +161,7 @@ void TLife::Serve() {
 // ── The judge ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
 void TLife::Order(bool on) {
-    wanted = on;
+    if (std::exchange(wanted, on) != on) settled = false;
     heard = last.Known;
     fell = false;
     failing = 0;  // an older alarm says nothing of it
@@ -163,7 +173,7 @@ void TLife::OrderMove() {
     wanted = false;
 }
 
-bool TLife::Lasts(quint32& since, bool holds) {
+bool TLife::Persists(quint32& since, bool holds) {
     if (!holds)
         since = 0;
     else if (since == 0)
@@ -173,12 +183,14 @@ bool TLife::Lasts(quint32& since, bool holds) {
 
 void TLife::Describe(const TSight& sight) {
     static const QString shown[] = {u"standing"_s, u"on its way"_s, u"running"_s};
-    QString text = sight.Runs ? u"    it runs"_s : u"    it stands"_s;
-    if (sight.Driven != sight.Runs) text += sight.Driven ? u" and is driven"_s : u" and is not driven"_s;
-    text += u", is shown "_s + shown[sight.Shown];
-    if (sight.Alarm) text += u" with alarm %1"_s.arg(sight.Alarm);
-    if (!sight.Known) text += sight.Reached ? u", and cannot be known"_s : u", and out of reach"_s;
-    Note(text);
+    QStringList text{sight.Runs ? u"runs"_s : u"stands"_s};
+    if (sight.Driven != sight.Runs) text << (sight.Driven ? u"driven"_s : u"not driven"_s);
+    text << u"shown "_s + shown[sight.Shown];
+    if (sight.Alarm) text << u"alarm %1"_s.arg(sight.Alarm);
+    if (sight.Mode) text << u"mode %1"_s.arg(sight.Mode);
+    if (sight.On && *sight.On != sight.Runs) text << u"taken for the opposite"_s;
+    if (!sight.Known) text << (sight.Reached ? u"nobody can know"_s : u"out of reach"_s);
+    Tell(u"the machine"_s, text.join(u", "_s));
 }
 
 std::optional<QString> TLife::Judge(const TSight& sight) {
@@ -190,18 +202,18 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     if (sight.Driven && !before.Driven && !MayStart()) return u"Law 1: it starts, and nobody has ordered that"_s;
     // Once a start has failed, or it has fallen off, it waits for another order.
     const bool failed = sight.Alarm && !sight.Driven && !GoesOn;
-    if (Lasts(failing, failed) || (failed && sight.Shown == shStanding)) wanted = false;
+    if (Persists(failing, failed) || (failed && sight.Shown == shStanding)) wanted = false;
 
     if (before.Runs && !sight.Runs && wanted && sight.Shown == shRunning) fell = true;
     if (sight.Runs || sight.Alarm) fell = false;
-    if (Lasts(untold, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
+    if (Persists(untold, fell && sight.Known)) return u"Law 1: it has fallen off, and no alarm tells it"_s;
 
     const bool goesOn = sight.Driven && !wanted && sight.Reached;
-    if (Lasts(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
+    if (Persists(runningOn, goesOn)) return u"Law 2: it was stopped, and goes on"_s;
     if (goesOn) HelpStop(sight);
 
     const bool right = sight.Shown == (sight.Runs ? shRunning : shStanding);
-    if (Lasts(shownWrong, !right && !sight.Alarm && sight.Known))
+    if (Persists(shownWrong, !right && !sight.Alarm && sight.Known))
         return sight.Runs ? u"Law 3: it runs, and is not shown so"_s : u"Law 3: it stands, and is not shown so"_s;
 
     const bool asOrdered = sight.Known && !sight.Alarm && sight.Runs == wanted,
@@ -209,7 +221,7 @@ std::optional<QString> TLife::Judge(const TSight& sight) {
     if (std::exchange(settled, asOrdered && taken) && asOrdered && !taken)
         return u"Law 4: it stays as it was ordered, and others take it for the opposite"_s;
     const bool idle = wanted && heard && sight.Known && !sight.Alarm && sight.Shown == shStanding;
-    if (Lasts(refused, idle && !sight.Runs)) return u"Law 5: it was started, and nothing happens"_s;
+    if (Persists(refused, idle && !sight.Runs)) return u"Law 5: it was started, and nothing happens"_s;
     return {};
 }
 
@@ -233,9 +245,12 @@ void TLife::HelpStop(const TSight& sight) {
 void LiveAll(const TChosen& chosen, const std::function<std::unique_ptr<TLife>(const TFate&)>& make) {
     RegisterBlocks();
     std::vector<TFate> fates;
-    const int first = qEnvironmentVariableIntValue("LIFE"), lives = qEnvironmentVariableIntValue("LIVES");
+    const QString life = qEnvironmentVariable("LIFE");
+    const int first = life.toInt(), lives = qEnvironmentVariableIntValue("LIVES");
     if (first || lives)
         for (int n = 0; n < std::max(lives, 1); ++n) fates.push_back({.Chance = quint32(std::max(first, 1) + n)});
+    else if (!life.isEmpty())
+        fates.push_back(TFate::Read(life));
     else
         std::ranges::transform(chosen, std::back_inserter(fates), TFate::Read);
 
@@ -243,7 +258,10 @@ void LiveAll(const TChosen& chosen, const std::function<std::unique_ptr<TLife>(c
     for (TFate& fate : fates) {
         std::unique_ptr<TLife> life;
         const auto breach = [&](const TFate& lived) { return (life = make(lived))->Live(); };
-        if (!breach(fate)) continue;
+        const bool broken = breach(fate).has_value();
+        if (TLife::IsCompared())
+            std::cout << "LIFE " << life->Fate().Text().toStdString() << life->Story().toStdString() << std::endl;
+        if (!broken) continue;
         const quint32 seed = fate.Chance;
         fate = life->Fate();
         const auto without = [&](const auto& leaveOut) {  // what the breach does not need

@@ -30,6 +30,7 @@ struct TSight {
     bool Reached = true;          // nothing stands between the block and its machine,
     bool Known = true;            // nor between the machine and what the block reads
     std::optional<bool> On = {};  // what programs and interlocks take it for, where it tells them
+    int Mode = 0;                 // of its block; no law knows it
 
     bool operator==(const TSight&) const = default;
 };
@@ -63,18 +64,23 @@ public:
 
     std::optional<QString> Live();  // gives the law that was broken
     const TFate& Fate() const { return fate; }
-    QString Story() const { return Plant + history; }
+    static bool IsCompared() { return qEnvironmentVariableIsSet("STORIES"); }  // by tools/compare, which judges none
+    QString Story() const { return (IsCompared() ? QString() : Plant) + history; }
 
 protected:
     struct TDeed {
         QString Name;
         int Weight;
         std::function<void(quint32 until)> Do;
-        bool Lasts = false;
+        bool Lasts = false, Fault = false;
     };
 
     int Some(const QString& name, int plainest, int most);  // a choice of the machine
-    int Any(int from, int to);                              // of the moment
+    // One that the judge would often not understand, so that chance leaves it plain where it is judged.
+    int Aside(const QString& name, int plainest, int most) {
+        return Some(name, plainest, IsCompared() ? most : plainest);
+    }
+    int Any(int from, int to);  // of the moment
     bool OneIn(int n) { return Any(1, n) == 1; }
     static quint32 Now() { return TSteppedClock::Tick; }
     static bool CycleComes() { return Now() % CycleTicks == 0; }
@@ -88,11 +94,15 @@ protected:
     void Can(const QString& name, int weight, const std::function<void()>& deed) {
         deeds.push_back({name, weight, [deed](quint32) { deed(); }});
     }
-    void Fails(const QString& name, int weight, const std::function<void(quint32 until)>& fault) {
-        deeds.push_back({name, weight, fault, true});
+    void Lasts(const QString& name, int weight, const std::function<void(quint32 until)>& deed) {
+        deeds.push_back({name, weight, deed, true});
     }
-    void Fails(const QString& name, int weight, quint32& until) {
-        Fails(name, weight, [&until](quint32 end) { until = std::max(until, end); });
+    void Lasts(const QString& name, int weight, quint32& until) {
+        Lasts(name, weight, [&until](quint32 end) { until = std::max(until, end); });
+    }
+    void Fails(const QString& name, int weight, auto&& fault) {
+        Lasts(name, weight, fault);
+        deeds.back().Fault = true;
     }
 
     // ── What the judge is told
@@ -109,8 +119,10 @@ protected:
     }
 
     void Note(const QString& text);
+    void Tell(const QString& name, const QString& value);  // notes each change
 
     QString Plant;  // its text
+    bool Simulates = false;
 
 private:
     int Draw(int from, int to) { return std::uniform_int_distribution(from, to)(random); }
@@ -122,15 +134,16 @@ private:
     std::optional<QString> Judge(const TSight& sight);
     bool MayStart() const;
     void HelpStop(const TSight& sight);
-    static bool Lasts(quint32& since, bool holds);  // longer than anything may take to be noticed
+    static bool Persists(quint32& since, bool holds);  // longer than anything may take to be noticed
 
     const quint32 slowness;  // how much longer all lasts than with a drive; the cycles get longer too
     TFate fate;
     size_t answered = 0;  // choices of the machine that were told
     std::mt19937 random;
-    quint32 askedAt = 0;
+    std::optional<quint32> askedAt;
     std::vector<TDeed> deeds{{u"the server is started anew"_s, 2, [this](quint32 until) { StopServer(until); }, true}};
     QString history;
+    std::map<QString, QString> noted;
     TProject project;
     std::optional<TPlantCycle> cycle;
     QByteArray kept;  // over a restart
@@ -144,7 +157,8 @@ private:
 
 // Lives the chosen lives of a kind: few, for each run of the tests pays for them, but each has told of a fault whose
 // mend was taken back. LIVES=1000 lives as many random ones instead, LIFE=606 that one again. Each different breach is
-// told once, with the fewest events that lead to it, as a chosen life would have them.
+// told once, with the fewest events that lead to it, as a chosen life would have them; LIFE='3.1 «Включить»' lives
+// that.
 using TChosen = std::vector<QStringView>;
 void LiveAll(const TChosen& chosen, const std::function<std::unique_ptr<TLife>(const TFate&)>& make);
 template <class TKind, class... T>

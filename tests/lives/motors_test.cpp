@@ -24,9 +24,10 @@ private:
         const bool ran = starter.On;
         starter.Work(Voltage(1), Voltage(2), Powered());
         if (ran && !Powered()) fellAt = Now();
-        // One push starts and stops it. Nothing helps when it has fallen off since its contact was last read.
+        // One push starts and stops it. Nothing helps when it has fallen off since its contact was last read, or when
+        // that cannot be read for long.
         const bool toggles = starter.OutTyp == otSlowOutput || starter.OutTyp == otOnePulse;
-        if (toggles && !ran && starter.On && Now() - fellAt < 50) OrderMove();
+        if (toggles && !ran && starter.On && (Now() - fellAt < 50 || !Wired())) OrderMove();
         Signal(1, starter.On);
         for (int n = 2; n <= 3; ++n) Signal(n, starter.AtSpeed());
     }
@@ -52,11 +53,12 @@ TEST(Lives, Mtr3) {
                         false);
 }
 TEST(Lives, MotorInCabinet) {
-    LiveAll<TMotorLife>({u"ImpulsTime 32; Model 2; OutTyp 3; 105.7 «Включить»; 106.73-117.58 the cabinet has no power; "
-                         u"117.3 the program stops it",
-                         u"ImpulsTime 36; Others 3; OutTyp 3; 15.49-15.58 the server is started anew; 56.2 «Включить»; "
-                         u"65.23-103.09 the cabinet has no power; 103.4-128.54 an interlock stops it"},
-                        u"PMotor", 1, true);
+    LiveAll<TMotorLife>(
+        {u"ImpulsTime 32; Model 2; OutTyp 3; 105.7 «Включить»; 106.73-117.58 the cabinet has no power; "
+         u"117.3 the program stops it",
+         u"ImpulsTime 38; Others 4; OutTyp 4; 12.19-13.79 the server is started anew; 20.5 «Выключить»; "
+         u"63.3 the program starts it; 64.89-65.71 the cabinet has no power; 65.6 the program stops it"},
+        u"PMotor", 1, true);
 }
 TEST(Lives, MotorWithoutContactInCabinet) {
     LiveAll<TMotorLife>({u"9.5 the program starts it; 32.8-32.89 the cabinet has no power",

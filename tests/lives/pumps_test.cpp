@@ -29,11 +29,15 @@ private:
     void Command(bool on) {
         if (!ServerRuns()) return;
         if (!on || pump->CurPhase == TPKN1::stopped) Order(on);  // it takes no start while it empties its chamber
+        empties = !on;
+        if (pump->CurPhase == TPKN1::stopped) openAt = 0;  // a stop is seen as its last phase for a cycle
         pump->Set<&TPKN1::Command>(on ? 1 : 2);
     }
     void StopAgain() override { Command(false); }
 
     void Machine() override {
+        if (ServerRuns() && pump->CurPhase == TPKN1::stopped) empties = false;
+        if (empties) OrderMove();
         const bool inlet = Voltage(1), outlet = Voltage(2) && Now() >= blocked;
         if (inlet) level = std::min(level + 2, 1000);
         if (outlet && pressure > 50) level = std::max(level - 4, 0);
@@ -47,10 +51,11 @@ private:
         if (!ServerRuns()) return {.Driven = open, .Runs = open, .Reached = false, .Known = false};
         // All are shut for a moment between two chambers, and after a blink of the power until the next one.
         const bool works = pump->CurPhase != TPKN1::stopped, pumps = open || (works && openAt && Now() - openAt < 1000);
-        return {pumps, pumps, works ? shRunning : shStanding, pump->CementInVlvAlarm, Wired(), Wired()};
+        return {pumps, pumps, works ? shRunning : shStanding, pump->CementInVlvAlarm, Wired(), Wired() && pump->Ok};
     }
 
     int level = 0, pressure = 0;
+    bool empties = false;
     quint32 blocked = 0, openAt = 0;
     TPKN1* pump = nullptr;
 };

@@ -6,6 +6,7 @@
 //   2. No basin runs over unannounced.
 //   3. A basin that counts as analysed holds what is shown.
 //   4. The books agree with what has run, within a per cent.
+//   5. A dose that nobody has cut short runs as it was ordered.
 #include <deque>
 #include <gtest/gtest.h>
 
@@ -37,8 +38,9 @@ struct TTank {
     TGate In = {}, Out = {};
     int Filling = 0, InAdvance = 0;      // which slurry it holds, and which it has given unanalysed
     quint32 MeterFails = 0, Failed = 0;  // until when, and since when
+    quint32 EchoEnds = 0, Mistyped = 0;  // until when its meter jumps, and when somebody entered a wrong analysis
     quint32 Measured = 0;
-    float FailsAt = 0;
+    float FailsAt = 0, Echo = 0;
 
     double Came = 0, Gone = 0;  // since it was booked
     double Booked = 0, Ran = 0, Bookings = 0;
@@ -47,6 +49,8 @@ struct TTank {
     bool Trusted = true;
     bool Misled = false, Spoilt = false;  // nobody can know what there was, or what it got from such a basin
     double Guesses = 0;
+    double Entered = 0, Ordered = 0, Dosed = 0;  // of a dose
+    bool CutShort = false;
 
     TRawSilo* Block = nullptr;
     TFB* Wires = nullptr;
@@ -65,6 +69,7 @@ struct TTank {
         const double given = std::min(volume, Live());
         Volume -= given;
         Gone += given;
+        Dosed += given;
         return given;
     }
 };
@@ -129,12 +134,22 @@ public:
                 tank.MeterFails = until;
                 tank.FailsAt = OneIn(2) ? 0 : float(tank.Emptiness());
             });
-            Fails(tank.Name + u" is repaired"_s, 1, [&tank](quint32) { tank.Block->Repair = true; });
+            Fails(tank.Name + u": its meter hears a false echo"_s, 3, [this, &tank](quint32 until) {
+                if (Now() - servedAt < 500 || Now() < tank.EchoEnds + minute) return;  // or it would be a longer one
+                constexpr quint32 longest = minute * 5 / 12;
+                tank.EchoEnds = std::min(until, Now() + longest);
+                tank.Echo = until % 200 ? 1.5f : -1.5f;
+            });
+            if (vertical) Can(tank.Name + u": its analysis is mistyped"_s, 2, [this, &tank] { Mistype(tank); });
+            Lasts(tank.Name + u" is repaired"_s, 1, [this, &tank](quint32) {
+                tank.Block->Repair = true;
+                CutDosesShort();
+            });
         }
         Can(u"somebody starts a dosing"_s, 2, [this] { Quit(inpStartDosing); });
         Can(u"somebody interrupts the dosing"_s, 2, [this] { Quit(inpInterruptDosing); });
         Can(u"somebody takes over the doses"_s, 1, [this] { Quit(inpTransferDoses); });
-        Fails(u"the mills stand"_s, 2, millsStand);
+        Lasts(u"the mills stand"_s, 2, millsStand);
         Can(u"an engineer adds a block for the next start"_s, 2,
             [this] { Plant.replace(u"    W : "_s, u"    New%1 : PFBData\n    W : "_s.arg(Now())); });
     }
@@ -148,6 +163,7 @@ private:
     void Flow();
     void Read();
     void Book();
+    bool EndsWrong(TTank& tank) const;
     std::optional<QString> Judge() override;
 
     // ── What people do
@@ -155,7 +171,12 @@ private:
     void LookAfterMeter(TTank& tank);
     void LookAfterMills();
     void Analyse();
+    void EnterAnalysis(TTank& tank, double ca);
+    void Mistype(TTank& tank);
     bool Dose();
+    void CutDosesShort() {
+        for (TTank& tank : tanks) tank.CutShort = true;
+    }
     void Drain(TTank& tank);
     void Measure(TTank& tank) {
         tank.Measured = Now();
@@ -169,10 +190,13 @@ private:
     void Enter(int member, float value) { BuiltInMember<TFBInpFP>(*complex, member)->Set<&TFBInpFP::EdVal>(value); }
     void Quit(TComplexInput input) {
         Note(u"    input %1"_s.arg(input));
+        if (input == inpInterruptDosing) CutDosesShort();
         complex->InpQuit |= 1 << input;
     }
     void Order(TTank& tank, qint32 command) {
+        if (command == 5 && Now() < tank.EchoEnds) return;  // nobody vouches for what has just jumped
         Note(u"    %1 is ordered %2%3"_s.arg(tank.Name, command < 0 ? u"row "_s : u""_s).arg(command & 0xFF));
+        if (command == (tank.Kind == basVertical ? 4 : 2)) CutDosesShort();
         tank.Block->Set<&TFBObj::Command>(command);
     }
 
@@ -211,9 +235,7 @@ void TSlurryLife::Write() {
       .SelfBit = 1
       >MechOn = F.W.Grinds
       >BC = S)"_s;
-    // So far down its meters see. Chance leaves that, for where a meter is blind above the dead remainder, and smoothed
-    // too, the books still err.
-    const double sees = 9.9 - Some(u"Blind"_s, 0, 0) / 10.0;
+    const double sees = 9.9 - Some(u"Blind"_s, 0, 5) / 10.0;  // so far down its meters see
     QString rows = u"\n  aggregate S : PBasComplex\n    HP307 : PMechSt\n      >MechOn = F.W.Pumps"_s;
     for (const TTank& tank : tanks) {
         Plant += u"\n    W%1 : PFBData"_s.arg(tank.Name);
@@ -282,7 +304,8 @@ void TSlurryLife::Served() {
         tank.Came = tank.Gone = 0;  // nobody can book what ran without a server, nor what runs till the valves are shut
         tank.Guessed |= tank.In.Open > 0 || tank.Out.Open > 0;
         tank.Dead = tank.Block->VO;
-        tank.MeterFails = 0;  // nobody starts a server with a broken meter
+        tank.Ordered = 0;
+        tank.MeterFails = tank.EchoEnds = 0;  // nobody starts a server with a broken meter
     }
     hands.clear();
     servedAt = Now();
@@ -337,7 +360,8 @@ void TSlurryLife::Read() {
     for (TTank& tank : tanks) {
         const double noise = Any(-3, 3) / 1000.0;
         *static_cast<float*>(tank.Wires->FieldAddr(wrLevel)) =
-            Now() < tank.MeterFails ? tank.FailsAt : float(tank.Emptiness() + noise);
+            Now() < tank.MeterFails ? tank.FailsAt
+                                    : float(tank.Emptiness() + noise) + (Now() < tank.EchoEnds ? tank.Echo : 0);
         Wire(tank, wrInClosed) = tank.In.Open == 0;
         Wire(tank, wrInOpened) = tank.In.Open == 1;
         Wire(tank, wrOutClosed) = tank.Out.Open == 0;
@@ -346,6 +370,22 @@ void TSlurryLife::Read() {
     }
     *static_cast<TBool*>(mills->FieldAddr(1)) = grinding;
     *static_cast<TBool*>(mills->FieldAddr(2)) = pumping;
+}
+
+// A dose that has ended, and was not what somebody had ordered.
+bool TSlurryLife::EndsWrong(TTank& tank) const {
+    const TRawSilo& block = *tank.Block;
+    if (block.Step == phAwaitDrainSignal) {
+        tank.Ordered = block.DosingMode == umDosed ? std::min<double>(block.VDoseReal, tank.Entered) : 0;
+        tank.Dosed = 0;
+        tank.CutShort = false;
+    }
+    tank.CutShort |= !block.IsLA || Now() < tank.MeterFails;
+    if (block.Locked()) return false;
+    constexpr double slack = 20;  // m³
+    const double ordered = std::exchange(tank.Ordered, 0);
+    const bool isTooLittle = tank.Dosed < ordered - slack && tank.Live() > 0;
+    return ordered > 0 && !tank.CutShort && (isTooLittle || tank.Dosed > ordered + slack);
 }
 
 void TSlurryLife::Book() {
@@ -371,9 +411,11 @@ void TSlurryLife::Book() {
         if (tank.Gone + (tank.Kind == basHorizontal ? tank.Came : 0) == 0)
             tank.Misled = Now() < tank.MeterFails + someCycles;
         const bool newlyTrusted = !std::exchange(tank.Trusted, bool(block.IsLA)) && block.IsLA;
-        tank.Misled |= newlyTrusted && Now() < tank.MeterFails;
+        tank.Misled |= newlyTrusted && Now() < std::max(tank.MeterFails, tank.EchoEnds);
         const bool halfOpen = block.VLVOut && block.VLVOut.Unit->Mode == umAlarm;  // nobody knows how far
         tank.Guessed |= !block.IsLA || Now() < tank.MeterFails || halfOpen;
+        if (tank.Mistyped && block.DosingDone)
+            for (TTank& other : tanks) other.Spoilt |= other.In.Open > 0;
         book(tank, block, block.DosingDone, block.OutVBVolume, tank.Kind == basVertical ? tank.Gone : tank.Came);
         book(tank, block, block.GbSinkDone, block.SunkGBVolume, tank.Gone);
     }
@@ -428,6 +470,11 @@ void TSlurryLife::LookAfterMills() {
 // The laboratory takes its time. Its result belongs to the slurry of which the sample was taken.
 void TSlurryLife::Analyse() {
     for (TTank& tank : tanks) {
+        if (tank.Mistyped && Now() - tank.Mistyped > 2 * minute && hands.empty()) {
+            if (tank.Block->Ready & rdFixed) EnterAnalysis(tank, tank.Ca);
+            hands.push_back([] {});
+            hands.push_back([&tank] { tank.Mistyped = 0; });
+        }
         const bool sampled =
             std::ranges::any_of(samples, [&](const TSample& s) { return s.Of == &tank && s.Filling == tank.Filling; });
         if (tank.Block->AdvSinkState == advMarked) tank.InAdvance = tank.Filling;
@@ -440,13 +487,24 @@ void TSlurryLife::Analyse() {
     samples.erase(arrived);
     TTank& tank = *sample.Of;
     if (sample.Filling != (tank.Block->AdvSinkState == advUsed ? tank.InAdvance : tank.Filling)) return;
-    Select(tank);
     Note(u"    the laboratory has found %1 % in %2"_s.arg(sample.Ca).arg(tank.Name));
-    hands.push_back([this, &tank, ca = sample.Ca] {
+    EnterAnalysis(tank, sample.Ca);
+}
+
+void TSlurryLife::EnterAnalysis(TTank& tank, double ca) {
+    Select(tank);
+    hands.push_back([this, &tank, ca] {
         tank.Block->Set<&TRawSilo::Ca>(float(ca));
         tank.Spoilt &= tank.Kind == basHorizontal && complex->DosingInProgress;  // that would refuse it
         Quit(inpFixAnalyses);
     });
+}
+
+// Somebody notices after some minutes, and puts it right.
+void TSlurryLife::Mistype(TTank& tank) {
+    if (!(tank.Block->Ready & rdFixed) || tank.Block->AdvSinkState != advNone || tank.In.Open > 0) return;
+    tank.Mistyped = Now();
+    EnterAnalysis(tank, tank.Ca + 5);
 }
 
 bool TSlurryLife::Dose() {
@@ -464,7 +522,11 @@ bool TSlurryLife::Dose() {
         const bool gives = tank.In.Open == 0 && tank.Live() > 100 && known != inAdvance && !OneIn(4);
         const qint32 item = !gives ? 1 : inAdvance ? 5 : Any(2, 3);
         if (item != 1 || tank.Block->UseMode != umNotUsed) Order(tank, item | rowMenu);
-        if (item == 3) hands.push_back([this, slot] { Enter(cxFirstDose + slot, float(Any(50, 300))); });
+        if (item == 3)
+            hands.push_back([this, &tank, slot] {
+                tank.Entered = Any(50, 300);
+                Enter(cxFirstDose + slot, float(tank.Entered));
+            });
         any |= item != 1;
         ++slot;
     }
@@ -503,12 +565,16 @@ std::optional<QString> TSlurryLife::Judge() {
         };
         if (tank.Room() <= 0 && !block.AVHH && !block.AVCHH)
             return breach(u"Law 2: it runs over unannounced"_s, tank.Volume, block.Vnet);
+        if (const double ordered = tank.Ordered; tank.Kind == basVertical && EndsWrong(tank))
+            return breach(u"Law 5: the dose is not what was ordered"_s, tank.Dosed, ordered);
         const bool known = (block.Ready & rdAllAnalyses) == rdAllAnalyses && !block.Mix.AwaitsAnalyses();
         if (tank.Live() < 50) tank.Spoilt = false;
-        if (known && !tank.Spoilt && !block.Locked() && !block.Repair && tank.Live() > 50 && tank.Kind != basAgitator &&
-            tank.In.Open + tank.Out.Open == 0 && Now() >= tank.MeterFails + 5 * minute &&
-            differs(block.Ca, tank.Ca, 0.3))
+        if (known && !tank.Spoilt && !tank.Mistyped && !block.Locked() && !block.Repair && tank.Live() > 50 &&
+            tank.Kind != basAgitator && tank.In.Open + tank.Out.Open == 0 &&
+            Now() >= std::max(tank.MeterFails, tank.EchoEnds) + 5 * minute && differs(block.Ca, tank.Ca, 0.3))
             return breach(u"Law 3: it holds other slurry than is shown"_s, tank.Ca, block.Ca);
+        if (tank.Bookings > 20 + Now() / minute)
+            return breach(u"Law 4: the books are closed all the time"_s, 0, tank.Bookings);
         const double slack = tank.Ran / 100 + 3 * std::sqrt(tank.Bookings) + 15 * tank.Guesses;
         if (std::exchange(tank.Judged, false) && differs(tank.Booked, tank.Ran, slack))
             return breach(u"Law 4: the books are wrong"_s, tank.Ran, tank.Booked);
@@ -521,7 +587,12 @@ std::optional<QString> TSlurryLife::Judge() {
 }  // namespace
 
 TEST(Lives, SlurryDepartment) {
-    LiveAll<TSlurryLife>({u"Blind 3; V2 183",
+    LiveAll<TSlurryLife>({u"Blind 3; V2 183", u"V1 600; 43-3000 G1 is repaired",
+                          u"V1 600; 1801-1927 the server is started anew",  // in the cycle of a shift's end
+                          u"G1 1750; G2 1750; V1 600; 2650 V1: item 5 of its row",
+                          u"G1 1750; G2 1750; V1 600; 2650 V1: its analysis is mistyped; 2920 G1: item 2 of its menu",
+                          u"G1 1750; G2 1750; V1 600; 2655-2680 V1: its meter hears a false echo",
+                          u"G1 1750; G2 1750; V1 600; 2780-2805 V1: its meter hears a false echo",
                           u"Chance 1; G1 68; G2 1401; V1 221; V2 875; V3 468; 388.1-405.1 the server is started anew; "
                           u"406.1-465.1 V3 is repaired; 553.4 G2: item 2 of its menu; 808.7-1571.7 G2 is repaired; "
                           u"4389 G1: its dead remainder is measured",

@@ -45,7 +45,7 @@ public:
         if (!first) Plant += motor;
         CanTrip(starter);
         Can(u"somebody clears the motor's alarm"_s, 4, [this] { Motor().Command = ucClearAlarms; });
-        Fails(u"there is no oil"_s, 3, dry);
+        Lasts(u"there is no oil"_s, 3, dry);
     }
 
 private:

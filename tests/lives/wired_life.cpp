@@ -35,7 +35,8 @@ TWiredLife::TWiredLife(const TFate& fate, bool inCabinet, bool hasInputs)
         if (hasInputs)
             modules.insert(Some(u"InputsLast"_s, 0, 1), module(u"In"_s, u"BoolInp", model.Inputs, inputAddress));
         if (hasInputs && !model.OneAddress) Cabinet.Modules.push_back({inputAddress});
-        for (int others = Some(u"Others"_s, 0, 4); others > 0; --others) {  // they keep the bus busy
+        const int most = IsCompared() ? 10 : 4;
+        for (int others = Some(u"Others"_s, 0, most); others > 0; --others) {  // they keep the bus busy
             modules << module(u"A%1"_s.arg(others), u"FltInp", u"7013", 10 + others);
             Cabinet.Modules.push_back({.Address = 10 + others, .Value = 1000 + others});
         }
@@ -43,12 +44,13 @@ TWiredLife::TWiredLife(const TFate& fate, bool inCabinet, bool hasInputs)
                  modules.join(QString());
 
         for (const auto& [name, weight, until] : Cabinet.Faults()) Fails(name, weight, until);
+        Cabinet.Pace = quint32(Aside(u"Pace"_s, 0, 3));
         if (Some(u"Watchdog"_s, 0, 2) == 2) Cabinet.WatchdogTime = 2500;
     }
     Plant += u"\n  aggregate A\n    W : PFBData"_s;
     for (const char* wire : {"DO1", "DO2", "DI1", "DI2", "DI3", "DI4", "Stop", "Fault"})
         Plant += u"\n      @field %1 Bool"_s.arg(QLatin1String(wire));
-    Plant += u"\n      @field Code Word"_s;
+    Plant += u"\n      @field Code Word\n      @field Local Bool\n      @field Ready Bool"_s;
 }
 
 TBool& TWiredLife::Wire(int n) const {
@@ -72,6 +74,7 @@ void TWiredLife::Work() {
 }
 
 bool TWiredLife::Voltage(int output) const {
+    if (Now() < workedThere) return false;
     if (inCabinet) return Cabinet.At(outputAddress).Outputs >> (output - 1) & 1;
     return ServerRuns() && Wire(wrOut1 + output - 1);
 }

@@ -8,8 +8,9 @@ class TFBData;
 
 class TWiredLife : public TLife {
 protected:
-    // The fields of the block "A.W": wires, an interlock, an inner fault and the code of a sensor.
-    enum TWire { wrOut1 = 1, wrOut2, wrIn1, wrIn4 = wrIn1 + 3, wrStop, wrFault, wrCode };
+    // The fields of the block "A.W": wires, an interlock, an inner fault, the code of a sensor, the key for work at the
+    // machine itself, and its breaker.
+    enum TWire { wrOut1 = 1, wrOut2, wrIn1, wrIn4 = wrIn1 + 3, wrStop, wrFault, wrCode, wrLocal, wrReady };
 
     // The text begins the plant and its aggregate "A"; the kind adds its blocks.
     TWiredLife(const TFate& fate, bool inCabinet, bool hasInputs);
@@ -20,7 +21,7 @@ protected:
     bool Voltage(int output) const;
     void Signal(int input, bool on);
     void Code(quint16 code);
-    bool Powered() const { return Now() >= Cabinet.Dead; }
+    bool Powered() const { return Now() >= std::max(Cabinet.Dead, switchedOff); }
     bool Wired() const { return ServerRuns() && Cabinet.Answers() && Now() >= heardAt; }
     TBool& Wire(int n) const;  // while the server runs
     // The line has been in order for so long that every output has been asked.
@@ -29,6 +30,7 @@ protected:
     void Work() final;
 
     TCabinet Cabinet;
+    quint32 workedThere = 0, switchedOff = 0;  // until then
 
 private:
     const bool inCabinet, hasInputs, hearsLate;

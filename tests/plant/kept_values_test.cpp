@@ -246,6 +246,49 @@ TEST_F(KeptValues, ChooseTheSameLineOfAMenu) {
     }
 }
 
+// What is typed may be a recipe or an order to start.
+TEST_F(KeptValues, AreMeasuresAndTextsOfWhatIsTyped) {
+    const std::pair<int, QString> typed[] = {
+        {fdtFloat, u"2.5"_s}, {fdtStr, u"\"M400\""_s}, {fdtBool, u"1"_s}, {fdtByte, u"1"_s}, {fdtLong, u"1"_s}};
+    QString text = u"controller K1 upper\n  aggregate A\n"_s;
+    for (const auto& [kind, value] : typed)
+        text += Format(u"    In%d : PFBDataInp\n      .DataType = %d\n", kind, kind);
+    Build(text);
+    Start();
+    std::vector<QString> untouched;
+    for (const auto& [kind, value] : typed) {
+        const QString path = Format(u"K1.A.In%d.XT", kind);
+        untouched.push_back(Value(path));
+        Set(path, value);
+    }
+    End();
+    Start();
+    for (size_t i = 0; i < std::size(typed); ++i) {
+        const auto& [kind, value] = typed[i];
+        const bool isKept = kind == fdtFloat || kind == fdtStr;
+        EXPECT_EQ(Value(Format(u"K1.A.In%d.XT", kind)) == untouched[i], !isKept) << kind;
+    }
+}
+
+TEST_F(KeptValues, FollowTheLastAggregateWhenItGetsANameAndABlock) {
+    const auto build = [this](const QString& name, const QStringList& blocks) {
+        QString text = u"controller K1 upper\n  aggregate "_s + name + u'\n';
+        for (const QString& block : blocks)
+            text += u"    "_s + block + u" : PFBData\n      @field Load Float Уставка\n"_s;
+        Build(text);
+    };
+    build(u"Mill"_s, {u"Fan"_s, u"Pump"_s});
+    Start();
+    Set(u"K1.Mill.Fan.Load"_s, u"42"_s);
+    Set(u"K1.Mill.Pump.Load"_s, u"7"_s);
+    End();
+    build(u"Grinding"_s, {u"Extra"_s, u"Fan"_s, u"Pump"_s});
+    Start();
+    EXPECT_EQ(Value(u"K1.Grinding.Extra.Load"_s), u"0"_s);
+    EXPECT_EQ(Value(u"K1.Grinding.Fan.Load"_s), u"42"_s);
+    EXPECT_EQ(Value(u"K1.Grinding.Pump.Load"_s), u"7"_s);
+}
+
 TEST_F(KeptValues, GoToNobodyByANumberThatHasMovedOn) {
     const auto build = [this](const QStringList& names) {
         QString text = u"controller K1 upper\n  aggregate A\n"_s;
@@ -377,37 +420,19 @@ TEST_F(KeptValues, OfAnHourThatNobodyKnowsBeginAnew) {
     EXPECT_EQ(Value(u"K1.Mill.Fan.Hours"_s), u"7"_s);
 }
 
-// Older servers told no names. Their values fit the project that they had served, or the one that a build has replaced.
-TEST_F(KeptValues, OfOlderServersAreReadWithTheProjectThatTheyFit) {
-    const QString load = u"      @field Load Float Уставка\n"_s, limit = u"      @field Limit Float Уставка\n"_s;
-    const QString other = QString(works).replace(load + limit, limit + load);  // the values would fit by their places
-    enum TWhere { inPlace, replaced, besideIt, nowhere };
-    for (const TWhere where : {inPlace, replaced, besideIt, nowhere}) {
-        SCOPED_TRACE(where);
-        for (const QString& name : QDir(folder.path()).entryList(QDir::Files)) QFile::remove(folder.filePath(name));
-        Build(works);
-        Start();
-        Set(u"K1.Mill.Fan.Load"_s, u"42"_s);
-        QByteArray settings = WriteSettingsImage(served->Project(), false);
-        const QByteArray image = served->Project().Save();
-        if (where >= besideIt) {
-            TByteWriter mark;
-            mark.U32(CalcCRC32(image));
-            settings += mark.Data();
-        }
-        served.reset();
-        WriteWholeFile(Settings(), settings);
-        QFile written(Settings());
-        EXPECT_TRUE(written.open(QIODevice::ReadWrite) &&
-                    written.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFile::FileModificationTime));
-        written.close();
-        if (where != inPlace) Build(other);
-        if (where == besideIt) WriteWholeFile(folder.filePath(u"Works_Served.QXP"_s), image);
-        if (where == nowhere) Build(other);  // the backup is another one too
-        Start();
-        EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), where == nowhere ? u"5"_s : u"42"_s) << Log();
-        EXPECT_EQ(log.join(u'\n').contains(u"Уставки не прочитаны"), where == nowhere) << Log();
-    }
+// The plant's old server left bare numbers.
+TEST_F(KeptValues, WithoutNamesFitTheProjectWhoseTheyAre) {
+    Build(works);
+    Start();
+    Set(u"K1.Mill.Fan.Load"_s, u"42"_s);
+    Set(u"K2.Store.Silo.Load"_s, u"3"_s);
+    const QByteArray settings = WriteSettingsImage(served->Project(), false);
+    served.reset();
+    WriteWholeFile(Settings(), settings);
+    Start();
+    EXPECT_EQ(Value(u"K1.Mill.Fan.Load"_s), u"42"_s);
+    EXPECT_EQ(Value(u"K2.Store.Silo.Load"_s), u"3"_s);
+    EXPECT_TRUE(log.isEmpty()) << Log();
 }
 
 TEST_F(KeptValues, AreLeftToTheServerThatRunsThePlant) {

@@ -52,6 +52,7 @@ TEST_F(PlantText, AMistakeIsToldByItsLineAndItsWords) {
         {"PShift\n   @shift 8:00 24:01", u"не понимает определения @shift"},
         {"PFBSFC\n   @condition X\n     True\n   @condition X\n     Lost\n   @program\n     ;", u":7: Условие шага 2"},
         {"PFBCopy\n\t\t>Cond = A.X.Cond", u":4: tabs and spaces are mixed"},
+        {"PSCV\n   @program\n     A := 1;\n\t\tB := 2", u":6: tabs and spaces are mixed"},
         {"PFBSFC\n   @condition X\n     True\n   @program\n     ;\n     Lost := 1", u":8: Действие"},
     };
     for (const auto& [block, told] : cases) {

@@ -437,6 +437,18 @@ TEST_F(ServedProject, NobodyStaysBoundToADeletedElement) {
     EXPECT_TRUE(ImageFitsTags());
 }
 
+// Else an alarm that has stood for hours would seem to have come just now.
+TEST_F(ServedProject, ValuesKeepTheirTimesWhenTheFieldsGetOtherNumbers) {
+    Serve(u"  C : PFBData\n   @field On Bool\n  D : PFBData\n   @field On Bool\n  F : PFltr\n   >1 = A.C.On"_s);
+    const auto time = [this] { return served->Tags().Time(served->Tags().Find(u"K1.A.D.On")); };
+    const TDateTime before = time();
+    served->Step(servedNoon + 1);
+    const TTagSession* tags = &served->Tags();
+    Point(u"F", 1, u"A.D.On");
+    EXPECT_NE(&served->Tags(), tags);
+    EXPECT_EQ(time(), before);
+}
+
 // The configurator shows a field for each reader, so a reader that were bound through that field would make it come
 // and go.
 TEST_F(ServedProject, AFieldThatIsMissingIsNoBlock) {

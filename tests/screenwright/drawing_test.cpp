@@ -213,6 +213,23 @@ TEST_F(Drawing, WhatIsPastedGetsFreeNamesAndCanBeSeen) {
     EXPECT_EQ(BoundsOf(u"Shape2"), QRect(160, 0, 40, 40));
 }
 
+TEST_F(Drawing, APastedPanelRefersToItsOwnParts) {
+    Open(
+        uR"(
+        object P: TPanel Left = 10 Top = 10 Width = 99 Height = 99
+          object M: TDataMenuSt end
+          object Bar: TDataBarGraph PopupMenu = M end
+        end)"_s);
+    Click({105, 105});
+    Run(u"Action_EditCopy");
+    Click({5, 5});
+    Sheet().Paste(Sheet().mapToGlobal(QPoint(200, 200)));
+    const auto& parts = Designer::Selected()->Children();
+    ASSERT_EQ(parts.size(), 2);
+    EXPECT_NE(parts[0]->Name, u"M"_s);
+    EXPECT_EQ(parts[1]->Get(u"PopupMenu"), TValue(TIdent{parts[0]->Name}));
+}
+
 TEST_F(Drawing, ASelectedBasinOrPictureTakesWhatIsPasted) {
     Open(
         uR"(

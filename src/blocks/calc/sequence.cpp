@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "blocks/calc/sequence_step.h"
+#include "engine/machine.h"
 #include "engine/original.h"
 #include "engine/project.h"
 #include "st/run_watch.h"
@@ -47,19 +48,31 @@ void TSFCBlock::Reset() {
     requestedStep = requestedCondition = requestingStep = 0;
     AgrIL = started = false;
     Active = initialStep != 0;
-    sinceFirstCycle.Reset();
+    owedStops.clear();
 }
 
-// A drive that is still finding its state takes what it finds for its order, and forgets what a step has told it. But
-// one that is away, or a gate that stands half open, does not hold up the line for long.
+// Its steps go by what their machines do, and start some that take no orders yet.
 bool TSFCBlock::MayBegin() const {
-    constexpr quint32 longEnough = 1000;
-    if (sinceFirstCycle.Elapsed() > longEnough) return true;
+    std::vector<TFBAddr> named;
     for (int n = agr ? agr->ChildCount() : 0; n > 0; --n) {
         const auto* step = dynamic_cast<const TFBSfc*>(agr->Member(n));
-        if (step && step->Block() == this && !step->KnowsItsDrives()) return false;
+        if (step && step->Block() == this) named.insert(named.end(), step->Refs.begin(), step->Refs.end());
     }
-    return true;
+    return named.empty() || HasHeard(*agr, named);
+}
+
+void TSFCBlock::KeepOrder(TFBAddr machine, bool on) {
+    std::erase(owedStops, machine);
+    if (!on) owedStops.push_back(machine);
+}
+
+void TSFCBlock::RepeatStops() {
+    std::erase_if(owedStops, [this](TFBAddr address) {
+        auto* machine = dynamic_cast<TMachine*>(agr->Device()->FBByAddr(address));
+        if (machine && !machine->KnowsItsState()) return false;
+        if (machine) *machine->Directive() = false;
+        return true;
+    });
 }
 
 bool TSFCBlock::BelongsToIdleStep() const {
@@ -82,7 +95,7 @@ void TSFCBlock::ActivateInitialStep() {
 
 void TSFCBlock::Serve() {
     newScan = true;
-    if (!sinceFirstCycle.Running()) sinceFirstCycle.Start();
+    RepeatStops();
     if (!started && Active && MayBegin()) ActivateStep(BelongsToIdleStep() ? 0 : initialStep);
     if (!Active || !started) return;
     const bool interlock = ILCond.Or(false), rising = interlock && !AgrIL;

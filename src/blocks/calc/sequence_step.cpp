@@ -260,18 +260,6 @@ void TFBSfc::ResetState() {
     }
 }
 
-// A controller that is just starting has not served its drives yet. One that is switched off keeps nobody waiting, nor
-// does a unit that is a sequence: it begins at rest, and may wait for this one.
-bool TFBSfc::KnowsItsDrives() const {
-    return std::ranges::all_of(Refs, [this](TFBAddr a) {
-        const TFB* fb = a ? Device()->FBByAddr(a) : nullptr;
-        const auto* machine = dynamic_cast<const TMachine*>(fb);
-        if (!machine || dynamic_cast<const TSFCOwner*>(fb)) return true;
-        if (fb->Device()->FirstScan && !fb->Device()->TurnedOff) return false;
-        return !fb->Ok || machine->KnowsItsState();
-    });
-}
-
 void TFBSfc::SetGoOn(int condition, bool allowed) {
     if (condition > ChildCount()) return;
     quint8& mode = conditions[size_t(condition - 1)].GoOn;
@@ -315,6 +303,31 @@ bool TFBSfc::Holds(TCondition& c, int n) {
     return result && c.Timer.Elapsed() > c.Delay;
 }
 
+// A machine that does not know its state yet will take what it finds for its order. But a step says only once what it
+// wants, so the sequence keeps it.
+void TFBSfc::Act() {
+    constexpr quint8 unsaid = 0xFF;
+    struct TUnheard {
+        TFBAddr Address;
+        TBool *Directive, Before;
+    };
+    std::vector<TUnheard> unheard;
+    for (const TFBAddr a : Refs) {
+        auto* machine = dynamic_cast<TMachine*>(Device()->FBByAddr(a));
+        TBool* directive = machine && !machine->KnowsItsState() ? machine->Directive() : nullptr;
+        if (!directive || directive->Byte == unsaid) continue;
+        unheard.push_back({a, directive, *directive});
+        directive->Byte = unsaid;
+    }
+    RunProgram(action, u"действия на шаге."_s);
+    for (const auto& [address, directive, before] : unheard) {
+        if (directive->Byte == unsaid)
+            *directive = before;
+        else if (block)
+            block->KeepOrder(address, *directive);
+    }
+}
+
 // True when the condition has led away from this step.
 bool TFBSfc::ServeCondition(TCondition& c, int n) {
     const bool timeout = c.Kind != skDelayed && c.Delay > 0 && timer.Elapsed() > c.Delay;
@@ -336,7 +349,7 @@ void TFBSfc::Serve() {
     if (RunsElsewhere()) return;
     Ok = true;
     if (!Active) return;
-    if ((firstScan || ContExe) && action.State) RunProgram(action, u"действия на шаге."_s);
+    if ((firstScan || ContExe) && action.State) Act();
     if (!Active) return;  // the action has initialised the sequence
     int n = 0;
     bool left = false, waiting = false;

@@ -40,7 +40,6 @@ public:
 
     const TSFCBlock* Block() const { return block; }
     const TSFCBlock* SubBlock() const { return subBlock; }
-    bool KnowsItsDrives() const;  // the drives that its programs name have found their state since the start
     void Activate();
     void Deactivate();
     void SetGoOn(int condition, bool allowed);  // an operator's word; fixed modes stay
@@ -87,6 +86,7 @@ private:
     bool ServeCondition(TCondition& c, int n);
     bool Holds(TCondition& c, int n);
     void RunProgram(TCalc& calc, const QString& what);
+    void Act();
     QString MemberName(int index) const { return index ? Aggregate()->MemberName(index) : u"<None>"_s; }
     template <class Fn>
     void ForEachCalc(Fn&& fn);

@@ -36,9 +36,11 @@ const TFieldInfo* TFBDataInp::OwnFieldInfo(int n) const {
     return &value;
 }
 
+// What is entered may be a recipe or an order to start. A whole number may be either, so only a measure and a text
+// outlive a restart.
 void TFBDataInp::FieldWritten(int n) {
     TFB::FieldWritten(n);
-    if (FieldAddr(n) == XT.At(Kind())) KeepField(n);
+    if (FieldAddr(n) == XT.At(Kind()) && (Kind() == fdtFloat || Kind() == fdtStr)) KeepField(n);
 }
 
 void TFBDataInp::Enter() {

@@ -16,7 +16,6 @@ public:
     void ExecCommand(int) override { Enter(); }
     void CommandToNU(int) override { Enter(); }
     QString CheckConfig() override;
-    bool SetsGoing(int, const TFieldValue& kept) const override { return kept.Kind == fdtBool && kept.Raw != 0; }
 
 protected:
     void FieldWritten(int n) override;

@@ -269,7 +269,6 @@ void TDriver::BeginServing() {
     Mass_old = Narrow<float>(double(FBIntegr) - HourMass);  // as the feeders do
     Reinitialise();
     order = orNone;
-    sinceBegun.Start();
     entryTimer.Stop();
 }
 
@@ -293,13 +292,15 @@ bool TDriver::PortIsReady() {
     return false;
 }
 
-// It may last a single cycle, and stops the line whatever that seems to do.
+// It may last a single cycle, and stops the line whatever that seems to do. But what has not been heard yet stops none
+// that may be running.
 void TDriver::WatchInterlock() {
     if (!IL0) return;
-    const bool before = L0;
-    L0 = AL_IL = bool(*IL0);
+    const bool heard = std::exchange(hears, hears || HasHeard(*this, Refs));
+    const bool stands = KnowsItsState() && !S1, before = L0;
+    L0 = AL_IL = *IL0 && (heard || stands);
     if (L0) ADir = false;
-    if (L0 && !before && !DrivesAreSettling()) Order(false);
+    if (L0 && !before) Order(false);
 }
 
 // Three shares are entered one by one and then ordered; of two, one gives the other.

@@ -49,8 +49,8 @@ public:
     QString ValueName(int n, const TFieldValue& value) const override;
 
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
-    // Since its start it has heard whether the line runs, or that nobody answers.
-    bool KnowsItsState() const override { return order != orNone || AL_IOFAIL; }
+    bool KnowsItsState() const override { return order != orNone; }
+    TBool* Directive() override { return &ADir; }
     std::array<TFeeder*, MaxFeeders> Feeders() const { return {Feeders1, Feeders2, Feeders3}; }  // nil: not connected
     TFeeder* Feeder(int k) const { return Feeders().at(size_t(k - 1)); }
 
@@ -81,9 +81,6 @@ private:
         orDue,   // it must go out, whatever the line seems to do
         orTold,  // a line that does otherwise has fallen off, or is stopped
     };
-
-    // The drives behind the interlock need a moment after the start of the server to find their state.
-    bool DrivesAreSettling() const { return sinceBegun.Elapsed() < 200; }
 
     // driver.cpp: commands and the cycle
     void FollowPeer();
@@ -160,8 +157,8 @@ private:
     bool told = false;          // to run, as the line has last heard
     TTickTimer sinceTold;       // until it has been seen to follow
     TTickTimer sinceTakenBack;  // since ADir was last taken back, or written again all the same
-    TTickTimer sinceBegun;
-    bool inDoubt = true;  // no poll was whole since the last failure or silence
+    bool inDoubt = true;        // no poll was whole since the last failure or silence
+    bool hears = false;         // all has been heard that the interlock goes by
 
     bool otherCounters = true;  // it counts masses that this block has not followed, so the hour's base moves along
     double baseMoves = 0;       // since the last whole poll, where a counter fell

@@ -59,7 +59,6 @@ void TDriver::CompareWithOrder(bool runs) {
 
 // Where nobody has ordered anything yet, the order is what the line does.
 void TDriver::TakeOver(bool runs) {
-    if (IL0 && DrivesAreSettling()) return;
     const bool goesOn = runs && !L0;
     if (ADir && !goesOn) sinceTakenBack.Start();
     ADir = wanted = goesOn;

@@ -161,23 +161,44 @@ void TUlu::StopSwitching() {
     HoldOutputs();
 }
 
-// Others go by the state, so a drive that is there already keeps it. But its signals may lie, so a motor is told to
-// stop once more, and one without signals also to start. A held output follows each order: it would start a drive that
-// has tripped later.
+// Others go by the state, so a drive that is there already keeps it. But where no signal shows that, it is told once
+// more, and a motor to stop in any case, since a contact may lie. A held output follows each order: it would start a
+// drive that has tripped later.
 void TUlu::StartMove(bool there) {
-    const bool to = !SSF, stays = there && !TurnsBack(to);
-    if (Toggles()) {  // the same order needs no second push, and another waits for the effect of the first and a gap
-        const bool underWay = Tmr.Running() && !MovedFor(CTm), against = underWay && Pushes(!to);
-        if (underWay && Pushes(to)) return SetState(!to, true);
-        if (there && !against) return SetState(to, false);
-        if (there || pulsed || OutputsBusy()) return;
+    const bool to = !SSF;
+    if (Toggles()) return StartToggle(to, there);
+    if (!there || TurnsBack(to)) {
+        SetState(!to, true);
+        return Push(to);
     }
-    if (!stays) SetState(!to, true);
-    if (!stays || Holds() || (Turns() && !(to && (S0In || S1In)))) {
-        SetDirective(to ? drSet1 : drSet0);
-        Tmr.Start();
-    }
-    if (stays) SetState(to, false);
+    const bool shows = Turns() ? to && (S0In || S1In) : bool(to ? S1In : S0In);
+    if (Holds() || !shows) Push(to);
+    SetState(to, false);
+}
+
+// The same order needs no second push, and another waits for the effect of the first and a gap.
+void TUlu::StartToggle(bool to, bool there) {
+    const bool underWay = Tmr.Running() && !MovedFor(CTm);
+    if (underWay && Pushes(to)) return SetState(!to, true);
+    if (there && !(underWay && Pushes(!to))) return SetState(to, false);
+    if (there || pulsed || OutputsBusy()) return;
+    SetState(!to, true);
+    Push(to);
+}
+
+void TUlu::Push(bool to) {
+    SetDirective(to ? drSet1 : drSet0);
+    Tmr.Start();
+}
+
+// After an order was taken back, a module may still tell what was before: on a full bus it takes two seconds until the
+// contact is read anew.
+bool TUlu::ContactTells(bool arrived) {
+    constexpr qint32 untilRead = 200;
+    const TFB* source = RefTarget(S0In ? RefNo<&TUlu::S0In>() : RefNo<&TUlu::S1In>()).FB;
+    const bool isRemote = source && source->Kind == fkModule;
+    if (isRemote && !arrived) pushed = Dir ? drSet1 : drSet0;
+    return !TurnsBack(Dir) || (PushIsOut() && MovedFor(isRemote ? std::min(CTm, untilRead) : 0));
 }
 
 void TUlu::MovedUnasked(bool runs) {
@@ -186,15 +207,17 @@ void TUlu::MovedUnasked(bool runs) {
 
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
-    const bool moves = Pushes(!state);
-    SetState(state, moves);
-    if (moves) Tmr.Start();
+    SetState(state, Pushes(!state));
+    if (Switching())
+        Tmr.Start();  // also where the push has done its work: it must end
+    else
+        pushed = drClrOuts;
 }
 
-// No output holds such a motor on and no contact tells of it, so all that is known is what it was to do when the server
+// No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server
 // ended.
 void TUlu::RecallState() {
-    if (!Turns() || Holds() || S0In || S1In) return;
+    if (Holds() || S0In || S1In) return;
     const int state = FieldNo<&TUlu::State>();
     if (IsFieldKept(state)) PosTicks = State == usOff || State == usStopping ? 0 : CTm;
     KeepField(state);
@@ -203,6 +226,7 @@ void TUlu::RecallState() {
 // A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
 // its way begins its control time anew.
 void TUlu::OutputsLost() {
+    if (Mode == umStart) return SwitchOutputsOff();  // what it had taken for its order has ended
     if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
         // Whoever orders something in this moment does not know of it yet, and would clear the alarm unseen.
@@ -252,7 +276,7 @@ void TUlu::SetMode(quint8 mode) {
 
 // A valve stays where it is. A motor is stopped, unless the alarm is about a machine that runs as ordered.
 void TUlu::TakeOrderBack(quint8 mode) {
-    brokenOff = GS && !Turns() ? std::optional<bool>(Dir) : std::nullopt;
+    brokenOff = (GS || Dir != SSF) && !Turns() ? std::optional<bool>(Dir) : std::nullopt;
     if (!Turns() || mode == umLocal || (mode == umAlarm && SSF && Dir))
         StopSwitching();
     else if (!SSF || !GS)

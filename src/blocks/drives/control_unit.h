@@ -62,6 +62,7 @@ public:
     void OutputsLost() override;
     void PushIsLate() override;
     bool KnowsItsState() const override { return Mode != umStart; }
+    TBool* Directive() override { return &ADir; }
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -110,6 +111,7 @@ protected:
     virtual bool HasLetGo() const {
         return !(DO0 && *DO0) && !(DO1 && *DO1) && !OutputsBusy() && !(Turns() && (SSF || GS));
     }
+    bool MayBegin();
     void ServeLogic();  // the cycle without UpdateStatusFlags
     bool ServeModes();  // commands, interlocks, modes; the result is Dir
     void ApplyModeDirective();
@@ -124,6 +126,7 @@ protected:
     void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
     // A motor's starter has felt the push. One that has latched takes a reversing output for a push button.
     bool PushIsOut() const { return !OutputsBusy() && MovedFor(OutTyp == otReversing ? ImpulsTime : 0); }
+    bool ContactTells(bool arrived);  // a motor's, where the present move has led
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
     // Without a control time a motor is at once what it is ordered to be.
     bool ReachedByTravel(bool was) const { return CTm > 0 ? PosTicks >= (was ? 1 : CTm) : bool(Dir); }
@@ -149,6 +152,7 @@ private:
     struct TInterlock {
         bool On, Dir;
     };
+    TInterlock ReadInterlocks();
     void ServePass(qint32& command, TInterlock il);
     void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
@@ -156,10 +160,14 @@ private:
     bool MayBeAuto() const { return BaseMode == bmOnlyAuto || BaseMode == bmPreferAuto || BaseMode == bmPreferManual; }
     bool MayBeManual() const { return BaseMode >= bmOnlyManual && BaseMode <= bmPreferManual; }
 
+    void StartToggle(bool to, bool there);
+    void Push(bool to);
+
     quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
     qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
     bool pulsed = false;  // an output was busy in the last cycle
+    bool hears = false;   // all has been heard that the interlocks go by
 };

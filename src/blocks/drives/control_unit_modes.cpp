@@ -35,7 +35,7 @@ void TUlu::ServeUnit() {
 
 void TUlu::ServeLogic() {
     SwitchSimulation();
-    if (RunsElsewhere()) return;
+    if (RunsElsewhere() || !MayBegin()) return;
     UpdateTravel();
     if (!Ok) RecallState();
     EstimateState();
@@ -50,6 +50,23 @@ void TUlu::ServeLogic() {
     Supervise();
 }
 
+// A contact seems to be open until its module answers. Whoever stops or repairs a drive waits for nobody, and a start
+// would come when nobody reckons with it.
+bool TUlu::MayBegin() {
+    if (Ok || Simulated() || Command == ucStop || Command == ucToRepair) return true;
+    if (Command == ucStart) Command = ucNone;
+    return HasHeardModules(*this);
+}
+
+// What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
+// follow a cycle later.
+TUlu::TInterlock TUlu::ReadInterlocks() {
+    const bool heard = std::exchange(hears, hears || HasHeard(*this, Refs));
+    const bool runsOn = Command != ucStart && (Dir || !KnowsItsState());
+    const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
+    return {il0 || il1, il0 && il1 ? bool(ILP) : il1};
+}
+
 bool TUlu::ServeModes() {
     if (!Ok) {
         travelTimer.Start();
@@ -61,8 +78,7 @@ bool TUlu::ServeModes() {
     pulsed = OutputsBusy();
     CheckImpulse();
 
-    const bool il0 = IL0In.Or(false), il1 = IL1In.Or(false);
-    const TInterlock il{il0 || il1, il0 && il1 ? bool(ILP) : il1};
+    const TInterlock il = ReadInterlocks();
     qint32 command = std::exchange(Command, 0);
     // One mode may lead to the next in the same cycle. More than six passes mean that the rules go round in a circle.
     for (int pass = 1;; ++pass) {

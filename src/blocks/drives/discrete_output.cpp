@@ -71,8 +71,10 @@ void TDoFB::CheckImpulse() {
 
 // An output that holds or moves a drive is an order, and the drive, which is just starting, will see where it leads.
 // Nobody else would end a pulse.
-void TDoFB::TakeOverOutputs() {
-    const bool second = HasTwoOutputs() && DO1 && *DO1, on = second || (DO0 && *DO0);
+void TDoFB::TakeOverOutputs(const TOutputs& areOn) {
+    for (const TOut<TBool>& output : {DO0, DO1})
+        if (!Ok && output && areOn(output)) *output = true;
+    const bool second = HasTwoOutputs() && areOn(DO1), on = second || areOn(DO0);
     if (!on || Simulated() || Switching() || pulseTimer.Running()) return;
     if ((Holds() || OutTyp == otReversing) && !Ok)
         lastDirective = pushed = (OutTyp == otBernard ? !BaseSt : Holds() || second) ? drSet1 : drSet0;

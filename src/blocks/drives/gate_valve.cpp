@@ -215,7 +215,8 @@ void TVLV2::SuperviseRest() {
         TKB = 0;
         fastMove = OutTyp == otBernard && BaseSt != open;
     } else if (Switching() || Tmr.Running()) {
-        StopSwitching();
+        const bool known = bool(open ? S1In : S0In);  // else only a whole move leads there
+        if (known || !Pushes(open) || MovedFor(CTm)) StopSwitching();
     } else if (here && there) {
         SetAlarmNo(vaBothEnds);
     } else if (there) {
@@ -231,10 +232,11 @@ void TVLV2::SuperviseRest() {
 
 void TVLV2::SuperviseMove() {
     const bool closing = SSF, known = bool(closing ? S0In : S1In);
-    // An end without a switch is known only from a whole move.
-    const bool whole = (known && PosTicks == (closing ? 0 : CTm)) || MovedFor(CTm);
+    // A switch may have stuck when the gate left its end, so the estimate must agree. An end without a switch is known
+    // only from a whole move.
+    const bool near = PosTicks == (closing ? 0 : CTm), whole = (known && near) || MovedFor(CTm);
     const bool turnsBack = rollBacks == 0 && TurnsBack(!closing) && (OutputsBusy() || !whole);
-    const bool left = closing ? S1 : S0, target = (closing ? S0 : S1) && !turnsBack;
+    const bool left = closing ? S1 : S0, target = (closing ? S0 : S1) && (near || whole) && !turnsBack;
     qint64 moved = Tmr.Elapsed();
     if (fastMove) {
         if (!target && moved < TMB) {

@@ -35,7 +35,9 @@ void TMotor::ServeStartMode() {
 void TMotor::Supervise() {
     const bool runs = S1, arrived = runs != SSF;
     if (GS) {
-        if (arrived && (PushIsOut() || !TurnsBack(Dir))) {
+        const bool tells = S1In ? ContactTells(arrived) : PushIsOut();
+        if (arrived && !tells) return;
+        if (arrived) {
             SetState(runs, false);
             StopSwitching();
         } else if (MovedFor(CTm)) {

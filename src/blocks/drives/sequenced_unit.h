@@ -15,6 +15,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void ServeStartMode() override;
+    bool KnowsItsState() const override { return true; }  // it begins at rest
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
 

@@ -90,6 +90,7 @@ void TStarterMotor::Supervise() {
     } else if (Dir != SSF && !GS) {
         TKB = 0;
         StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
+        if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
     } else if (Switching() || Tmr.Running()) {
         if (PushIsOut()) StopSwitching();
     } else if (Mode < umStart) {
@@ -111,7 +112,7 @@ void TStarterMotor::SuperviseRest(bool contact) {
 }
 
 void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
-    if (TurnsBack(Dir) && !PushIsOut()) return;
+    if (S0In ? !ContactTells(contact != SSF) : TurnsBack(Dir) && !PushIsOut()) return;
     const bool target = !SSF, starterLate = MovedFor(TAct);
     const quint8 noStarter = target ? saNoStart : saNoStop;
     if (contact == target) {

@@ -138,20 +138,37 @@ const TFieldInfo* TFBIOBoolOut::OwnFieldInfo(int n) const {
 void TFBIOBoolOut::Start() {
     TOutputGate::Start();
     PackWord();
+    controllerStarts.reset();
 }
 
-void TFBIOBoolOut::ReadBack(quint16 raw, bool adopt) {
+// What had run behind the controller has fallen off, and the blocks are served before it gets its outputs.
+void TFBIOBoolOut::Serve() {
+    if (!Remote || !ControllerHadNoPower()) return TOutputGate::Serve();
+    Held.WasAway(Order());
+    TellMachines();
+}
+
+bool TFBIOBoolOut::ControllerHadNoPower() {
+    const TDevice& controller = *Device();
+    if (!controller.CanRemoteOutput) return false;
+    const auto known = std::exchange(controllerStarts, controller.LowResetCount);
+    return known && known != controllerStarts && controller.LowResetByPower;
+}
+
+void TFBIOBoolOut::ReadBack(quint16 raw, bool first) {
     HeardTimer.Start();
     SentWord = (raw ^ Inverse) & ChannelMask();
     Unpack(SentWord, SentValues);
-    if (adopt) Held.Taken(SentOrder());
+    if (first) Held.Taken(SentOrder());
     Held.Told(SentOrder());
     if (Held.HasLost() && PollState != plReset) SetPollState(plBack);
-    if (!adopt) return;
-    UnpackWord(Word = SentWord);
-    SettleWord();  // what a block changes from now on is an order
-    if (Word && Project()->IsNewBuild) DropUnused();
-    ForEachMachine(*this, [](TMachine& machine) { machine.TakeOverOutputs(); });
+    if (!first) return;
+    if (!Device()->CanLocalOutput) {
+        UnpackWord(Word = SentWord);
+        SettleWord();  // what a block changes from now on is an order
+        if (Word && Project()->IsNewBuild) DropUnused();
+    }
+    ForEachMachine(*this, [areOn = Outputs(SentWord)](TMachine& machine) { machine.TakeOverOutputs(areOn); });
 }
 
 // The drive that was on an output may have moved to another with the new build, or be gone.
@@ -173,6 +190,13 @@ TMachine::TOutputs TFBIOBoolOut::Outputs(quint16 channels) const {
 void TFBIOBoolOut::TellMachines() {
     const auto its = Outputs(0xFFFF), orderedOn = Outputs(Held.TakeLost() & Order());
     ForEachMachine(*this, [&](TMachine& machine) { machine.ModuleLost(its, orderedOn); });
+}
+
+bool TFBIOBoolOut::HasLatePush() {
+    const quint16 late = Held.Late(Order());
+    bool has = false;
+    if (late) ForEachMachine(*this, [&](TMachine& machine) { has = has || machine.IsPushedBy(Outputs(late)); });
+    return has;
 }
 
 void TFBIOBoolOut::ReconsiderPushes() {

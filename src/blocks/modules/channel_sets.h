@@ -96,14 +96,17 @@ public:
 
     static TTypeDesc Describe();
     void Start() override;
-    // The hardware has told how its outputs stand. Where that is not what the channels hold, they are written again,
-    // unless they adopt it.
-    void ReadBack(quint16 raw, bool adopt);
+    void Serve() override;
+    // The hardware has told how its outputs stand. Where that is not what the channels hold, they are written again.
+    // But at first the project adopts it, so that a restart of the program stops no drive: all of it until the blocks
+    // have been served, then only what drives hold that have waited for the module.
+    void ReadBack(quint16 raw, bool first);
     quint16 Order() {
         SettleWord();
         return (Word ^ Inverse) & ChannelMask();
     }
     quint16 SentOrder() const { return (SentWord ^ Inverse) & ChannelMask(); }
+    bool HasLatePush();       // one that turns its machine over has not got through yet
     void TellMachines();      // that the module had lost its power
     void ReconsiderPushes();  // contacts have changed, and what has not been switched on yet was ordered before
 
@@ -112,8 +115,11 @@ protected:
     bool OutputsChanged(bool justEnabled) override { return SettleWord() || justEnabled; }
 
 private:
+    bool ControllerHadNoPower();
     void DropUnused();
     TMachine::TOutputs Outputs(quint16 channels) const;
+
+    std::optional<quint16> controllerStarts;  // as many as the controller has told of
 };
 
 inline TFBIOBoolOut* DiscreteOutputs(TFBIO& module) {

@@ -41,6 +41,11 @@ qint64 UrgencyOf(const TFBIO& module) {
     return TicksOf(module.StateTimer) - AllowedWait(module);
 }
 
+bool IsStopping(TFBIO& module) {
+    TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    return outputs && outputs->Held.Stops(outputs->Order());
+}
+
 }  // namespace
 
 TTypeDesc TFBDisp7188::Describe() {
@@ -68,14 +73,13 @@ void TFBDisp7188::InitRefs() {
 
 void TFBDisp7188::Start() {
     TFBDisp::Start();
-    NoServs = WatchDogs = NoDatas = ModuleCount();
     IsAnotherMaster = false;
     AveReady = AveWait = 0;
     next.reset();
     current.reset();
     initBudget = waitSum = readySum = 0;
     scanPos = 0;
-    rest = 0;
+    step = {};
     polling = arrivalsSeen = false;
 }
 
@@ -315,29 +319,31 @@ bool TFBDisp7188::ContactsRead(qint64 within) const {
     return all || within > patience;
 }
 
-// What switches something on waits for the contacts and the blocks, but only once. A stop waits for nobody.
+// A push turns its machine over, so it waits for the contacts, once. Whatever else is to start waits until the machines
+// know what the module has lost, and a stop for nobody.
 bool TFBDisp7188::MustWait(TFBIO& module) const {
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    return outputs && !outputs->HasWaited && (outputs->Held.HasLost() || outputs->Held.Late(outputs->Order()));
+    if (!outputs) return false;
+    return outputs->Held.HasLost() ? outputs->Held.Late(outputs->Order())
+                                   : !outputs->HasWaited && outputs->HasLatePush();
 }
 
-// The contacts have had their turn, and the blocks are served before the line goes on. So whatever had run on a module
-// that is back is found fallen off, and the rest goes on as the plant wants it now.
+// The blocks are served before the line goes on. So whatever had run on a module that is back is found fallen off, and
+// the rest goes on as the plant wants it now.
 void TFBDisp7188::ReleaseOutputs() {
     for (TFBIO* module : Modules()) {
+        TFBIOBoolOut* outputs = DiscreteOutputs(*module);
         const qint64 waited = TicksOf(module->StateTimer);
-        const bool isBack = module->PollState == plBack && (!MustWait(*module) || ContactsRead(waited));
+        const bool waits = module->PollState == plBack;
+        if (outputs && waits && waited > longSilence) outputs->Held.WasAway(outputs->Order());
+        if (outputs && outputs->Held.HasLost() && module->PollState != plReset) outputs->TellMachines();
+        const bool isBack = waits && (!MustWait(*module) || ContactsRead(waited));
         if (isBack) {
             module->SetPollState(plDue);
             module->StateTimer.StartAt(module->MaxNoServe / 2);  // it has waited, so its turn comes soon
         }
-        TFBIOBoolOut* outputs = DiscreteOutputs(*module);
         if (!outputs) continue;
-        if (isBack) {
-            if (waited > longSilence) outputs->Held.WasAway(outputs->Order());
-            if (outputs->Held.HasLost()) outputs->TellMachines();
-            outputs->HasWaited = true;
-        }
+        outputs->HasWaited = outputs->HasWaited || isBack;
         if (isBack || (contactsChanged && module->PollState != plReset)) outputs->ReconsiderPushes();
     }
     contactsChanged = false;
@@ -367,11 +373,12 @@ TFBIO* TFBDisp7188::ChooseNext() {
     TFBIO* best = nullptr;
     qint64 bestUrgency = 0;
     readyCount = 0;
-    for (size_t step = 0; step < all.size(); ++step) {
-        const size_t i = (first + step) % all.size();
+    for (size_t n = 0; n < all.size(); ++n) {
+        const size_t i = (first + n) % all.size();
         if (all[i]->PollState == plAwaited || all[i]->PollState == plBack) continue;
         if (all[i]->PollState == plDue) ++readyCount;
-        const qint64 urgency = UrgencyOf(*all[i]);
+        qint64 urgency = UrgencyOf(*all[i]);
+        if (!step.IsKept() && IsStopping(*all[i])) urgency += all[i]->MaxNoServe;  // on a bad line all takes long
         if (best && urgency <= bestUrgency) continue;
         best = all[i];
         bestUrgency = urgency;

@@ -1,10 +1,15 @@
 // Polls the modules on one serial bus, a command at a time: the most urgent module comes next, and a broadcast keeps
 // the watchdogs of the quiet ones from tripping. One address may stand behind several modules of the project, its
 // inputs and its outputs for instance; a status reset and a watchdog concern them all.
+//
+// An output goes out when its module has its turn. One that has something on is asked first what it has lost, unless it
+// has just answered. After a missing answer the blocks are served once before, and a push that turns its starter over
+// waits for the contacts. A stop that leaves nothing on also goes to a module that does not answer.
 #pragma once
 
 #include "blocks/modules/dcon_protocol.h"
 #include "blocks/modules/dispatcher.h"
+#include "blocks/modules/line_step.h"
 #include "engine/line_work.h"
 #include "ports/port.h"
 
@@ -88,13 +93,17 @@ private:
     void Send();
     bool SwitchSpeed();
     std::optional<TDconCommand> CommandOf(const TTurn& turn);
+    std::optional<TDconCommand> DataCommandOf(TFBIO& module);
     void Transmit(const QByteArray& text);
     void SendDebugNow(const QString& text);
+    void LoseStep() {
+        if (ModuleCount() > 1) step.Lose();
+    }
     bool Receive();
-    void LoseStep(qint32 timeout);
-    bool IsName(const QByteArray& line, TFBIO& module) const;
+    bool IsName(const QByteArray& line) const;
     bool Overdue() const;
     void GiveUp();
+    void StopUnheard(TFBIO& module);
     void HandleAnswer(const TExchange& exchange);
     void GoOnWith(TFBIO& module);
     void Fail(TFBIO& module, TDconKind kind);
@@ -106,7 +115,7 @@ private:
 
     std::optional<TTurn> next;  // none: still to be chosen
     std::optional<TExchange> current;
-    qint32 rest = 0;       // out of step: so long nothing must follow the name of a module; 0: in step
+    TLineStep step;
     TTickTimer lineTimer;  // since anything was sent or heard
     TTickTimer sendTimer, passTimer, initTimer, silentTimer;
     qint64 initBudget = 0, waitSum = 0, readySum = 0;

@@ -36,7 +36,7 @@ void TFBDisp7188::ServeLine() {
         Send();
     } else if (Overdue()) {
         GiveUp();
-        Send();
+        if (!current) Send();
     } else if (!next) {
         Prepare();
     }
@@ -74,6 +74,7 @@ void TFBDisp7188::Send() {
     const std::optional<TDconCommand> command = CommandOf(turn);
     if (!command) return;
     Transmit(command->Text);
+    if (command->Kind == dkReset || command->Kind == dkName) step.AskName(AddressOf(*turn.Module).value_or(0));
     if (command->Kind == dkHostOK) {
         for (TFBIO* module : Modules())
             if (SpeedOf(*module) == Port->Speed) module->WatchDogTimer.Start();
@@ -109,24 +110,30 @@ std::optional<TDconCommand> TFBDisp7188::CommandOf(const TTurn& turn) {
     TFBIO& module = *turn.Module;
     const quint8 address = Main8000 ? 0 : module.UnitNo;
     if (turn.Purpose == TTurn::tpReset) return DconResetCommand(address);
-    if (rest > 0) return TDconCommand{dkName, DconResetCommand(address).Text};
+    if (!step.IsKept()) return TDconCommand{dkName, DconResetCommand(address).Text};
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
-    if (contactsChanged && MustWait(module)) {  // a push could turn a machine back that has just tripped
+    if (contactsChanged && MustWait(module)) {  // its machine may just have tripped
         module.SetPollState(plBack);
         module.StateTimer.StartAt(module.MaxNoServe);  // its contacts have been read, so it waits for the blocks alone
         return {};
     }
     if (outputs && MustAskFirst(*outputs)) return DconOutputsQuestion(module, address);
+    return DataCommandOf(module);
+}
+
+std::optional<TDconCommand> TFBDisp7188::DataCommandOf(TFBIO& module) {
     std::optional<TDconCommand> command;
-    if (Guarded(u"TFBDisp7188.BuildDataCommand", &module, [&] { command = DconDataCommand(module, address); })) {
-        module.MarkChannelsSent();
-        if (outputs) {
-            outputs->Held.Sent(outputs->Order());
-            outputs->HasWaited = false;
-        }
-    } else {  // a module that is set up wrongly fails like one that answers wrongly, and the others get their turns
+    const auto build = [&] { command = DconDataCommand(module, Main8000 ? 0 : module.UnitNo); };
+    if (!Guarded(u"TFBDisp7188.BuildDataCommand", &module, build)) {
+        // A module that is set up wrongly fails like one that answers wrongly, and the others get their turns.
         module.SetError(true);
         module.SetPollState(plDue);
+        return {};
+    }
+    module.MarkChannelsSent();
+    if (TFBIOBoolOut* outputs = DiscreteOutputs(module)) {
+        outputs->Held.Sent(outputs->Order());
+        outputs->HasWaited = false;
     }
     return command;
 }
@@ -142,7 +149,7 @@ void TFBDisp7188::Transmit(const QByteArray& text) {
 // apart.
 void TFBDisp7188::SendDebugNow(const QString& text) {
     Assert(Port, u"У диспетчера нет порта"_s);
-    if (current) rest = 2 * current->Timeout;
+    if (current) step.Lose();
     if (current && current->Module) current->Module->SetPollState(current->Kind == dkReset ? plReset : plDue);
     Transmit(To1251(text));
     current = TExchange{.Kind = dkDebug, .Module = nullptr, .Timeout = DebugTimeout, .Wanted = false};
@@ -158,34 +165,30 @@ void TFBDisp7188::DropCommandsOf(const TFBIO& module) {
 
 // ── Answers ─────────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// An answer is missing, or has come that belongs to another question. So one may still be on its way that would pass as
-// the next module's, whose own would then pass as another's, without end. Only the answer to a reset names its module.
-// So the line is in step again when a module has told its name, and nothing has followed that for a while.
-void TFBDisp7188::LoseStep(qint32 timeout) {
-    if (ModuleCount() > 1) rest = std::max(rest, 2 * timeout);
-}
-
-// True when the answer is complete, or too long to be one. Out of step, it is the name of who was asked, and all that
-// is still on its way has come. But another master may never let the line fall quiet, and a stop must get through.
+// True when the answer is complete, or too long to be one, and counts. Out of step only the name of who was asked does;
+// what is before it is old. Another master may never let the line fall quiet, so no wait is longer than the last one.
 bool TFBDisp7188::Receive() {
     QByteArray& received = current->Received;
-    const bool inStep = rest == 0 || !current->Module;
+    const bool nameOnly = !step.IsKept() && current->Module;
     for (int reads = 0; reads < MaxReadsInCycle; ++reads) {
         const QByteArray bytes = Port->Read(MaxDconLine);
         if (bytes.isEmpty()) break;
         lineTimer.Start();
-        if (IsWholeAnswer(received)) continue;
+        if (received.size() >= MaxDconLine || (nameOnly && received.contains('\r'))) continue;
         received = FromAnswerOn(received + bytes);
-        if (inStep && IsWholeAnswer(received)) return true;
-        for (qsizetype end; !inStep && (end = received.indexOf('\r')) >= 0;
-             received = FromAnswerOn(received.mid(end + 1)))
-            if (IsName(received.first(end), *current->Module)) break;
+        for (qsizetype end; nameOnly && (end = received.indexOf('\r')) >= 0 && !IsName(received.first(end));)
+            received = FromAnswerOn(received.mid(end + 1));
+        if (nameOnly && received.size() >= MaxDconLine && !received.contains('\r')) received.clear();  // noise
     }
-    if (!inStep && !received.contains('\r') && IsWholeAnswer(received)) received.clear();  // that is noise
-    return IsWholeAnswer(received) && (qint64(lineTimer.Elapsed()) >= rest || sendTimer.Elapsed() >= 2 * qint64(rest));
+    if (!IsWholeAnswer(received)) return false;
+    const qint64 timeout = current->Timeout, sinceSent = sendTimer.Elapsed();
+    if (!nameOnly) return !current->Module || !step.OthersTalk() || sinceSent >= timeout;
+    return step.WasAskedOnce(AddressOf(*current->Module).value_or(0)) || lineTimer.Elapsed() >= 2 * timeout ||
+           sinceSent >= 4 * timeout;
 }
 
-bool TFBDisp7188::IsName(const QByteArray& line, TFBIO& module) const {
+bool TFBDisp7188::IsName(const QByteArray& line) const {
+    TFBIO& module = *current->Module;
     const QByteArray answer = UseCheckSum ? WithoutDconChecksum(line).value_or(QByteArray()) : line;
     return DconAnswerFits(answer, dkName, AddressOf(module)) && TakeDconAnswer(answer, dkName, module);
 }
@@ -199,11 +202,23 @@ bool TFBDisp7188::Overdue() const {
 
 void TFBDisp7188::GiveUp() {
     const TExchange exchange = *std::exchange(current, {});
-    if (exchange.Kind != dkReset) LoseStep(exchange.Timeout);  // that answer would name its module
+    if (exchange.Kind != dkReset) LoseStep();  // that answer would name its module
     if (!exchange.Module) return;
     exchange.Module->SetTimeout(true);
     Fail(*exchange.Module, exchange.Kind);
     AwaitContacts(*exchange.Module);
+    StopUnheard(*exchange.Module);
+}
+
+// A stop waits for no answer. The order names all outputs, so it must leave none on: they may have been lost meanwhile.
+void TFBDisp7188::StopUnheard(TFBIO& module) {
+    TFBIOBoolOut* outputs = DiscreteOutputs(module);
+    if (!outputs || outputs->Order() != 0 || !outputs->Held.Stops(0) || !Device()->CanLocalOutput) return;
+    const std::optional<TDconCommand> command = DataCommandOf(module);
+    if (!command) return;
+    LoseStep();
+    Transmit(command->Text);
+    current = TExchange{.Kind = command->Kind, .Module = nullptr, .Timeout = module.MaxTimeout, .Wanted = false};
 }
 
 void TFBDisp7188::Fail(TFBIO& module, TDconKind kind) {
@@ -220,10 +235,12 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
         return;
     }
     TFBIO& module = *exchange.Module;
-    if (exchange.Kind == dkReset || exchange.Kind == dkName) rest = 0;
-    if (exchange.Kind == dkName) return MustWait(module) ? module.SetPollState(plBack) : GoOnWith(module);
     if (module.Al_TimeOut && module.AL_SlowServ) AskTheSilent();
     module.SetTimeout(false);
+    if (exchange.Kind == dkName) {
+        step.Find();
+        return MustWait(module) ? module.SetPollState(plBack) : GoOnWith(module);
+    }
     const qsizetype end = exchange.Received.indexOf('\r');
     if (end < 0) {
         module.SetError(true);
@@ -240,7 +257,8 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     const quint16 before = contacts ? contacts->Word : quint16(0);
     const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
     const bool unknown = asked && answer->startsWith('?');  // it does not know the question, so its orders must do
-    const bool good = unknown || (DconAnswerFits(*answer, exchange.Kind, AddressOf(module)) &&
+    const bool alone = outputs || exchange.Received.size() == end + 1;  // but a stop must get through
+    const bool good = unknown || (alone && DconAnswerFits(*answer, exchange.Kind, AddressOf(module)) &&
                                   TakeDconAnswer(*answer, exchange.Kind, module));
     contactsChanged = contactsChanged || (contacts && contacts->Word != before);
     module.SetError(!good);
@@ -250,9 +268,13 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
         return WatchdogSuspected(module);
     }
     if (!good) {
-        if (!answer->startsWith('?')) LoseStep(exchange.Timeout);  // unless it refuses, this is another's
+        if (!answer->startsWith('?')) {  // unless it refuses, this is another's
+            LoseStep();
+            step.HearOthers();
+        }
         return Fail(module, exchange.Kind);
     }
+    step.Find();
     if (exchange.Kind == dkReset) return StatusWasReset(module);
 
     if (module.PollState == plAwaited) module.SetPollState(plIdle);  // outputs may have been found lost

@@ -148,10 +148,9 @@ bool TakeInputWord(const QByteArray& data, TFBIOBoolInp& module) {
     const std::optional<quint16> word = DconHexAt(data, 0, 4);
     if (!word) return false;
     module.SetRawWord(*word >> std::min<int>(module.Prop2, 16) & module.ChannelMask());
-    // Where the inputs leave the first byte free, it tells how the outputs stand. At first the project adopts them, so
-    // that a restart of the program stops no drive. Once the blocks have been served, their orders are younger.
+    // Where the inputs leave the first byte free, it tells how the outputs stand.
     TFBIOBoolOut* outputs = module.Channels <= 8 && module.Prop2 == 0 ? module.PairedOut() : nullptr;
-    if (outputs) outputs->ReadBack(quint16(*word >> 8 | *word << 8), !module.Ok && !module.Device()->CanLocalOutput);
+    if (outputs) outputs->ReadBack(quint16(*word >> 8 | *word << 8), !module.Ok);
     return true;
 }
 

@@ -82,6 +82,11 @@ int TFBIO::FieldNoToChanNo(int n) {
     return Narrow<quint8>(256 - n);
 }
 
+// Or nobody here polls it.
+bool TFBIO::KnowsItsState() const {
+    return Ok || !HeardTimer.Running() || (Dispatcher && Dispatcher->RunsElsewhere());
+}
+
 void TFBIO::SetChannels(int count) {
     if (count < 0 || count > ChannelCapacity()) ThrowOutOfRange();
     if (count != Channels) ClearChannels();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/fb.h"
+#include "engine/machine.h"
 #include "ports/linked_channels.h"
 
 class TFBDisp;
@@ -23,10 +24,10 @@ enum TPollState : quint8 {
     plIdle,     // an input waits for its next poll, an output for a change
     plDue,      // its next data command may go out
     plAwaited,  // a command has gone out
-    plBack,     // outputs that are written when the inputs of their module have been read and the blocks served once
+    plBack,     // outputs that are written when the blocks have been served once
 };
 
-class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels {
+class TFBIO : public TFBType<TFBIO, TFB>, public TLinkedChannels, public TPlantTeller {
 public:
     TPollState PollState = plReset;
     quint8 UnitType = 0, UnitNo = 0;  // its model among the dispatcher's; its address, slot or place
@@ -47,6 +48,7 @@ public:
     void InitRefs() override;
     void Start() override;
     void Done() override;
+    bool KnowsItsState() const override;
 
     // ── Channels, numbered from 1
     static int FieldNoToChanNo(int n);

@@ -68,7 +68,8 @@ bool TRawSilo::StartDelayPassed() {
     const float before = LCur;
     if (TrustsMeter() && TakeReading()) LCur = rawLevel;
     rawLevel = settledLevel = LCur;
-    restLevel = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? before : LCur;
+    analysedLevel = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? before : LCur;
+    known = VLVIn.Passes() || VLVOut.Passes() ? LCur : analysedLevel;
     if (BasType == basVertical && IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
     // A receiver whose dosing or analysis was cut off holds what nobody knows.
@@ -115,7 +116,8 @@ void TRawSilo::ServeActive() {
     DVcur = Narrow<float>(inflow - outflow);
     if (SecondFlag()) {
         if (std::exchange(oldLLB, LLB) != LLB) Vmax = Volume(LLB);
-        PredictLevel();
+        LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);  // one second ahead
+        flowed -= DVcur / 3600.0;
         ReservedVolume = 0;
         SinkableVolume = Narrow<float>(Sinkable(Vnet));
         TestSettling();
@@ -257,7 +259,7 @@ void TRawSilo::MarkAnalysesComplete() {
     KeepField(FieldNo<&TRawSilo::Ready>());
     KeepField(FieldNo<&TRawSilo::LCur>());
     AdvSinkState = advNone;
-    settledLevel = restLevel = LCur;  // what was here already must not count as new slurry
+    settledLevel = analysedLevel = LCur;  // what was here already must not count as new slurry
 }
 
 void TRawSilo::TakeMixture() {
@@ -275,20 +277,30 @@ void TRawSilo::SetDoseDisplay(float dose) const {
 
 // ── The books ───────────────────────────────────────────────────────────────────────────────────────────────────────
 
-// At rest a vertical basin believes a jump at once, so where its meter now says something else, its level is in doubt.
+// Without a meter nobody knows how it begins. A jump of the meter that has not lasted counts for nothing.
 void TRawSilo::OpenBook() {
-    const bool inDoubt = !TakeStock() && BasType == basVertical;
-    reckoned = TrustsMeter() && !inDoubt ? INFINITY : NAN;
-    restLevel = std::min(restLevel, LCur);
-    ran = 0;
+    if (!TrustsMeter())
+        known.reset();
+    else if (known && !IsLikely(LCur))
+        SetLevel(*known);
+    TakeStock();
+    ran = flowed = 0;
 }
 
-// A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet.
+// A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet. A receiver whose own
+// level is in doubt has got what its givers have booked.
 void TRawSilo::BookDose(const QString& end) {
+    constexpr double mostDoubt = 10;  // m³
     TakeStock();
-    const float out = Narrow<float>(std::exchange(ran, 0));
-    OutVBVolume = (Complex->ShiftClosed() ? OutVBVolume : 0) + (BasType == basVertical ? out : -out);
-    if (TBasInfo* dose = Complex->RunningDose(*this); dose && BasType == basVertical) dose->Volume += out;
+    double volume = std::exchange(ran, 0);
+    if (BasType == basVertical) {
+        Complex->Given += volume;
+        if (TBasInfo* dose = Complex->RunningDose(*this)) dose->Volume += volume;
+    } else {
+        const double given = std::exchange(Complex->Given, 0);
+        volume = known && std::abs(flowed) < mostDoubt ? -volume : given;
+    }
+    OutVBVolume = Narrow<float>((Complex->ShiftClosed() ? OutVBVolume : 0) + volume);
     DateEnd = end;
     DosingDone = true;
 }

@@ -42,6 +42,7 @@ enum TBasinMessage : quint8 {
     smPassedOver,
     smBadLevel,
     smInDosing,
+    smAnalysisDropped,
 };
 
 // A valve as a basin sees it. One that is missing is neither open nor closed, so whoever waits for it goes on waiting.
@@ -151,6 +152,7 @@ public:
     void TakeMixture();
     void SetDoseDisplay(float dose) const;
     void OpenBook();
+    void KnowLevel();                    // as beyond doubt
     void BookDose(const QString& end);   // what has left or come since the last booking
     void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
@@ -176,8 +178,13 @@ private:
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
     bool TakeReading();
-    bool Believable();
-    bool TakeStock();
+    bool IsFed() const { return BasType == basVertical ? VLVIn.Passes() : inflow > 0; }
+    bool IsBooked() const { return Locked() || gbSinkActive; }
+    bool CanHaveRun(float emptiness) const;
+    bool IsLikely(float emptiness) const;
+    bool Sees() const { return BasType != basVertical || rawLevel < StableMeasureZone; }  // deeper the meter is blind
+    bool Believable() const { return Sees() && (!Locked() || !oldIsLA || IsLikely(rawLevel)); }
+    void TakeStock();
     void Believe(float reading);
     void SetVolume(float volume, float emptiness);
     void NoteDistrust();
@@ -185,9 +192,8 @@ private:
     void FilterBySamples();
     void FollowVerticalMeter();
     void FollowDrain();
-    void MeasureSinkRate(float volume);
+    void MeasureSinkRate();
     void RequestNextBasin();
-    void PredictLevel();
     void TestSettling();
 
     struct TMove;
@@ -215,18 +221,17 @@ private:
     void SetMenuMask();
 
     // ── The totaliser: what the level tells has run, and what somebody corrects has not
-    double ran = 0;         // m³ out of the basin, less what came in, since the last booking
-    double reckoned = NAN;  // so much of it since the volume was last told; infinite where a meter told it at the start
+    double ran = 0;              // m³ out of the basin, less what came in, since the last booking
+    std::optional<float> known;  // the last level that was beyond doubt, if there was one,
+    double flowed = 0;           // and the m³ that should have run through the valves since
 
-    TTickTimer startDelay, sampleTimer, leakTimer, airDelay, requestTimer;
-    float rawLevel = 0, settledLevel = 0;
-    float restLevel = 0;                      // with which its rest began, be it before a restart, or its dose
+    TTickTimer startDelay, sampleTimer, rateTimer, leakTimer, airDelay, requestTimer;
+    float rawLevel = 0, settledLevel = 0, analysedLevel = 0;
     float inflow = 0, outflow = 0;            // m³/h
     float sinkRate = 0, nominalSinkRate = 0;  // m³/s
     float sampledVolume = 0;
     int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
-    bool firstSample = false;
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
     bool gbSinkActive = false;
 

@@ -132,6 +132,7 @@ public:
     quint16 DrainingVerticals = 0, OpenHorizontals = 0, SelectedHorizontal = 0;
     quint16 FillingCandidate = 0;  // has just opened for the mills, so the others may close
     qint64 NextFillTimeOut = 0;    // ticks
+    double Given = 0;              // m³ in the givers' books, and not yet in the receiver's
 
     void Raise(TComplexEvent event) { VIMs |= 1 << event; }
     void Request(TComplexEvent event, const TRawSilo& basin);  // an event that concerns this basin

@@ -34,6 +34,7 @@ bool TBasComplex::StartDosing() {
     std::ranges::stable_sort(givers, {}, &TRawSilo::VDoseReal);
     drainQueue.clear();
     SinkVBs = 0;
+    Given = 0;
     for (TRawSilo* giver : givers) {
         drainQueue.push_back(giver->Bit);
         SinkVBs |= giver->Bit;
@@ -143,6 +144,7 @@ void TBasComplex::EndDosing() {
     SelectedHorizontal = 0;
     receiver->BookDose(CachedNowText());
     receiver->DosingMode = umNotUsed;
+    receiver->KnowLevel();
     if (receiver->Mix.AwaitsAnalyses()) return receiver->FieldChangeHook(smDosedAwaitingAnalyses);
     Assert(receiver->Mix.AllPrepared(), u"Количество подготовленых элементов не равно общему количеству элементов"_s);
     receiver->TakeMixture();

@@ -7,31 +7,46 @@
 namespace {
 
 constexpr double mostLag = 0.2;  // m, of a vertical basin's smoothed level
-constexpr int lastingJump = 10;  // samples
 
 }  // namespace
 
 void TRawSilo::SetVolume(float volume, float emptiness) {
-    const double out = double(std::exchange(Vnet, volume)) - volume;
-    ran += out;
-    reckoned += out;
+    ran += double(std::exchange(Vnet, volume)) - volume;
     LCur = LCalc = emptiness;
 }
 
-// It tells what is there. What it finds has run where a meter had told the volume at the dose's start, or where so much
-// can have run since the last correction. Otherwise the volume was wrong from the start, and the dose goes on.
+void TRawSilo::KnowLevel() {
+    known = LCur;
+    flowed = 0;
+}
+
+// Since the level was last known. Up to twice as much as the valves should let through, for that is only an estimate.
+bool TRawSilo::CanHaveRun(float emptiness) const {
+    return known && std::abs(double(Volume(*known)) - Volume(emptiness) - flowed) <= std::abs(flowed);
+}
+
+// Near where it was known to be, or moved by what has run: any other reading is a jump.
+bool TRawSilo::IsLikely(float emptiness) const {
+    const double lag = BasType == basVertical ? mostLag : DL_OK;
+    return known && (std::abs(*known - emptiness) <= lag || CanHaveRun(emptiness));
+}
+
+// It tells what is there. What it finds has run where so much can have; otherwise the level had been wrong, and the
+// dose goes on.
 void TRawSilo::CorrectLevel(float emptiness) {
     const float found = Volume(emptiness) - Vnet;
-    const bool hasRun = std::abs(found) <= std::abs(reckoned);
+    const bool hasRun = CanHaveRun(emptiness);
     SetLevel(emptiness);
+    KnowLevel();
     SinkableVolume = Sinkable(Vnet);
-    restLevel = LPrecTimeAgo = LCur;  // a correction is no leak
-    reckoned = TrustsMeter() || std::isinf(reckoned) ? INFINITY : 0;
+    LPrecTimeAgo = LCur;  // a correction is no leak
     if (hasRun) return;
     ran += found;
     if (!Locked()) return;
     if (DosingMode == umDosed && Step > phBeginDraining) VStop += found;
-    if (TBasInfo* part = Complex->RunningDose(*this); part && BasType == basHorizontal) part->Volume += found;
+    if (BasType == basVertical) return;
+    if (TBasInfo* part = Complex->RunningDose(*this)) part->Volume += found;
+    known.reset();  // by what has come before, the givers know better
 }
 
 // A reading that is no number, or gives no volume, is skipped.
@@ -42,41 +57,28 @@ bool TRawSilo::TakeReading() {
     return true;
 }
 
-// What the reading is worth now. Deep in a vertical basin, beyond StableMeasureZone, the meter is blind. Nothing fills
-// a basin in its dosing, so a meter that says so has failed, and one that jumps is believed only when that lasts.
-bool TRawSilo::Believable() {
-    const double jump = std::abs(rawLevel - LCalc);
-    if (BasType != basVertical) return jump < DL_OK;
-    const bool isInDosing = Locked() && oldIsLA;
-    jumps = isInDosing && jump > mostLag ? jumps + SecondFlag() : 0;
-    if (rawLevel >= StableMeasureZone) return false;
-    return !isInDosing || (rawLevel > restLevel - mostLag && (jump <= mostLag || jumps >= lastingJump));
-}
-
-// Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too. False:
-// it could not tell.
-bool TRawSilo::TakeStock() {
+// Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too.
+void TRawSilo::TakeStock() {
     const bool isMilled = BasType == basVertical && VLVIn.Passes();
-    const bool told = TrustsMeter() && !isMilled && TakeReading() && Believable();
-    if (told) SetLevel(rawLevel);
+    if (TrustsMeter() && !isMilled && TakeReading() && Sees() && IsLikely(rawLevel))
+        Believe(rawLevel);
+    else if (TrustsMeter() && BasType == basHorizontal)
+        SetLevel(LCalc);  // its last sample may be old
     SinkableVolume = Sinkable(Vnet);
-    return told;
 }
 
-// A jump, and the first word of a meter that nobody trusted a moment ago, correct the level. All else has run.
+// The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
+// One that stands still although slurry runs leaves in doubt whether it works.
 void TRawSilo::Believe(float reading) {
-    const bool jumped = std::exchange(jumps, 0) > 0;
-    if (std::exchange(oldIsLA, true) && !jumped)
-        SetLevel(reading);
-    else
-        CorrectLevel(reading);
+    if (!std::exchange(oldIsLA, true)) return CorrectLevel(reading);
+    SetLevel(reading);
+    if (IsLikely(reading) && std::abs(Volume(*known) - Vnet) >= std::abs(flowed) / 2) KnowLevel();
 }
 
-// Whoever orders it vouches for a jump. The order may come late, when nobody trusts the meter any more, or from a depth
-// at which it is blind.
+// Whoever orders it vouches for a jump.
 void TRawSilo::TakeMeterLevel() {
-    jumps = lastingJump;
-    if (TrustsMeter() && (BasType != basVertical || Believable())) Believe(rawLevel);
+    if (!TrustsMeter() || !TakeReading() || !Sees()) return;
+    IsLikely(rawLevel) ? Believe(rawLevel) : CorrectLevel(rawLevel);
 }
 
 // The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
@@ -94,8 +96,9 @@ void TRawSilo::FollowLevel() {
 }
 
 // Only what no known flow explains is smoothed, or a large basin would lag behind its doses. A jump is believed only
-// when it lasts.
+// when it lasts, and never while slurry runs that somebody books.
 void TRawSilo::FilterBySamples() {
+    constexpr int lastingJump = 10;
     if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
     if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
     if (!RunsLongerThan(sampleTimer, TCLF)) return;
@@ -103,38 +106,43 @@ void TRawSilo::FilterBySamples() {
     const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
     if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
         jumps = 0;
-        SetLevel(Narrow<float>(expected + CLF * change));
-    } else if (++jumps >= lastingJump) {
+        Believe(Narrow<float>(expected + CLF * change));
+    } else if (IsBooked() && IsLikely(rawLevel)) {
+        Believe(rawLevel);
+    } else if (IsBooked()) {
+        SetLevel(LCalc);
+        if (Locked()) known.reset();  // as in a correction
+    } else if (++jumps == lastingJump) {
         jumps = 0;
         if (DL_OK > 0) SetLevel(rawLevel);
     }
 }
 
 void TRawSilo::FollowVerticalMeter() {
-    if (const TBasState before = std::exchange(oldBasState, BasState); before != BasState) {
+    if (std::exchange(oldBasState, BasState) != BasState) {
         sampleTimer.Reset();
-        firstSample = true;
-        if (BasState == bvWaiting && before != bvUndefined) restLevel = settledLevel;
+        rateTimer.Reset();
+        sinkRate = nominalSinkRate;
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
     if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
     if (TakeReading()) {
         const bool seen = Believable();
         if (BasState == bvFilling) {
-            Believe(seen ? rawLevel : Hbas);
+            Believe(Sees() ? rawLevel : Hbas);
         } else if (seen) {
             const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
             Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
-        } else if (LCur < StableMeasureZone && restLevel >= StableMeasureZone) {
-            SetLevel(restLevel);  // nothing can have left it, so the meter had failed when it said that something came
+        } else if (LCur < StableMeasureZone && known.value_or(0) >= StableMeasureZone) {
+            SetLevel(*known);  // nothing can have left it, so the meter had failed when it said that something came
         }
     }
     if (BasState == bvFilling) RequestNextBasin();
 }
 
-// Where the meter is blind the volume falls by the measured rate. When the meter fails during a dose, or the inlet
-// opens so that the level no longer tells what has left, it falls by the nominal one, or nothing would close the
-// outlet.
+// Where the meter is blind the volume falls by the measured rate, and no further than the closing outlet lets it. When
+// the meter fails during a dose, or the inlet opens so that the level no longer tells what has left, it falls by the
+// nominal one, or nothing would close the outlet.
 void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
     const bool read = BasState == bvDraining && TakeReading();
@@ -143,20 +151,24 @@ void TRawSilo::FollowDrain() {
         if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
         Believe(rawLevel);
-        MeasureSinkRate(Vnet);
+        MeasureSinkRate();
     } else if (SecondFlag()) {
-        sampleTimer.Reset();
-        const float rest = Vnet - std::min(read ? sinkRate : nominalSinkRate, Sinkable(Vnet));
+        const float seconds = std::max(float(sampleTimer.Elapsed()) / 100, 1.f);  // its last sample may be old
+        const float flow = (read ? sinkRate : nominalSinkRate) * seconds;
+        sampleTimer.Start();
+        const float rest = Vnet - std::min(flow, std::max(Vnet - std::max(VO, VStop), 0.f));
         SetVolume(rest, LevelByVolume(rest));
     }
 }
 
-void TRawSilo::MeasureSinkRate(float volume) {
-    const double drained = double(std::exchange(sampledVolume, volume)) - volume;
-    const bool measured = !std::exchange(firstSample, false) && TCLF > 0;
-    const double error = measured ? drained / TCLF - sinkRate : 0;
-    const bool plausible = measured && std::abs(error) <= nominalSinkRate;
-    sinkRate = plausible ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
+// Over some time, or a meter that trembles would tell more of that than of the flow.
+void TRawSilo::MeasureSinkRate() {
+    constexpr double interval = 20;  // s
+    if (rateTimer.Running() && !RunsLongerThan(rateTimer, interval)) return;
+    const double drained = double(std::exchange(sampledVolume, Vnet)) - Vnet;
+    const double error = rateTimer.Running() ? drained * 100 / rateTimer.Elapsed() - sinkRate : 0;
+    sinkRate = std::abs(error) <= nominalSinkRate ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
+    rateTimer.Start();
 }
 
 // The mills must never be left without an open basin, so the request is repeated until another one has opened.
@@ -171,29 +183,25 @@ void TRawSilo::RequestNextBasin() {
     }
 }
 
-// One second ahead.
-void TRawSilo::PredictLevel() {
-    LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);
-}
-
 void TRawSilo::TestSettling() {
-    const float gained = settledLevel - LCur;
-    if (std::abs(gained) > DLLB) {
-        if (gained > 0) {  // the analysis was of other slurry
-            Ready &= quint8(~rdAllAnalyses);
-            UseMode = umNotUsed;
-        }
+    if (std::abs(settledLevel - LCur) > DLLB) {
         Ready &= quint8(~rdLevelSettled);
         DLcnt = 0;
         settledLevel = LCur;
     } else if (++DLcnt >= DLcntHB) {
         DLcnt = 0;
         Ready |= rdLevelSettled;
-        // Full to the brim: so reads a meter whose cabinet comes up after the server.
-        if (LCur < LLB || Locked()) return;
-        if (std::exchange(restLevel, settledLevel) - LCur > DLLB) {  // filled while no server ran
-            Ready &= quint8(~rdAllAnalyses);
-            KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file holds the new level already
-        }
+        // What has lasted is true. But full to the brim reads a meter whose cabinet comes up after the server.
+        if (LCur >= LLB && !IsBooked()) KnowLevel();
     }
+    constexpr float worthTelling = 10;  // m³
+    const bool cameUnseen = TrustsMeter() && !IsFed() && Sinkable(Volume(analysedLevel)) > worthTelling;
+    if (std::abs(analysedLevel - LCur) <= DLLB || (cameUnseen && known && !IsLikely(LCur))) return;
+    if (std::exchange(analysedLevel, LCur) < LCur) return;
+    const bool isTold = cameUnseen && Ready & rdFixed;
+    Ready &= quint8(~rdAllAnalyses);  // the analysis was of other slurry
+    UseMode = umNotUsed;
+    if (!isTold) return;
+    FieldChangeHook(smAnalysisDropped);
+    KeepField(FieldNo<&TRawSilo::Ready>());  // at once: the file may hold the new level already
 }

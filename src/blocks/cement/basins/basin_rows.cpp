@@ -233,9 +233,12 @@ std::optional<TMsgInfo> TRawSilo::MessageInfo(int n) const {
          u"на заполнение, но сейчас не может быть открыт."},
         {4, u"Введенный уровень или объем вне бассейна %s"},
         {4, u"Бассейн %s участвует в дозировании, поэтому его нельзя открыть на слив"},
+        {4,
+         u"Уровень бассейна %s повысился, хотя подачи в него не было.\n\r"
+         u"Данные химического состава сброшены, их необходимо ввести заново."},
     };
-    static_assert(std::size(messages) == smInDosing);
-    if (n < smDoseTooLarge || n > smInDosing) return {};
+    static_assert(std::size(messages) == smAnalysisDropped);
+    if (n < smDoseTooLarge || n > smAnalysisDropped) return {};
     const auto [level, text] = messages[n - 1];
     if (n == smOutletByHand) return TMsgInfo{level, Format(text, VLVOut ? VLVOut.Unit->Name() : QString(), Name())};
     if (n == smDrainStopped) return TMsgInfo{level, Format(text, Name(), SunkGBVolume)};

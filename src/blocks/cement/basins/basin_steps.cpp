@@ -128,12 +128,13 @@ bool TRawSilo::AirOffAfterDelay() {
 bool TRawSilo::DoseHasRun() const {
     constexpr double lastDrop = 0.001;  // m³
     const double whileClosing = double(IsLA ? sinkRate : nominalSinkRate) * CloseLag;
-    return Vnet < VStop + whileClosing || Vnet < VO + lastDrop;
+    return Vnet < std::max(VStop + whileClosing, double(VO)) + lastDrop;
 }
 
 void TRawSilo::FinishDose() {
     BookDose(CachedNowText());
     DosingMode = umNotUsed;
+    KnowLevel();
     if (AdvSinkState == advMarked) AdvSinkState = advUsed;
     VStop = VDoseReal = 0;
     Complex->DoseDrained(*this);

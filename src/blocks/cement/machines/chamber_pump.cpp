@@ -62,7 +62,7 @@ void TPKN1::Stop() {
     stopRequested = true;
 }
 
-void TPKN1::TakeOverOutputs() {
+void TPKN1::TakeOverOutputs(const TOutputs&) {
     if (Ok && CurPhase == stopped) CloseValves();
 }
 

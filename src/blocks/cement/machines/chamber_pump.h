@@ -29,7 +29,7 @@ public:
     void ResetTEPField(int n) override;
     QString CommandList(TCommandListKind) const override { return u"Запуск ПКН;Останов ПКН"_s; }
 
-    void TakeOverOutputs() override;
+    void TakeOverOutputs(const TOutputs& areOn) override;
     void ModuleLost(const TOutputs& its, const TOutputs& orderedOn) override;
 
 private:

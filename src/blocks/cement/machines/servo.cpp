@@ -217,8 +217,9 @@ void TIServo::Control() {
         pulseTime.Reset();
         pausing = false;
     }
-    // After a restart, or once a wire is mended, it does not set out by itself, but tells while it stands elsewhere.
-    if (!tracking && !LocMode) AL_TMO = FeedbackLost() || std::abs(ISP - IXT) > IDB;
+    // After a restart, or once a wire is mended, it does not set out by itself, but tells while it stands elsewhere. A
+    // pulse ends at the edge of the zone, where its sensor may tremble.
+    if (!tracking && !LocMode) AL_TMO = FeedbackLost() || std::abs(ISP - IXT) > (AL_TMO ? 1 : 2) * IDB;
 }
 
 void TIServo::ReadFeedback() {
