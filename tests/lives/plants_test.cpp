@@ -60,6 +60,7 @@ private:
                 if (const int n = block.FieldNumberByName(name))
                     shown.push_back({&block, n, block.Aggregate()->Name() + u'.' + block.Name() + u'.' + name});
         });
+        ordered = false;  // no such order outlives a restart
         orderedAt = Now();
     }
     void Order(bool on) override {
