@@ -191,20 +191,6 @@ void TUlu::Push(bool to) {
     Tmr.Start();
 }
 
-// After an order was taken back, a module may still tell what was before: on a full bus it takes two seconds until the
-// contact is read anew.
-bool TUlu::ContactTells(bool arrived) {
-    constexpr qint32 untilRead = 200;
-    const TFB* source = RefTarget(S0In ? RefNo<&TUlu::S0In>() : RefNo<&TUlu::S1In>()).FB;
-    const bool isRemote = source && source->Kind == fkModule;
-    if (isRemote && !arrived) pushed = Dir ? drSet1 : drSet0;
-    return !TurnsBack(Dir) || (PushIsOut() && MovedFor(isRemote ? std::min(CTm, untilRead) : 0));
-}
-
-void TUlu::MovedUnasked(bool runs) {
-    Toggles() ? SetState(runs, false) : SetDirection(RunsLeftAlone(), true);
-}
-
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     SetState(state, Pushes(!state));

@@ -122,14 +122,8 @@ protected:
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove(bool there);                 // to the state opposite to SSF, which the signals may show already
-    void MovedUnasked(bool runs);               // a motor has started or stopped by itself
     void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
-    // A motor's starter has felt the push. One that has latched takes a reversing output for a push button.
-    bool PushIsOut() const { return !OutputsBusy() && MovedFor(OutTyp == otReversing ? ImpulsTime : 0); }
-    bool ContactTells(bool arrived);  // a motor's, where the present move has led
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
-    // Without a control time a motor is at once what it is ordered to be.
-    bool ReachedByTravel(bool was) const { return CTm > 0 ? PosTicks >= (was ? 1 : CTm) : bool(Dir); }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
     QString CheckSpringTime(quint16 tmb) const;
