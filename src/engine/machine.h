@@ -20,8 +20,9 @@ class TMachine : public TPlantTeller {
 public:
     using TOutputs = std::function<bool(const TOut<TBool>&)>;  // whether one is among them
 
-    // By which programs start and stop it. It takes no orders until it knows its state.
-    virtual TBool* Directive() { return nullptr; }
+    virtual TBool* Directive() { return nullptr; }  // by which programs start and stop it
+    // What a sequence has said before it knew its state. It starts nothing then, but a stop counts.
+    virtual void ToldUnheard(bool /*on*/) {}
 
     // A module has told for the first time since the server's start which of its outputs are on.
     virtual void TakeOverOutputs(const TOutputs& /*areOn*/) {}

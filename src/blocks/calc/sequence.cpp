@@ -48,7 +48,6 @@ void TSFCBlock::Reset() {
     requestedStep = requestedCondition = requestingStep = 0;
     AgrIL = started = false;
     Active = initialStep != 0;
-    owedStops.clear();
 }
 
 // Its steps go by what their machines do, and start some that take no orders yet.
@@ -59,20 +58,6 @@ bool TSFCBlock::MayBegin() const {
         if (step && step->Block() == this) named.insert(named.end(), step->Refs.begin(), step->Refs.end());
     }
     return named.empty() || HasHeard(*agr, named);
-}
-
-void TSFCBlock::KeepOrder(TFBAddr machine, bool on) {
-    std::erase(owedStops, machine);
-    if (!on) owedStops.push_back(machine);
-}
-
-void TSFCBlock::RepeatStops() {
-    std::erase_if(owedStops, [this](TFBAddr address) {
-        auto* machine = dynamic_cast<TMachine*>(agr->Device()->FBByAddr(address));
-        if (machine && !machine->KnowsItsState()) return false;
-        if (machine) *machine->Directive() = false;
-        return true;
-    });
 }
 
 bool TSFCBlock::BelongsToIdleStep() const {
@@ -95,7 +80,6 @@ void TSFCBlock::ActivateInitialStep() {
 
 void TSFCBlock::Serve() {
     newScan = true;
-    RepeatStops();
     if (!started && Active && MayBegin()) ActivateStep(BelongsToIdleStep() ? 0 : initialStep);
     if (!Active || !started) return;
     const bool interlock = ILCond.Or(false), rising = interlock && !AgrIL;

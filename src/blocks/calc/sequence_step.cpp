@@ -1,6 +1,7 @@
 #include "blocks/calc/sequence_step.h"
 
 #include <algorithm>
+#include <map>
 
 #include <QRegularExpression>
 
@@ -304,27 +305,22 @@ bool TFBSfc::Holds(TCondition& c, int n) {
 }
 
 // A machine that does not know its state yet will take what it finds for its order. But a step says only once what it
-// wants, so the sequence keeps it.
+// wants, so it is told apart.
 void TFBSfc::Act() {
     constexpr quint8 unsaid = 0xFF;
-    struct TUnheard {
-        TFBAddr Address;
-        TBool *Directive, Before;
-    };
-    std::vector<TUnheard> unheard;
+    std::map<TMachine*, TBool> unheard;  // and what their directives were
     for (const TFBAddr a : Refs) {
         auto* machine = dynamic_cast<TMachine*>(Device()->FBByAddr(a));
-        TBool* directive = machine && !machine->KnowsItsState() ? machine->Directive() : nullptr;
-        if (!directive || directive->Byte == unsaid) continue;
-        unheard.push_back({a, directive, *directive});
-        directive->Byte = unsaid;
+        if (machine && machine->Directive() && !machine->KnowsItsState()) unheard[machine] = *machine->Directive();
     }
+    for (const auto& [machine, before] : unheard) machine->Directive()->Byte = unsaid;
     RunProgram(action, u"действия на шаге."_s);
-    for (const auto& [address, directive, before] : unheard) {
-        if (directive->Byte == unsaid)
-            *directive = before;
-        else if (block)
-            block->KeepOrder(address, *directive);
+    for (const auto& [machine, before] : unheard) {
+        TBool& directive = *machine->Directive();
+        if (directive.Byte == unsaid)
+            directive = before;
+        else
+            machine->ToldUnheard(directive);
     }
 }
 

@@ -211,8 +211,8 @@ void TUlu::RecallState() {
 
 // A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
 // its way begins its control time anew.
-void TUlu::OutputsLost() {
-    if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
+void TUlu::ModuleLost(const TOutputs&, const TOutputs& orderedOn) {
+    if (!(orderedOn(DO0) || orderedOn(DO1)) || Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
         // Whoever orders something in this moment does not know of it yet, and would clear the alarm unseen.
         if (Command <= ucStop || Command == ucClearAlarms) Command = ucNone;
@@ -227,8 +227,8 @@ void TUlu::OutputsLost() {
 
 // The machine may have done meanwhile what the push was for, which would turn it back. So it is ordered anew if need
 // be.
-void TUlu::PushIsLate() {
-    if (!Toggles()) return;
+void TUlu::OutputsLate(const TOutputs& late) {
+    if (!IsPushedBy(late)) return;
     SwitchOutputsOff();
     if (GS) SetDirection(Dir, true);
 }
@@ -249,13 +249,14 @@ void TUlu::SetMode(quint8 mode) {
         if (SaveMode != chosen) Set<&TUlu::SaveMode>(chosen);
     }
     switch (mode) {
-        case umAuto: ADir = Dir; break;
+        case umAuto: ADir = Dir && !stopIsDue; break;
         case umNotReady:
         case umLocal: ClearAlarm(); [[fallthrough]];
         case umAlarm: TakeOrderBack(mode); break;
         case umStart: EnterStartMode(); break;
     }
     Mode = mode;
+    stopIsDue = false;
     HoldOutputs();
 }
 

@@ -59,10 +59,11 @@ public:
     void Start() override;
     void Serve() override;
     void CommandToNU(int n) override;
-    void OutputsLost() override;
-    void PushIsLate() override;
+    void ModuleLost(const TOutputs& its, const TOutputs& orderedOn) override;
+    void OutputsLate(const TOutputs& late) override;
     bool KnowsItsState() const override { return Mode != umStart; }
     TBool* Directive() override { return &ADir; }
+    void ToldUnheard(bool on) override { stopIsDue = !on; }
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -138,6 +139,7 @@ protected:
     bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
     bool StopsOutOfOrder() const { return Mode == umNotReady && Turns() && SSF; }  // the first stop has not got through
 
+    bool stopIsDue = false;  // by a sequence, when the start mode ends
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
 
     TTickTimer travelTimer;

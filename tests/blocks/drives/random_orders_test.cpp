@@ -103,7 +103,8 @@ TEST_P(RandomOrders, DoNotStartAMotorAfterAPowerCut) {
         for (int serve = Any(1, 100); serve > 0; --serve) Disturb(), unit->Serve();
         unit->Command = ucNone;
         *static_cast<TBool*>(wiring->FieldAddr(unit->RefCount())) = false;  // IL1 would be an order
-        unit->OutputsLost();
+        const auto all = [](const TOut<TBool>&) { return true; };
+        unit->ModuleLost(all, all);
         unit->Serve();
         const bool driven = unit->HasTwoOutputs() ? *unit->DO1 : *unit->DO0;
         const bool stopsByIt = unit->OutTyp == otSlowOutput || unit->OutTyp == otOnePulse;
