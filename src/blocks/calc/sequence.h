@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/aggregate.h"
+#include "engine/machine.h"
 
 class TFBSfc;
 
@@ -21,7 +22,8 @@ public:
     void FinishStepCommand();  // alone, where the steps run elsewhere
     void ActivateStep(int index);
     void ActivateInitialStep();  // as soon as it may begin
-    bool MayBegin() const;
+    // Its steps go by what their machines do, and start some that take no orders yet.
+    bool MayBegin() const { return manager && HasHeard(*manager); }
     int BlockingStep() const { return blockingStep; }
 
     static int ReadStepRef(const TFB& owner, QStringView refName);
@@ -34,6 +36,7 @@ private:
     void LeaveStep();
 
     TAgr* agr = nullptr;
+    const TFB* manager = nullptr;
     int initialStep = 0, blockingStep = 0;
     int requestedStep = 0, requestedCondition = 0, requestingStep = 0;
     bool requestedGoOn = false, started = false, newScan = false;

@@ -61,7 +61,7 @@ bool TUlu::MayBegin() {
 // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
 // follow a cycle later.
 TUlu::TInterlock TUlu::ReadInterlocks() {
-    const bool heard = std::exchange(hears, hears || HasHeard(*this, Refs));
+    const bool heard = std::exchange(hears, hears || HasHeard(*this));
     const bool runsOn = Command != ucStart && (Dir || !KnowsItsState());
     const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
     return {il0 || il1, il0 && il1 ? bool(ILP) : il1};
