@@ -15,18 +15,10 @@ bool IsHeard(const TFB& who, bool machinesToo, QSet<const TFB*>& asked) {
     });
 }
 
-bool IsHeardOrAway(const TFB& who, bool machinesToo) {
+}  // namespace
+
+bool HasHeard(const TFB& who, bool machinesToo) {
     constexpr quint32 longEnough = 1000;
     QSet<const TFB*> asked{&who};
     return who.Device()->SinceFirstScan.Elapsed() > longEnough || IsHeard(who, machinesToo, asked);
-}
-
-}  // namespace
-
-bool HasHeard(const TFB& who) {
-    return IsHeardOrAway(who, true);
-}
-
-bool HasHeardModules(const TFB& machine) {
-    return IsHeardOrAway(machine, false);
 }

@@ -38,6 +38,5 @@ public:
 // After a start of the server the plant is heard bit by bit: modules, controllers, machines. What has not been heard
 // yet seems to stand. So whoever goes by others asks here whether all has been heard that it names, directly or through
 // programs, and waits until then: ten seconds at most, since something may be away for long.
-bool HasHeard(const TFB& who);
-// The same for a machine that is about to find its own state. It needs no other for that.
-bool HasHeardModules(const TFB& machine);
+// A machine that is about to find its own state needs no other for that.
+bool HasHeard(const TFB& who, bool machinesToo = true);

@@ -65,20 +65,22 @@ const TRefInfo* TUlu::RefInfo(int n) const {
     const TRefInfo* info = TDoFB::RefInfo(n);
     const int first = RefNo<&TUlu::DO0>(), second = RefNo<&TUlu::DO1>();
     if ((n != first && n != second) || !info) return info;
-    static const auto changed = [](int ref, TRefAccess access, const QString& caption) {
-        TRefInfo other = *StaticInfo().Ref(ref);
-        other.Access = access;
-        if (!caption.isEmpty()) other.Caption = caption;
-        return other;
-    };
-    static const TRefInfo optional0 = changed(first, acOptionalRW, {}), optional1 = changed(second, acOptionalRW, {});
-    static const TRefInfo unused = changed(second, acUnused, u"Неиспользуемый выход 1"_s);
+    static const TRefInfo own0 = *StaticInfo().Ref(first), own1 = *StaticInfo().Ref(second),
+                          optional0 = Changed(own0, acOptionalRW, own0.Caption),
+                          optional1 = Changed(own1, acOptionalRW, own1.Caption),
+                          unused1 = Changed(own1, acUnused, u"Неиспользуемый выход 1"_s);
 
-    if (n == second && !HasTwoOutputs()) return &unused;
+    if (n == second && !HasTwoOutputs()) return &unused1;
     const auto forced = [this](int ref, TTrustMode mode) { return RefTrustMode(ref) == mode && MaskBitClear(ref); };
     const bool remote = BaseMode != bmOnlyLocal && !forced(LocalKeyRef(), tmTrue) && !forced(ReadyRef(), tmFalse) &&
                         !forced(RefNo<&TUlu::ALIn>(), tmTrue);
     return remote ? info : n == first ? &optional0 : &optional1;
+}
+
+TRefInfo TUlu::Changed(TRefInfo info, TRefAccess access, const QString& caption) {
+    info.Access = access;
+    info.Caption = caption;
+    return info;
 }
 
 void TUlu::InitRefs() {

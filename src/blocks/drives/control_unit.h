@@ -129,6 +129,7 @@ protected:
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
     QString CheckSpringTime(quint16 tmb) const;
     void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
+    static TRefInfo Changed(TRefInfo info, TRefAccess access, const QString& caption);
 
     // The torque switches of a valve. "oneWire": both references name the same signal. "tripped": which of them was the
     // alarm of the last cycle.
@@ -150,6 +151,7 @@ private:
     };
     TInterlock ReadInterlocks();
     void ServePass(qint32& command, TInterlock il);
+    void ChangeTrustBy(qint32 command);
     void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
     bool MayForce() const { return EnaForce || SecurityLevel() == smTuning; }
