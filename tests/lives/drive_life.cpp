@@ -81,7 +81,7 @@ void TDriveLife::Machine() {
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
         if (Unit->Mode != umAlarm) brokenOff.reset();
         if (Unit->Mode > umAlarm && Unit->GS) brokenOff = Unit->Dir;
-        if (Wire(wrFault) && !StaysForRepair) Order(false);
+        if ((Wire(wrFault) || !Wire(wrReady)) && !StaysForRepair) Order(false);  // its mode tells that
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;
     Turn();

@@ -253,19 +253,14 @@ void TVLV2::SuperviseMove() {
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {
         SetState(!closing, false);
-    } else if (moved >= limit && falls) {
-        SetAlarmNo(left ? vaNoMove : vaNotClosed);
     } else if (moved >= limit) {
-        if (left) {
-            SetState(closing, false);
+        if (!falls) SetState(left == closing, false);
+        if (left)
             SetAlarmNo(vaNoMove);
-        } else {
-            SetState(!closing, false);
-            if (!closing)
-                SetAlarmNo(vaNotOpened);
-            else if (!TorqueAlarm())
-                SetAlarmNo(vaNotClosed);
-        }
+        else if (!closing)
+            SetAlarmNo(vaNotOpened);
+        else if (!TorqueAlarm())
+            SetAlarmNo(vaNotClosed);
     }
     if (!GS) StopSwitching();
 }
