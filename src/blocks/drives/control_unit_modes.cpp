@@ -54,7 +54,7 @@ void TUlu::ServeLogic() {
 // would come when nobody reckons with it.
 bool TUlu::MayBegin() {
     if (Ok || Simulated() || Command == ucStop || Command == ucToRepair) return true;
-    if (Command == ucStart) Command = ucNone;
+    if (Command == ucStart || Command == ucFromRepair) ChangeTrustBy(std::exchange(Command, ucNone));
     return HasHeard(*this, false);
 }
 
