@@ -54,7 +54,9 @@ void AwaitPort(TMsec patience, auto open) {
             open();
             return;
         } catch (const ESocket& e) {
-            if (e.Code != EADDRINUSE || Moment() >= until) throw;
+            if (e.Code != EADDRINUSE) throw;
+            if (Moment() >= until)
+                throw EError(e.Message + u". Is another plant served here? End it, or give this one a --port."_s);
         }
     }
 }

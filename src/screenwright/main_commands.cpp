@@ -97,7 +97,7 @@ std::vector<TForm_MainGen::TCommand> TForm_MainGen::ToolCommands() {
     };
     const auto showBindings = [this] {
         if (!bindings) bindings = std::make_unique<TForm_ReNameBindings>([this] { return workspace.Frames(); });
-        if (!bindings->isVisible()) bindings->Collect();
+        if (!bindings->isVisible() || !bindings->HasTyped()) bindings->Collect();
         ShowTool(*bindings);
     };
     return {

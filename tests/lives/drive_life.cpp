@@ -56,6 +56,8 @@ void TDriveLife::Command(TUluCommand command) {
     // The alarm has told what has become of the order. «Автомат» resumes a move that it has broken off.
     const bool resumes = command == ucAuto && GoesOn && brokenOff;
     if (Unit->Mode == umAlarm && answersAlarm) Order(free && (resumes ? *brokenOff : bool(Unit->Dir)));
+    // One that waits for the first reading of the modules is replaced unread.
+    if (Unit->Command == ucToRepair || Unit->Command == ucFromRepair) inRepair = Unit->Command == ucFromRepair;
     Unit->Set<&TFBObj::Command>(command);
     if (command == ucFromRepair && inRepair && StaysForRepair) Order(Unit->S1);  // it is taken as it is found
     if (Now() >= faulty && (command == ucFromRepair || command == ucToRepair)) inRepair = command == ucToRepair;

@@ -236,6 +236,7 @@ TEST_F(Inspector, DesignErrorsGatherUntilTheirWindowIsClosed) {
 }
 
 TEST_F(Inspector, TheListOfBindingsFollowsTheFrames) {
+    Run(u"Action_ShowBindings");  // it stays open, and knows no frame yet
     Open(u"object M: TDataMotor FbName = 'K.A.M' end object L: TLabel end object V: TData_Valve end"_s);
     Run(u"Action_ShowBindings");
     const QAbstractItemModel& grid = *TopWindow<TForm_ReNameBindings>().findChild<QTableView*>()->model();

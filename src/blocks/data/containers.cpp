@@ -60,7 +60,7 @@ void TFBTabStr::Define(const QString& what, const QString& text) {
     const auto m = form.match(text);
     if (what != u"column" || !m.hasMatch()) return TFBData::Define(what, text);
     const int n = m.captured(1).toInt();
-    Assert(n >= 1 && n <= OwnFieldCount, u"Нет такого столбца: "_s + text);
+    if (n < 1 || n > OwnFieldCount) throw EError(u"Нет такого столбца: "_s + text);
     columns[size_t(n - 1)] = {quint8(n), m.captured(2), m.captured(3), m.captured(4).toUInt(nullptr, 16)};
 }
 

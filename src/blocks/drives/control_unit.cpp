@@ -214,7 +214,9 @@ void TUlu::RecallState() {
 // A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
 // its way begins its control time anew.
 void TUlu::ModuleLost(const TOutputs&, const TOutputs& orderedOn) {
-    if (!(orderedOn(DO0) || orderedOn(DO1)) || Mode < umAlarm || !(Turns() ? Dir : GS)) return;
+    if (!orderedOn(DO0) && !orderedOn(DO1)) return;
+    if (Mode == umStart) return SwitchOutputsOff();  // what it had taken for its order has ended
+    if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
         // Whoever orders something in this moment does not know of it yet, and would clear the alarm unseen.
         if (Command <= ucStop || Command == ucClearAlarms) Command = ucNone;

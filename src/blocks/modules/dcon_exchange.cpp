@@ -5,6 +5,7 @@
 
 #include "blocks/modules/dcon_bus.h"
 #include "blocks/modules/dcon_models.h"
+#include "engine/device.h"
 
 namespace {
 

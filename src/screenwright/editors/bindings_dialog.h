@@ -20,6 +20,7 @@ public:
     explicit TForm_ReNameBindings(std::function<std::vector<TDesignFrame*>()> frames);
 
     void Collect();  // anew, without what was typed
+    bool HasTyped() const;
 
 protected:
     void closeEvent(QCloseEvent* e) override;
@@ -40,7 +41,6 @@ private:
     void CollectFrom(const TInstance& owner);
     void ShowPresent(const TComponent* of);  // null: of all
     bool IsTyped(int row) const;
-    bool HasTyped() const;
     void Restore();
     void ReplacePart();
     bool Replace();
