@@ -129,11 +129,6 @@ void TUlu::SwitchSimulationTo(quint32 trustModes) {
     PosTicks = realTravel;
 }
 
-void TUlu::Constructed() {
-    localKeyRef = quint8(TypeInfo().FindRef<&TUlu::LSIn>());
-    readyRef = quint8(TypeInfo().FindRef<&TUlu::RSIn>());
-}
-
 void TUlu::Start() {
     cycleFailed = false;
     Mode = umStart;

@@ -54,7 +54,6 @@ public:
     static constexpr TTypeGroup Groups[] = {grControlUnits, grUnitsAndGroups, grUnitsAndPulses};
     static TTypeDesc Describe();
     const TRefInfo* RefInfo(int n) const override;
-    void Constructed() override;
     void InitRefs() override;
     void Start() override;
     void Serve() override;
@@ -85,8 +84,8 @@ public:
     virtual bool DirectionDiffers(bool dir) const { return dir != Dir; }
 
     // The references that the logic also knows by their trust modes; 0 in a type that has none.
-    int LocalKeyRef() const { return localKeyRef; }
-    int ReadyRef() const { return readyRef; }
+    int LocalKeyRef() const { return TypeInfo().FindRef<&TUlu::LSIn>(); }
+    int ReadyRef() const { return TypeInfo().FindRef<&TUlu::RSIn>(); }
 
 protected:
     virtual void ServeUnit();  // the whole cycle; Serve guards it
@@ -161,7 +160,6 @@ private:
     void StartToggle(bool to, bool there);
     void Push(bool to);
 
-    quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
     qint32 realTravel = 0;          // where simulation has left the real unit
