@@ -191,10 +191,7 @@ void TUlu::Push(bool to) {
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     SetState(state, Pushes(!state));
-    if (Switching())
-        Tmr.Start();  // also where the push has done its work: it must end
-    else
-        pushed = drClrOuts;
+    if (Switching()) Tmr.Start();  // also where the push has done its work: it must end
 }
 
 // No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server
