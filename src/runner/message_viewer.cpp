@@ -76,15 +76,7 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     connect(&RefreshTimer, &QTimer::timeout, this, &TMessViewer::Refresh);
     settled.setSingleShot(true);
     settled.setInterval(300);
-    connect(&settled, &QTimer::timeout, this, [this] {
-        if (isMinimized()) return;
-        if (!fixedAt) {
-            MoveOntoScreen(*this);  // only now is the size of its title bar known
-            fixedAt = pos();
-        }
-        const bool isThereRoom = FreeRoom(*screen()).contains(QRect(*fixedAt, frameSize()));  // its screen may be off
-        if (PlantSettings.FixedWndPos && isThereRoom) move(*fixedAt);
-    });
+    connect(&settled, &QTimer::timeout, this, &TMessViewer::Settle);
 }
 
 TMessViewer::~TMessViewer() {
@@ -213,12 +205,6 @@ void TMessViewer::EditSettings() {
 
 void TMessViewer::ApplySettings() {
     Grid->SetBlink(PlantSettings.EnableBlink);
-    if (PlantSettings.FixedWndPos) {
-        setFixedSize(size());
-    } else {
-        setMinimumSize(0, 0);
-        setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    }
     fixedAt.reset();
     settled.start();
     if (windowFlags().testFlag(Qt::WindowStaysOnTopHint) == PlantSettings.ShowOnTop) return;
@@ -227,6 +213,21 @@ void TMessViewer::ApplySettings() {
     setWindowFlag(Qt::WindowStaysOnTopHint, PlantSettings.ShowOnTop);  // hides it
     move(at);
     if (shown) show();
+}
+
+void TMessViewer::Settle() {
+    if (isMinimized() || (fixedAt && !PlantSettings.FixedWndPos)) return;
+    setMinimumSize(0, 0);
+    setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    const QScreen* own = fixedAt ? QGuiApplication::screenAt(fixedAt->center()) : nullptr;
+    if (own && FreeRoom(*own).contains(*fixedAt)) {
+        resize(fixedAt->size() - (frameSize() - size()));
+        move(fixedAt->topLeft());
+    } else {
+        MoveOntoScreen(*this);  // also when its own screen is off, or smaller now
+    }
+    if (!fixedAt) fixedAt = frameGeometry();
+    if (PlantSettings.FixedWndPos) setFixedSize(size());
 }
 
 // No window manager can be told to keep a window where it is, so a fixed window moves back when it has settled.

@@ -39,11 +39,12 @@ private:
     void Acknowledge(int i);
     void ComeForward();
     void ApplySettings();
+    void Settle();
     void LoadPlace();
 
     TMessCount& counter;
     QWidget *tick, *tickAll;  // the buttons that answer
     const TTakeMessage takeMessage;
-    QTimer settled;                 // ends when the window has stood still for a moment
-    std::optional<QPoint> fixedAt;  // where the window first stood still after it was shown
+    QTimer settled;                // ends when the window has stood still for a moment
+    std::optional<QRect> fixedAt;  // where the window first stood still after it was shown
 };

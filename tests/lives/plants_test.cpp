@@ -60,8 +60,7 @@ private:
                 if (const int n = block.FieldNumberByName(name))
                     shown.push_back({&block, n, block.Aggregate()->Name() + u'.' + block.Name() + u'.' + name});
         });
-        constexpr quint32 longest = 18000;  // after which nothing starts by what was ordered before
-        ordered = ordered && Now() - seenAt <= longest;
+        ordered = false;  // no such order outlives a restart
         orderedAt = Now();
     }
     void Order(bool on) override {
@@ -74,7 +73,6 @@ private:
 
     std::optional<QString> Judge() override {
         if (!ServerRuns()) return {};
-        seenAt = Now();
         for (const TField& field : shown) Tell(field.Name, field.Block->FieldValue(field.Number).ToText());
         constexpr quint32 enough = 25000;
         const TField field = Field(runs);
@@ -86,7 +84,7 @@ private:
     const QString order, runs;
     std::vector<TField> shown;
     bool ordered = false;
-    quint32 orderedAt = 0, seenAt = 0;
+    quint32 orderedAt = 0;
 };
 
 void LiveAs(const QString& file, const QString& order, const QString& runs) {

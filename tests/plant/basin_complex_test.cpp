@@ -116,15 +116,30 @@ TEST_F(BasinComplex, RefusesADosingThatWouldGoAstray) {
     }
 }
 
-TEST_F(BasinComplex, DrainsFirstTheBasinWhoseFormerDoseIsLeast) {
+TEST_F(BasinComplex, DrainsOneBasinAfterTheOther) {
     TBasinPlant plant;
     plant.Run(40);
     plant.Row(1).UseMode = plant.Row(2).UseMode = umFull;
-    plant.Row(1).VDoseReal = 5;
     plant.Row(6).UseMode = umReceiver;
     plant.Complex().Raise(vmStartDosing);
     plant.Run(60);
-    EXPECT_EQ(plant.Complex().DrainingVerticals, plant.Row(2).Bit);
+    EXPECT_TRUE(plant.Row(1).VLVOut.Passes() && plant.Row(2).VLVOut.Shut());
+}
+
+// Not even when another giver drops out meanwhile: its slurry would press against closed valves.
+TEST_F(BasinComplex, DrainsNothingBeforeTheReceiverIsOpen) {
+    TBasinPlant plant;
+    plant.Run(40);
+    plant.Row(1).UseMode = plant.Row(2).UseMode = umFull;
+    plant.Row(6).UseMode = umReceiver;
+    plant.Complex().Raise(vmStartDosing);
+    plant.Run(2);
+    plant.Row(2).Repair = true;
+    for (int cycle = 0; cycle < 60; ++cycle) {
+        plant.Run(1);
+        ASSERT_TRUE(plant.Row(6).VLVIn.Open() || plant.Row(1).VLVOut.Shut()) << cycle;
+    }
+    EXPECT_TRUE(plant.Row(1).VLVOut.Open());
 }
 
 TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
@@ -135,8 +150,8 @@ TEST_F(BasinComplex, TrustsNoSlurryWithoutItsAnalysis) {
     FinishCalculation(plant);
     plant.Row(7).Ready = 0;
     plant.Row(7).VLVOut.Order(true);
-    *const_cast<float*>(plant.Row(1).HI.Get()) = 8;  // more slurry has come
-    plant.Run(30);
+    *const_cast<float*>(plant.Row(1).HI.Get()) = 8;  // more slurry has come, for the reading lasts
+    plant.Run(60);
     EXPECT_EQ(plant.Messages, (std::vector<int>{xmDrainedInAdvance, smOpenedUnanalysed}));
     EXPECT_EQ(plant.Row(1).UseMode, umNotUsed);
 }
@@ -342,6 +357,28 @@ TEST_F(BasinComplex, AShiftOverMidnightHasItsRealDates) {
     EXPECT_EQ(changeShiftAt(15, 20), QStringList(2, u"15.03.2008 20:00:00"_s));
     EXPECT_EQ(changeShiftAt(16, 1), QStringList(2, u"15.03.2008 20:00:00"_s));  // told late
     EXPECT_EQ(changeShiftAt(16, 8), QStringList(2, u"16.03.2008 08:00:00"_s));
+}
+
+// In whichever cycle the shift ends: in that of the drain's end nobody has taken the shift's part yet.
+TEST_F(BasinComplex, BooksADrainThatEndsWithItsShift) {
+    for (int end = 0; end < 20; ++end) {
+        TBasinPlant plant(BasinPlantText() << u"aggregate Time"_s << u"Shifts : PShift"_s << u"@shift 8:00 20:00"_s
+                                           << u"@shift 20:00 8:00"_s);
+        plant.Run(40);
+        TRawSilo& basin = plant.Row(7);
+        basin.VLVOut.Order(true);
+        plant.Run(40);
+        *const_cast<float*>(basin.HI.Get()) += 0.5f;  // 100 m³
+        plant.Run(60);
+        basin.VLVOut.Order(false);
+        double booked = 0;
+        for (int cycle = 0; cycle < 20; ++cycle) {
+            plant.Project.ShiftEnd = cycle == end;
+            plant.Run(1);
+            if (std::exchange(basin.GbSinkDone, false)) booked += basin.SunkGBVolume;
+        }
+        EXPECT_NEAR(booked, 100, 1) << end;
+    }
 }
 
 TEST_F(BasinComplex, KeepsItsWiringAndWaitsForALostValve) {

@@ -181,6 +181,15 @@ TEST_F(Alerter, TheListComesBackWhollyOnTheScreen) {
     EXPECT_EQ(QRect(next.pos(), next.size()), QRect(30, 40, 400, 150));
 }
 
+// Its buttons stand at the right edge.
+TEST_F(Alerter, AFixedListFitsItsScreenToo) {
+    PlantSettings.FixedWndPos = true;
+    viewer.resize(5000, 150);
+    viewer.PopupViewer();
+    EXPECT_TRUE(Until([&] { return viewer.minimumSize() == viewer.size(); }));
+    EXPECT_TRUE(viewer.screen()->availableGeometry().contains(viewer.frameGeometry()));
+}
+
 TEST_F(Alerter, TheCounterStaysWhateverTheDesktopDoes) {
     EXPECT_NE(counter.windowType(), Qt::Tool) << "some desktops hide those while another window is worked with";
     counter.show();

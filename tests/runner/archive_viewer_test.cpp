@@ -270,6 +270,7 @@ TEST_F(ArchiveViewer, ValuesInWords) {
         {idFirstCalc, u"Mask", evOther, 26, u"$001A"_s},
         {idFirstCalc, u"Delta", evOther, -5, u"-5"_s},
         {idFirstCalc, u"Zeta", evOther, 0.125, u"0.125"_s},
+        {idFirstCalc, u"Zeta", evOther, 42.62, u"42.62"_s},
         {idLevel, u"XI", evAnalogStatus, 12.5, u"12.50 м"_s},
         {idFirstCalc, u"Flag", evAlarm, 1, u"Есть"_s},
         {idFirstCalc, u"Flag", evInterlock, 0, u"Неактивна"_s},

@@ -115,12 +115,16 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
         if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) window->setScreen(at);
         TPlace& place = places[window] = before[window];
         place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (changed && place.Fills);
-        if (changed && place.Fills)
+        if (!changed) {
+            if (place.Own.isNull() || place.Given != PlaceOf(*window)) place.Own = PlaceOf(*window);
+        } else if (place.Fills) {
+            QScreen* own = QGuiApplication::screenAt(place.Own.center());
+            if (own && !place.Own.isNull()) window->setScreen(own);
             FillScreenBelow(*window, &mainWindow);
-        else if (changed)
+            place.Given = PlaceOf(*window);
+        } else {
             place.Given = BringBack(*window, place.Own);
-        else if (place.Given != PlaceOf(*window))
-            place.Own = PlaceOf(*window);
+        }
     }
 }
 

@@ -1,5 +1,7 @@
 #include "runner/archive_viewer/value_text.h"
 
+#include <cmath>
+
 #include "base/format.h"
 #include "engine/fb.h"
 #include "engine/field_value.h"
@@ -34,7 +36,9 @@ QString CommandText(const TFB& fb, qint32 value) {
 }
 
 QString MeasuredText(const TFB& fb, int field, const TFieldValue& value) {
-    const QString number = FormatFloat(u"#####0.00####", value.Number(), ScreenLocale);
+    // The plant's numbers are good for seven digits: more would print 42.62 as 42.619999.
+    const double exact = value.Number(), shown = QString::number(exact, 'g', 7).toDouble();
+    const QString number = FormatFloat(u"#####0.00####", std::abs(exact) < 1e7 ? shown : exact, ScreenLocale);
     if (std::ranges::none_of(pointsWithUnits, [&](TFBKey key) { return fb.Is(key); })) return number;
     const QString text = NameOr(fb, field, value, number);
     const QString unit = fb.Unit();

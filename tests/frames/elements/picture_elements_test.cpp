@@ -71,6 +71,19 @@ TEST_F(PictureElements, AFieldThatIsMissingOrOfAnotherKindLeavesThemBlank) {
     }
 }
 
+TEST_F(PictureElements, AUnitThatHasNotFoundItsStateShowsNone) {
+    for (const QByteArray element : {"TData_Valve", "TData_Motor"}) {
+        const auto shown = [&](int mode, int state) {
+            Unit(mode, state, 0);
+            const auto frame = ReadFrame("object F: TForm_TechKadr object E: " + element +
+                                         " Width = 40 Height = 40 FbIdentity.FbName = 'K1.A.V 5' end end");
+            return Picture(*frame);
+        };
+        EXPECT_NE(shown(7, 0), shown(7, 2)) << element.data();
+        EXPECT_EQ(shown(2, 0), shown(2, 2)) << element.data();
+    }
+}
+
 TEST_F(PictureElements, GroundAndMarksTellModeAndAlarm) {
     const auto at = [&](int mode, int alarm, const QByteArray& options, QPoint where) {
         Unit(mode, 2, alarm);

@@ -27,8 +27,8 @@ void TRawSilo::Start() {
 
 void TRawSilo::DeriveFromTunings() {
     DLLB = std::abs(DLLB);
-    sinkRate = nominalSinkRate = DVSink / 3600;
-    oldIsLA = IsLA;
+    sinkRate = NominalSinkRate();
+    followsMeter = IsLA;
     Vcon = Narrow<float>(Shape().ConeVolume());
     Vmax = Volume(LLB);
     if (IsLA) return;
@@ -48,10 +48,7 @@ void TRawSilo::Serve() {
     if (!StartDelayPassed()) return;
     FillingDone = false;
     const bool active = HoldsSlurry() && (!Repair || FinishesFlowForRepair());
-    if (!std::exchange(working, active) && active) {
-        SetLevel(LCur);  // without its volume it would count as empty, and so as analysed
-        SinkableVolume = Sinkable(Vnet);
-    }
+    if (!std::exchange(working, active) && active) SetLevel(LCur);  // it showed no volume in repair
     if (active)
         ServeActive();
     else
@@ -66,11 +63,10 @@ bool TRawSilo::StartDelayPassed() {
     if (!RunsLongerThan(startDelay, 1)) return false;
     startDelay.Reset();
     const float before = LCur;
-    if (TrustsMeter() && TakeReading()) LCur = rawLevel;
-    rawLevel = settledLevel = LCur;
+    settledLevel = LCur = Reading().value_or(LCur);
     analysedLevel = IsFieldKept(FieldNo<&TRawSilo::LCur>()) ? before : LCur;
     known = VLVIn.Passes() || VLVOut.Passes() ? LCur : analysedLevel;
-    if (BasType == basVertical && IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
+    if (HoldsSlurry()) KeepField(FieldNo<&TRawSilo::LCur>());
     if (BasType == basVertical && !VLVIn.Shut()) Ready = 0;  // the mills may have gone on meanwhile
     // A receiver whose dosing or analysis was cut off holds what nobody knows.
     if (BasType == basHorizontal && AnalysisLost()) Mix.Items = {{this, Slurry(), Vnet, true, true}};
@@ -89,22 +85,18 @@ bool TRawSilo::FinishesFlowForRepair() {
     if (BasType == basHorizontal) {
         // Its feed stays open after a dosing, and no other basin could receive the next.
         if (Locked() ? OpensInlet() : VLVIn.Open() && (Step <= phWaiting || Step == phFilling)) CloseFeed();
-        return Locked() || VLVIn.Passes() || VLVOut.Passes() || gbSinkActive;
+        return Locked() || VLVIn.Passes() || VLVOut.Passes() || drainRuns;
     }
     if (BasType != basVertical) return false;
     const bool closesOutlet = Step == phCloseOutlet || Step == phAwaitOutletClosed;  // also after a restart amid a dose
     if (!Locked()) return closesOutlet || Step == phDoseDone || VLVIn.Passes();
-    Complex->LeaveDrainQueue(*this);
     if (Step != phAwaitOutletClosed) Step = phCloseOutlet;
     return true;
 }
 
 void TRawSilo::ServePassive() {
-    if (!TrustsMeter())
-        NoteDistrust();
-    else if (TakeReading())
-        LCalc = rawLevel;
-    LCur = LCalc;
+    if (!TrustsMeter()) ForgetMeter();
+    LCur = LCalc = Reading().value_or(LCalc);
     UseMode = umNotUsed;
     if (HoldsSlurry()) Vnet = VO;
 }
@@ -115,12 +107,11 @@ void TRawSilo::ServeActive() {
     FollowLevel();
     DVcur = Narrow<float>(inflow - outflow);
     if (SecondFlag()) {
-        if (std::exchange(oldLLB, LLB) != LLB) Vmax = Volume(LLB);
+        Vmax = Volume(LLB);
         LCalc = LevelByVolume(std::max(Shape().VolumeAt(LCalc), 0.0) + DVcur / 3600.0);  // one second ahead
         flowed -= DVcur / 3600.0;
-        ReservedVolume = 0;
-        SinkableVolume = Narrow<float>(Sinkable(Vnet));
         TestSettling();
+        WatchAnalysis();
         WatchValves();
     }
     constexpr float nearlyEmpty = 1;  // m³ above the dead remainder: nothing to analyse
@@ -147,7 +138,7 @@ void TRawSilo::EstimateFlows() {
     bool drains = false;
     if (BasType == basVertical) {
         if (VLVIn.Open() && Complex->nFillVBs > 0) in = double(Complex->VMills) / Complex->nFillVBs;
-        drains = VLVOut.Open() && Complex->OpenHorizontals != 0;
+        drains = VLVOut.Open() && Complex->TakesDoses();
     } else if (BasType == basHorizontal) {
         if (VLVIn.Open()) in = Complex->HorizontalInflow();
         drains = VLVOut.Open() && Complex->StatPumpGBA;
@@ -156,7 +147,7 @@ void TRawSilo::EstimateFlows() {
         drains = SinkStatus.Or(false);
     }
     inflow = std::isfinite(float(in)) ? float(in) : 0;
-    outflow = drains && HasMoreToGive() ? DVSink : 0;
+    outflow = drains && Vnet > VO ? DVSink : 0;
 }
 
 void TRawSilo::WatchValves() {
@@ -172,6 +163,7 @@ void TRawSilo::WatchValves() {
 }
 
 void TRawSilo::WatchOverflow() {
+    const bool wasFull = AVHH;
     AVCHH = LCur < LLB;
     if (IsLS && SSL) {
         AVHH = bool(*SSL);
@@ -179,10 +171,8 @@ void TRawSilo::WatchOverflow() {
     } else {
         AVHH = AVCHH;
     }
-    if (std::exchange(oldAVHH, AVHH) != AVHH) {
-        if (AVHH && BasType == basVertical) Complex->Raise(vmNoRoom);
-        Complex->AVBH = quint16(AVHH ? Complex->AVBH | Bit : Complex->AVBH & ~Bit);
-    }
+    if (AVHH && !wasFull && BasType == basVertical) Complex->Raise(vmNoRoom);
+    Complex->AVBH = quint16(AVHH ? Complex->AVBH | Bit : Complex->AVBH & ~Bit);
     AVCHCPLX = AVHH || AVCHH;
 }
 
@@ -203,6 +193,7 @@ void TRawSilo::ServeVertical() {
     WatchLeak();
     if (!VLVIn.Shut()) CandidateFlag = false;
     CanAcceptSludge = VLVIn.Open() && !AVCHCPLX;
+    if (SecondFlag() && BasState == bvFilling) RequestNextBasin();
     const bool airWaits = !hmgBySequence && hmgRequest != Hmg.Open() && !Hmg.Moving();
     if (airWaits && (!hmgRequest || LCur < Lhmg)) Hmg.Order(hmgRequest);
     RunVerticalSteps();
@@ -210,9 +201,9 @@ void TRawSilo::ServeVertical() {
 
 void TRawSilo::ServeHorizontal() {
     WatchLeak();
-    const bool drained = std::exchange(gbSinkActive, VLVOut.Passes());
-    if (drained && !gbSinkActive) BookDrain(CachedNowText());
-    if (!drained && gbSinkActive) {
+    const bool drained = std::exchange(drainRuns, VLVOut.Passes());
+    if (drained && !drainRuns) BookDrain(CachedNowText());
+    if (!drained && drainRuns) {
         DateGBStartSink = CachedNowText();
         if (!Locked()) OpenBook();
     }
@@ -234,7 +225,7 @@ void TRawSilo::ShowStatus() {
 // ── For the complex ─────────────────────────────────────────────────────────────────────────────────────────────────
 
 TPoolRecord TRawSilo::Pool() const {
-    TPoolRecord pool{SinkableVolume, MinSinkVolume, Vmax - VO, ReservedVolume};
+    TPoolRecord pool{SinkableVolume(), MinSinkVolume, Vmax - VO};
     pool.SetSlurry(Slurry());
     pool.OptCrit = OptCrit, pool.T = T;
     pool.VDose = VDose, pool.VDoseReal = VDoseReal, pool.VStop = VStop;
@@ -257,7 +248,6 @@ QStringList TRawSilo::AwaitedBasins() const {
 void TRawSilo::MarkAnalysesComplete() {
     Ready |= rdAllAnalyses;
     KeepField(FieldNo<&TRawSilo::Ready>());
-    KeepField(FieldNo<&TRawSilo::LCur>());
     AdvSinkState = advNone;
     settledLevel = analysedLevel = LCur;  // what was here already must not count as new slurry
 }
@@ -269,10 +259,6 @@ void TRawSilo::TakeMixture() {
 
 void TRawSilo::PassOver() {
     if (!std::exchange(PassedOver, true)) FieldChangeHook(NearlyFull() ? smBasinFull : smPassedOver);
-}
-
-void TRawSilo::SetDoseDisplay(float dose) const {
-    if (Complex) Complex->ShowDose(*this, dose);
 }
 
 // ── The books ───────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -287,8 +273,12 @@ void TRawSilo::OpenBook() {
     ran = flowed = 0;
 }
 
-// A dose may end in the cycle in which a shift has just been booked: nobody has taken that yet. A receiver whose own
-// level is in doubt has got what its givers have booked.
+// What ends in the cycle in which a shift has just been booked is added to that, for nobody has taken it yet.
+float TRawSilo::Untaken(float booked) const {
+    return Complex->ShiftClosed() ? booked : 0;
+}
+
+// A receiver whose own level is in doubt has got what its givers have booked.
 void TRawSilo::BookDose(const QString& end) {
     constexpr double mostDoubt = 10;  // m³
     TakeStock();
@@ -300,7 +290,7 @@ void TRawSilo::BookDose(const QString& end) {
         const double given = std::exchange(Complex->Given, 0);
         volume = known && std::abs(flowed) < mostDoubt ? -volume : given;
     }
-    OutVBVolume = Narrow<float>((Complex->ShiftClosed() ? OutVBVolume : 0) + volume);
+    OutVBVolume = Narrow<float>(Untaken(OutVBVolume) + volume);
     DateEnd = end;
     DosingDone = true;
 }
@@ -308,18 +298,18 @@ void TRawSilo::BookDose(const QString& end) {
 // What leaves a receiver amid its dose is in the dose's book.
 void TRawSilo::BookDrain(const QString& end) {
     TakeStock();
-    SunkGBVolume = Locked() ? 0 : Narrow<float>(std::exchange(ran, 0));
+    SunkGBVolume = Narrow<float>(Untaken(SunkGBVolume) + (Locked() ? 0 : std::exchange(ran, 0)));
     DateGBEndSink = end;
     GbSinkDone = true;
 }
 
 // What runs over the end of a shift is booked in two parts.
-void TRawSilo::CloseShift(const QString& doseEnd, const QString& drainEnd) {
-    if (Locked()) BookDose(doseEnd);
-    if (gbSinkActive) BookDrain(drainEnd);
+void TRawSilo::CloseShift(const QString& end) {
+    if (Locked()) BookDose(end);
+    if (drainRuns) BookDrain(end);
 }
 
 void TRawSilo::OpenShift() {
     if (Locked()) DateStart = CachedNowText();
-    if (gbSinkActive) DateGBStartSink = CachedNowText();
+    if (drainRuns) DateGBStartSink = CachedNowText();
 }

@@ -105,11 +105,9 @@ public:
     quint16 Bit = 0;                  // in the complex's masks
     TUseMode UseMode = umNotUsed;     // in the next dosing
     TUseMode DosingMode = umNotUsed;  // in the one that runs
-    float SinkableVolume = 0, ReservedVolume = 0;
-    bool CandidateFlag = false;    // the operator wants it filled next
-    bool PassedOver = false;       // and knows that it could not be
-    bool OpenedByCommand = false;  // its inlet opens for the operator, not for a dosing
-    bool HasResult = false;        // of a calculation
+    bool CandidateFlag = false;       // the operator wants it filled next
+    bool PassedOver = false;          // and knows that it could not be
+    bool HasResult = false;           // of a calculation
     TBasInfos Mix;
     std::optional<float> SimEmptiness;  // once set, it stands for HI while the basin is simulated
 
@@ -124,14 +122,13 @@ public:
     QString ValueName(int n, const TFieldValue& value) const override;
     QString CheckConfig() override;
     std::optional<TMsgInfo> MessageInfo(int n) const override;
+    bool Accepts(int n, TFieldValue& value) override;
     std::span<const TTableColumn> GetTableRef() const override;
 
     TVesselShape Shape() const { return {Hbas, Ltube, D, DCon, TowerDiam}; }
     float Volume(double emptiness) const;
     float LevelByVolume(double volume) const;
-    bool HasMoreToGive() const { return Vnet > VO; }
-    float Sinkable(float volume) const { return std::max(volume - VO, 0.f); }
-    float Available() const { return SinkableVolume - ReservedVolume; }
+    float SinkableVolume() const { return std::max(Vnet - VO, 0.f); }
     bool HasValves() const { return BasType == basVertical || BasType == basHorizontal; }
     bool HoldsSlurry() const { return HasValves() || BasType == basAgitator; }
     bool OpensInlet() const { return Step == phBeginFilling || Step == phOpenInlet || Step == phAwaitReceiverOpen; }
@@ -142,21 +139,17 @@ public:
     TPoolRecord Pool() const;
     QStringList AwaitedBasins() const;  // drained into this one in advance, and not yet analysed
 
-    void SetLevel(float emptiness) { SetVolume(Volume(emptiness), emptiness); }
-    void KeepLevel() {  // no meter would tell it after a restart
-        if (!IsLA) KeepField(FieldNo<&TRawSilo::LCur>());
-    }
+    void SetLevel(float emptiness);
     void MarkAnalysesComplete();
     // Before the first analysis, what the project says holds.
     bool AnalysisLost() const { return IsFieldKept(FieldNo<&TRawSilo::Ready>()) && !(Ready & rdFixed); }
     void TakeMixture();
-    void SetDoseDisplay(float dose) const;
     void OpenBook();
     void KnowLevel();                    // as beyond doubt
     void BookDose(const QString& end);   // what has left or come since the last booking
     void CorrectLevel(float emptiness);  // by a measurement
     void PassOver();                     // it cannot be filled next; the operator is told once
-    void CloseShift(const QString& doseEnd, const QString& drainEnd);
+    void CloseShift(const QString& end);
     void OpenShift();
 
 private:
@@ -173,21 +166,22 @@ private:
     void ServeVertical();
     void ServeHorizontal();
     void BookDrain(const QString& end);
+    float Untaken(float booked) const;
     void ShowStatus();
 
+    float NominalSinkRate() const { return DVSink / 3600; }
     bool SimulatesMeter() const { return Sim != 0 && SimPrj() && SimEmptiness; }
     bool TrustsMeter() const { return IsLA && (HI || SimulatesMeter()); }
-    bool TakeReading();
+    std::optional<float> Reading() const;
     bool IsFed() const { return BasType == basVertical ? VLVIn.Passes() : inflow > 0; }
-    bool IsBooked() const { return Locked() || gbSinkActive; }
+    bool IsBooked() const { return Locked() || drainRuns; }
     bool CanHaveRun(float emptiness) const;
     bool IsLikely(float emptiness) const;
-    bool Sees() const { return BasType != basVertical || rawLevel < StableMeasureZone; }  // deeper the meter is blind
-    bool Believable() const { return Sees() && (!Locked() || !oldIsLA || IsLikely(rawLevel)); }
+    bool Sees(float reading) const { return BasType != basVertical || reading < StableMeasureZone; }
+    bool Believable(float reading) const { return Sees(reading) && (!Locked() || !followsMeter || IsLikely(reading)); }
     void TakeStock();
     void Believe(float reading);
-    void SetVolume(float volume, float emptiness);
-    void NoteDistrust();
+    void ForgetMeter();
     void FollowLevel();
     void FilterBySamples();
     void FollowVerticalMeter();
@@ -195,6 +189,7 @@ private:
     void MeasureSinkRate();
     void RequestNextBasin();
     void TestSettling();
+    void WatchAnalysis();
 
     struct TMove;
     void MoveValve(std::span<const TMove> moves);
@@ -216,29 +211,27 @@ private:
     void ChooseAsReceiver();
     void ToggleMeter();
     void TakeMeterLevel();
-    void Request(TComplexEvent event) const;
     bool ChemistryKnown() const { return !Mix.AwaitsAnalyses() && (Ready & rdFixed); }
     void SetMenuMask();
 
-    // ── The totaliser: what the level tells has run, and what somebody corrects has not
+    // ── The level and the books: what the level tells has run, and what somebody corrects has not
     double ran = 0;              // m³ out of the basin, less what came in, since the last booking
     std::optional<float> known;  // the last level that was beyond doubt, if there was one,
     double flowed = 0;           // and the m³ that should have run through the valves since
 
     TTickTimer startDelay, sampleTimer, rateTimer, leakTimer, airDelay, requestTimer;
-    float rawLevel = 0, settledLevel = 0, analysedLevel = 0;
-    float inflow = 0, outflow = 0;            // m³/h
-    float sinkRate = 0, nominalSinkRate = 0;  // m³/s
+    float settledLevel = 0, analysedLevel = 0;
+    float inflow = 0, outflow = 0;  // m³/h
+    float sinkRate = 0;             // m³/s, by the meter
     float sampledVolume = 0;
     int jumps = 0;         // samples in a row that were too far from the level
     bool working = false;  // neither passive nor in repair
     bool hmgRequest = false, hmgBySequence = false, pumpsSeen = false;
-    bool gbSinkActive = false;
+    bool drainRuns = false;  // out of a horizontal basin, and into its book
 
     // As last seen.
     TBasState oldBasState = bvUndefined;
-    float oldLLB = 0;
-    bool oldIsLA = false, oldAVHH = false;
+    bool followsMeter = false;  // its first word corrects the level, and what it tells from then on has run
 };
 
 // Whether a timer runs and has passed so many seconds.

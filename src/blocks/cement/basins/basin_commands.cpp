@@ -40,7 +40,7 @@ QString TRawSilo::CommandList(TCommandListKind kind) const {
 }
 
 void TRawSilo::ExecCommand(int n) {
-    if (!IsField<&TFBObj::Command>(n) || Command == 0) return;
+    if (!IsField<&TFBObj::Command>(n) || Command == 0 || !Complex) return;
     const bool fromTable = Command < 0;
     const int item = fromTable ? Command & 0xFF : Command;
     switch (BasType) {
@@ -57,26 +57,19 @@ void TRawSilo::ExecCommand(int n) {
     NoSuchBasinCommand(item);
 }
 
-void TRawSilo::Request(TComplexEvent event) const {
-    if (Complex) Complex->Request(event, *this);
-}
-
 void TRawSilo::ToggleMeter() {
     SetKept<&TRawSilo::IsLA>(!IsLA);
-    KeepLevel();
 }
 
 void TRawSilo::VerticalCommand(int item) {
     switch (item) {
-        case viOpenFeed: return Request(vmOpenFeed);
-        case viCloseFeed:
-            if (Complex) pumpsSeen = !Complex->PumpsRunning();
-            return Request(vmCloseFeed);
+        case viOpenFeed: return Complex->Request(vmOpenFeed, *this);
+        case viCloseFeed: pumpsSeen = !Complex->PumpsRunning(); return Complex->Request(vmCloseFeed, *this);
         case viFillNext:
-            if (!std::exchange(CandidateFlag, false) && !Locked()) Request(vmSetCandidate);
+            if (!std::exchange(CandidateFlag, false) && !Locked()) Complex->Request(vmSetCandidate, *this);
             return;
         case viStopDrain: {
-            const bool awaitsItsTurn = Locked() && !(Complex && (Complex->DrainingVerticals & Bit));
+            const bool awaitsItsTurn = Locked() && Step == phWaiting;
             if (VLVOut.Open() && !VLVOut.Moving() && !awaitsItsTurn) Step = phCloseOutlet;
             return;
         }
@@ -91,13 +84,13 @@ void TRawSilo::VerticalTableCommand(int item) {
     if (item == vrMeter) return ToggleMeter();
     if (Locked()) return;
     if (item == vrNotUsed) {
-        SetDoseDisplay(0);
+        Complex->ShowDose(*this, 0);
         UseMode = umNotUsed;
         if (AdvSinkState != advUsed) AdvSinkState = advNone;
     } else if (AdvSinkState == advUsed) {
         FieldChangeHook(smWasDrainedInAdvance);
     } else if (item == vrAdvanceDrain) {
-        SetDoseDisplay(Available());
+        Complex->ShowDose(*this, SinkableVolume());
         AdvSinkState = advMarked;
         UseMode = umFull;
     } else {
@@ -106,10 +99,10 @@ void TRawSilo::VerticalTableCommand(int item) {
 }
 
 void TRawSilo::ChooseForDosing(TUseMode mode) {
-    const TRawSilo* receiver = Complex ? Complex->BasinByBit(Complex->SelectedHorizontal) : nullptr;
-    if (receiver && receiver->Mix.AwaitsAnalyses()) return FieldChangeHook(smReceiverUnknown);
+    for (const TRawSilo* basin : Complex->Basins(basHorizontal))
+        if (basin->Receives() && basin->Mix.AwaitsAnalyses()) return FieldChangeHook(smReceiverUnknown);
     if (mode == umDosed) VDose = 0;  // as shown: the dose of the last time must not run again
-    SetDoseDisplay(mode == umFull ? Available() : 0);
+    Complex->ShowDose(*this, mode == umFull ? SinkableVolume() : 0);
     CalcModuli();
     UseMode = mode;
 }
@@ -124,19 +117,17 @@ void TRawSilo::HorizontalCommand(int item) {
         case hiOpenFeed:
             if (!VLVOut.Shut()) return FieldChangeHook(smOutletNotClosed);
             // A dose would run into both.
-            if (const TRawSilo* receiver = Complex ? Complex->BasinByBit(Complex->GBLoad) : nullptr;
-                receiver && receiver != this)
+            if (const TRawSilo* receiver = Complex->BasinByBit(Complex->GBLoad); receiver && receiver != this)
                 return receiver->FieldChangeHook(smOtherInletOpen);
             Step = phBeginFilling;
-            OpenedByCommand = !Locked();  // a receiver's dosing waits for this too
             return;
         case hiCloseFeed: return CloseFeed();
         case hiDrain:
             if (Locked()) return FieldChangeHook(smInDosing);
             if (!VLVIn.Shut()) return FieldChangeHook(smInletNotClosed);
             if (!ChemistryKnown()) return FieldChangeHook(smCannotDrain);
-            return Request(vmDrainHorizontal);
-        case hiStopDrain: return Request(vmCloseHorizontal);
+            return Complex->Request(vmDrainHorizontal, *this);
+        case hiStopDrain: return Complex->Request(vmCloseHorizontal, *this);
         case hiCorrectLevel: return TakeMeterLevel();
         default: NoSuchBasinCommand(item);
     }
@@ -147,8 +138,8 @@ void TRawSilo::HorizontalTableCommand(int item) {
     if (item == hrMeter) return ToggleMeter();
     if (Locked()) return;
     if (item == hrUse) return ChooseAsReceiver();
-    if (Complex) Complex->SelectHorizontal(0);
     UseMode = umNotUsed;
+    Complex->Raise(vmReceiverChosen);
 }
 
 // While its own chemistry is open, a receiver takes only more slurry in advance.
@@ -156,13 +147,12 @@ void TRawSilo::ChooseAsReceiver() {
     const auto needsChemistry = [](const TRawSilo* basin) {
         return basin->GivesDose() && (basin->UseMode == umDosed || basin->AdvSinkState != advMarked);
     };
-    if (Complex) {
-        if (Mix.AwaitsAnalyses() && std::ranges::any_of(Complex->Basins(), needsChemistry))
-            return FieldChangeHook(smCannotReceive);
-        Complex->SelectHorizontal(Bit);
-    }
+    if (Mix.AwaitsAnalyses() && std::ranges::any_of(Complex->Basins(), needsChemistry))
+        return FieldChangeHook(smCannotReceive);
     CalcModuli();
+    for (TRawSilo* other : Complex->Basins(basHorizontal)) other->UseMode = umNotUsed;
     UseMode = umReceiver;
+    Complex->Raise(vmReceiverChosen);
 }
 
 void TRawSilo::SetMenuMask() {

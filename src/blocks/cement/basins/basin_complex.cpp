@@ -58,12 +58,8 @@ void TBasComplex::MoveBitsWithBasins() {
     };
     const auto participants = [this] { return std::popcount(quint16(GBLoad | SinkCandidats)); };
     const int participantsBefore = participants();
-    for (quint16* mask : {&AVBH, &GBLoad, &SinkVBs, &SinkCandidats, &DrainingVerticals, &OpenHorizontals,
-                          &SelectedHorizontal, &FillingCandidate})
-        move(*mask);
+    for (quint16* mask : {&AVBH, &GBLoad, &SinkVBs, &SinkCandidats}) move(*mask);
     std::ranges::for_each(requests, move);
-    std::ranges::for_each(drainQueue, move);
-    std::erase(drainQueue, 0);
     for (TRawSilo* basin : basins) basin->Mix.ForgetAllBut(basins);
 
     if (!DosingInProgress || participants() == participantsBefore) return;
@@ -145,7 +141,6 @@ bool TBasComplex::SetUp() {
 void TBasComplex::ServeOwnWork() {
     DosingFinished = false;
     if (const TMechSt* pump = BuiltInMember<TMechSt>(*this, cxHP307)) StatPumpGBA = pump->XT;
-    if (FillingCandidate) Raise(vmCloseOtherFeeds);
     FollowActiveRow();
     if (std::exchange(NewAnalys, false)) InpAcsNameAn = InpAcsOxids = false;
     nFillVBs = qint32(std::ranges::count_if(Basins(basVertical), [](const TRawSilo* basin) {
@@ -163,7 +158,7 @@ void TBasComplex::FollowActiveRow() {
     const TRawSilo& basin = EditedRow();
     if (!basin.HoldsSlurry()) return;
     Show(cxEdHm, basin.LCur);
-    Show(cxEdInpVOL, basin.SinkableVolume);
+    Show(cxEdInpVOL, basin.SinkableVolume());
     Show(cxDeadRestInp, basin.VO);
 }
 
@@ -179,13 +174,13 @@ void TBasComplex::FollowShifts() {
     const TDateTime now = CachedNow() + halfSecond;
     if (const int previous = shifts->PreviousShiftIndex(now); ends && previous >= 0) {
         ShiftEndDateTime = LastBoundaryText(shifts->GetShift(previous).End, now);
-        for (TRawSilo* basin : basins) basin->CloseShift(ShiftEndDateTime, ShiftEndDateTime);
+        for (TRawSilo* basin : basins) basin->CloseShift(ShiftEndDateTime);
         shiftClosed = true;
     }
     if (const TShift* current = shifts->FindShift(now); begins && current) {
         ShiftStartDateTime = LastBoundaryText(current->Begin, now);
         if (!ends)
-            for (TRawSilo* basin : basins) basin->CloseShift(ShiftStartDateTime, ShiftEndDateTime);
+            for (TRawSilo* basin : basins) basin->CloseShift(ShiftStartDateTime);
         shiftClosed = true;
     }
 }
@@ -200,7 +195,7 @@ void TBasComplex::RefreshInputs() {
         const TFBInpFP* input = BuiltInMember<TFBInpFP>(*this, member);
         if (input && !input->InputPending()) Show(member, value);
     };
-    follow(cxEdInpVOL, basin->SinkableVolume);
+    follow(cxEdInpVOL, basin->SinkableVolume());
     follow(cxEdHm, basin->LCur);
 }
 
@@ -248,21 +243,20 @@ void TBasComplex::Request(TComplexEvent event, const TRawSilo& basin) {
     Raise(event);
 }
 
-void TBasComplex::SelectHorizontal(quint16 bit) {
-    SelectedHorizontal = bit;
-    Raise(vmReceiverChosen);
+bool TBasComplex::TakesDoses() const {
+    return std::ranges::any_of(Basins(basHorizontal), [](const TRawSilo* basin) { return basin->VLVIn.Open(); });
 }
 
 double TBasComplex::HorizontalInflow() const {
     double rate = 0;
-    for (const TRawSilo* basin : basins)
-        if (DrainingVerticals & basin->Bit && basin->HasMoreToGive()) rate += basin->DVSink;
+    for (const TRawSilo* basin : Basins(basVertical))
+        if (basin->VLVOut.Open() && basin->Vnet > basin->VO) rate += basin->DVSink;
     return rate;
 }
 
 double TBasComplex::AgitatorInflow() const {
     double rate = 0;
     for (const TRawSilo* basin : Basins(basHorizontal))
-        if (basin->VLVOut.Open() && basin->HasMoreToGive()) rate += basin->DVSink;
+        if (basin->VLVOut.Open() && basin->Vnet > basin->VO) rate += basin->DVSink;
     return rate;
 }

@@ -129,20 +129,17 @@ public:
     void AwaitCalculation() const;  // for whoever steps the clock by hand; the next cycle takes the result
 
     // ── For the basins
-    quint16 DrainingVerticals = 0, OpenHorizontals = 0, SelectedHorizontal = 0;
-    quint16 FillingCandidate = 0;  // has just opened for the mills, so the others may close
-    qint64 NextFillTimeOut = 0;    // ticks
-    double Given = 0;              // m³ in the givers' books, and not yet in the receiver's
+    qint64 NextFillTimeOut = 0;  // ticks
+    double Given = 0;            // m³ in the givers' books, and not yet in the receiver's
 
     void Raise(TComplexEvent event) { VIMs |= 1 << event; }
     void Request(TComplexEvent event, const TRawSilo& basin);  // an event that concerns this basin
-    void SelectHorizontal(quint16 bit);
     void ShowDose(const TRawSilo& basin, float dose);
-    void LeaveDrainQueue(const TRawSilo& basin) { std::erase(drainQueue, basin.Bit); }
     void DoseDrained(TRawSilo& basin);
     TBasInfo* RunningDose(const TRawSilo& basin) const;  // its part of the receiver's mix
     bool PumpsRunning() const { return Pumps != 0; }
     bool ShiftClosed() const { return shiftClosed; }  // in this cycle
+    bool TakesDoses() const;                          // some horizontal basin is open
     double HorizontalInflow() const;                  // m³/h
     double AgitatorInflow() const;
 
@@ -195,9 +192,6 @@ private:
     quint16 editedRow = 0;
     std::array<quint16, ComplexEventCount> requests = {};
     bool shiftClosed = false;
-
-    std::deque<quint16> drainQueue;
-    bool receiverOpened = false;
 
     std::deque<TCalcOper> calcQueue;
     TCalcOper currentCalcOper = clctNone;

@@ -75,7 +75,7 @@ TBlendJob TBasComplex::MakeJob() const {
         job.Pools[i] = basin.Pool();
         if (i >= BlendPoolCount) continue;
         job.UseModes[i] = basin.UseMode;
-        job.Volumes[i] = basin.GivesDose() ? basin.VDose : basin.Receives() ? basin.SinkableVolume : 0;
+        job.Volumes[i] = basin.GivesDose() ? basin.VDose : basin.Receives() ? basin.SinkableVolume() : 0;
     }
     if (const TBCTechCard* card = CardOfRow(TechCards, TechCardIndex)) job.Card = card->Record();
     return job;
@@ -94,7 +94,6 @@ TComplexMessage TBasComplex::TakeResult(const TOptCalcThread& ended) {
         return xmNoSolution;
 
     calculated->SetSlurry(blend.Slurry());
-    calculated->SinkableVolume = blend.SinkableVolume;
     calculated->Vnet = volume;
     calculated->OptCrit = blend.OptCrit;
     calculated->HasResult = blend.HasResult;

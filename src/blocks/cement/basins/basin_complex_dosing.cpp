@@ -5,7 +5,7 @@
 namespace {
 
 float PlannedDose(const TRawSilo& giver) {
-    return giver.UseMode == umDosed ? giver.VDose : giver.Vnet - giver.VO;
+    return giver.UseMode == umDosed ? giver.VDose : giver.SinkableVolume();
 }
 
 bool RefuseDosing(const TFB& teller, int message) {
@@ -31,12 +31,9 @@ bool TBasComplex::StartDosing() {
     if (!MayDose(givers, receiver)) return false;
 
     OpenMix(givers, receiver);
-    std::ranges::stable_sort(givers, {}, &TRawSilo::VDoseReal);
-    drainQueue.clear();
     SinkVBs = 0;
     Given = 0;
     for (TRawSilo* giver : givers) {
-        drainQueue.push_back(giver->Bit);
         SinkVBs |= giver->Bit;
         giver->VDoseReal = PlannedDose(*giver);
         giver->DosingMode = giver->UseMode;
@@ -46,7 +43,6 @@ bool TBasComplex::StartDosing() {
     SinkCandidats = SinkVBs;
     GBLoad = receiver.Bit;
     receiver.DosingMode = std::exchange(receiver.UseMode, umNotUsed);
-    receiver.OpenedByCommand = receiverOpened = false;
     receiver.Step = phBeginFilling;
     DosingInProgress = true;
     Set<&TBasComplex::LoadId>(qint32(quint32(LoadId) + 1));
@@ -56,7 +52,7 @@ bool TBasComplex::StartDosing() {
 bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& receiver) const {
     constexpr double leastVolume = 10;     // m³
     constexpr quint16 countedRows = 0xFF;  // towards that least volume
-    double doses = 0, counted = receiver.Bit & countedRows ? receiver.SinkableVolume : 0;
+    double doses = 0, counted = receiver.Bit & countedRows ? receiver.SinkableVolume() : 0;
     for (const TRawSilo* giver : givers) {
         doses += PlannedDose(*giver);
         if (giver->Bit & countedRows) counted += PlannedDose(*giver);
@@ -82,7 +78,7 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
 
     receiver.OpenBook();
     if (!mix.FindByBasin(&receiver))
-        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume, receiver.AnalysisLost(), true});
+        mix.Items.push_back({&receiver, receiver.Slurry(), receiver.SinkableVolume(), receiver.AnalysisLost(), true});
     receiver.Ready &= quint8(~rdAllAnalyses);
     receiver.KeepField(TRawSilo::FieldNo<&TRawSilo::Ready>());
     receiver.DestSilo = receiver.GlobalId();
@@ -96,24 +92,20 @@ void TBasComplex::OpenMix(const std::vector<TRawSilo*>& givers, TRawSilo& receiv
     }
 }
 
-// A basin that goes into repair reports its dose out of turn: that sends no second one, and none before the receiver
-// is open.
+// The givers drain in the order of their rows. One that goes into repair reports its dose out of turn: that sends no
+// second one, and none before the receiver is open.
 void TBasComplex::DrainNext() {
-    quint16 underWay = SinkCandidats;
-    for (const quint16 waiting : drainQueue) underWay &= quint16(~waiting);
-    if (drainQueue.empty() || underWay || !receiverOpened) return;
-    TRawSilo* giver = BasinByBit(drainQueue.front());
-    drainQueue.pop_front();
-    Assert(giver && giver->BasType == basVertical);
-    giver->Step = phBeginDraining;
-    giver->DateStart = CachedNowText();
-    giver->OpenBook();
+    const TRawSilo* receiver = BasinByBit(GBLoad);
+    const auto next = std::ranges::find_if(
+        basins, [](const TRawSilo* basin) { return basin->BasType == basVertical && basin->Locked(); });
+    if (!receiver || receiver->Step != phFilling || next == basins.end() || (*next)->Step != phWaiting) return;
+    (*next)->Step = phBeginDraining;
+    (*next)->DateStart = CachedNowText();
 }
 
 void TBasComplex::DoseDrained(TRawSilo& basin) {
     Raise(vmDoseDrained);
     SinkCandidats &= quint16(~basin.Bit);
-    LeaveDrainQueue(basin);
     if (TBasInfo* dose = RunningDose(basin)) {
         dose->Prepared = true;
         constexpr double nothing = 1;  // m³, as exactly as a meter tells
@@ -130,7 +122,6 @@ TBasInfo* TBasComplex::RunningDose(const TRawSilo& basin) const {
 
 void TBasComplex::InterruptDosing() {
     if (!DosingInProgress) return FieldChangeHook(xmNotDosing);
-    drainQueue.clear();
     for (TRawSilo* basin : Basins(basVertical))
         if (basin->Locked()) basin->Step = phCloseOutlet;
 }
@@ -141,7 +132,6 @@ void TBasComplex::EndDosing() {
     DosingInProgress = false;
     DosingFinished = true;
     if (!receiver) return;
-    SelectedHorizontal = 0;
     receiver->BookDose(CachedNowText());
     receiver->DosingMode = umNotUsed;
     receiver->KnowLevel();

@@ -1,4 +1,6 @@
 // What a basin complex does about an operator's input and about an event of its basins.
+#include <bit>
+
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin_complex.h"
 #include "blocks/cement/built_in_members.h"
@@ -90,10 +92,10 @@ void TBasComplex::TakeSample() {
 void TBasComplex::TakeDose(int slot) {
     for (TRawSilo* basin : Basins(basVertical) | std::views::drop(slot) | std::views::take(1)) {
         const float dose = Entered(cxFirstDose + slot);
-        if (basin->Available() + volumeSlack >= dose) {
+        if (basin->SinkableVolume() + volumeSlack >= dose) {
             basin->VDose = dose;
         } else {
-            basin->VDose = std::max(basin->Available(), 0.f);
+            basin->VDose = basin->SinkableVolume();
             Show(cxFirstDose + slot, basin->VDose);
             basin->FieldChangeHook(smDoseTooLarge);
         }
@@ -119,14 +121,7 @@ bool TBasComplex::TakeEvents() {
 
 bool TBasComplex::TakeEvent(TComplexEvent event) {
     switch (event) {
-        case vmReceiverChosen:
-            for (TRawSilo* basin : Basins(basHorizontal))
-                basin->UseMode = basin->Bit == SelectedHorizontal ? umReceiver : umNotUsed;
-            break;
-        case vmReceiverOpen:
-            receiverOpened = true;
-            DrainNext();
-            break;
+        case vmReceiverOpen: DrainNext(); break;
         case vmDoseDrained:
             if (SinkCandidats == 0) Raise(vmDosingEnds);
             DrainNext();
@@ -142,11 +137,12 @@ bool TBasComplex::TakeEvent(TComplexEvent event) {
         case vmEmptinessEntered:
         case vmVolumeEntered: TakeMeasurement(event); return false;
         case vmDeadRestEntered: TakeDeadRest(); break;
-        case vmCloseOtherFeeds:
+        case vmCloseOtherFeeds: {
+            const quint16 opened = std::bit_floor(std::exchange(requests[event], 0));  // one is enough for the mills
             for (TRawSilo* basin : Basins(basVertical))
-                if (basin->Bit != FillingCandidate && !basin->Locked()) basin->Step = phEndFilling;
-            FillingCandidate = 0;
+                if (basin->Bit != opened && !basin->Locked()) basin->Step = phEndFilling;
             break;
+        }
         case vmChooseNextToFill: ChooseNextToFill(); break;
         case vmInterruptDosing: InterruptDosing(); break;
         case vmTransferDoses:
@@ -195,7 +191,6 @@ void TBasComplex::TakeMeasurement(TComplexEvent event) {
     constexpr float slack = 0.5;  // m³
     if (!(level >= 0 && volume >= 0 && volume <= basin.Volume(0) + slack)) return basin.FieldChangeHook(smBadLevel);
     basin.CorrectLevel(level);
-    basin.KeepLevel();
 }
 
 void TBasComplex::TakeDeadRest() {
@@ -204,12 +199,11 @@ void TBasComplex::TakeDeadRest() {
     constexpr float slack = 1;  // m³, as exactly as the volume is known
     if (const float rest = Entered(cxDeadRestInp); rest >= 0 && rest <= basin.Vnet + slack) {
         basin.SetKept<&TRawSilo::VO>(rest);
-        basin.SinkableVolume = basin.Sinkable(basin.Vnet);
     } else {
         basin.FieldChangeHook(smBadDeadRest);
         Show(cxDeadRestInp, basin.VO);
     }
-    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) basin.SetDoseDisplay(basin.Available());
+    if (ChosenCalculation() == clctBlend && basin.UseMode == umFull) ShowDose(basin, basin.SinkableVolume());
 }
 
 // The operator's candidate, or else the emptiest of the basins that can open by themselves. One that shall give in the

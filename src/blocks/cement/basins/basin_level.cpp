@@ -1,5 +1,8 @@
 // How a basin knows its level: from the meter where that can be believed, otherwise from what flows in and out. By what
 // the level then moves has run.
+//
+// At rest a reading counts, and a horizontal basin's jump once it has lasted. While slurry runs for a book it counts
+// only where so much can have run since the level was last known.
 #include "base/arithmetic.h"
 #include "blocks/cement/basins/basin.h"
 #include "blocks/cement/basins/basin_complex.h"
@@ -10,8 +13,10 @@ constexpr double mostLag = 0.2;  // m, of a vertical basin's smoothed level
 
 }  // namespace
 
-void TRawSilo::SetVolume(float volume, float emptiness) {
-    ran += double(std::exchange(Vnet, volume)) - volume;
+void TRawSilo::SetLevel(float emptiness) {
+    ran += Vnet;
+    Vnet = Volume(emptiness);
+    ran -= Vnet;
     LCur = LCalc = emptiness;
 }
 
@@ -38,7 +43,6 @@ void TRawSilo::CorrectLevel(float emptiness) {
     const bool hasRun = CanHaveRun(emptiness);
     SetLevel(emptiness);
     KnowLevel();
-    SinkableVolume = Sinkable(Vnet);
     LPrecTimeAgo = LCur;  // a correction is no leak
     if (hasRun) return;
     ran += found;
@@ -49,72 +53,68 @@ void TRawSilo::CorrectLevel(float emptiness) {
     known.reset();  // by what has come before, the givers know better
 }
 
-// A reading that is no number, or gives no volume, is skipped.
-bool TRawSilo::TakeReading() {
+// Of a meter that is trusted. One that is no number, or gives no volume, is skipped.
+std::optional<float> TRawSilo::Reading() const {
+    if (!TrustsMeter()) return {};
     const float reading = SimulatesMeter() ? *SimEmptiness : *HI;
-    if (!std::isfinite(reading) || !std::isfinite(float(Shape().VolumeAt(reading)))) return false;
-    rawLevel = reading;
-    return true;
+    if (!std::isfinite(reading) || !std::isfinite(float(Shape().VolumeAt(reading)))) return {};
+    return reading;
 }
 
 // Smoothing lags behind a flow, so whoever books asks the meter itself, unless slurry comes from the mills too.
 void TRawSilo::TakeStock() {
     const bool isMilled = BasType == basVertical && VLVIn.Passes();
-    if (TrustsMeter() && !isMilled && TakeReading() && Sees() && IsLikely(rawLevel))
-        Believe(rawLevel);
+    if (const auto reading = Reading(); reading && !isMilled && Sees(*reading) && IsLikely(*reading))
+        Believe(*reading);
     else if (TrustsMeter() && BasType == basHorizontal)
         SetLevel(LCalc);  // its last sample may be old
-    SinkableVolume = Sinkable(Vnet);
 }
 
 // The first word of a meter that nobody trusted a moment ago corrects the level. What it tells from then on has run.
 // One that stands still although slurry runs leaves in doubt whether it works.
 void TRawSilo::Believe(float reading) {
-    if (!std::exchange(oldIsLA, true)) return CorrectLevel(reading);
+    if (!std::exchange(followsMeter, true)) return CorrectLevel(reading);
     SetLevel(reading);
     if (IsLikely(reading) && std::abs(Volume(*known) - Vnet) >= std::abs(flowed) / 2) KnowLevel();
 }
 
 // Whoever orders it vouches for a jump.
 void TRawSilo::TakeMeterLevel() {
-    if (!TrustsMeter() || !TakeReading() || !Sees()) return;
-    IsLikely(rawLevel) ? Believe(rawLevel) : CorrectLevel(rawLevel);
+    const std::optional<float> reading = Reading();
+    if (reading && Sees(*reading)) IsLikely(*reading) ? Believe(*reading) : CorrectLevel(*reading);
 }
 
-// The estimate goes on from the last level that was believed, and a meter that is trusted again from a new reading.
-void TRawSilo::NoteDistrust() {
-    if (std::exchange(oldIsLA, IsLA) != IsLA) LCalc = LCur;
+void TRawSilo::ForgetMeter() {
+    followsMeter = false;
     sampleTimer.Reset();
 }
 
 void TRawSilo::FollowLevel() {
     if (TrustsMeter()) return BasType == basVertical ? FollowVerticalMeter() : FilterBySamples();
-    NoteDistrust();
-    if (!SecondFlag()) return;
-    SetLevel(LCalc);
-    if (BasType == basVertical && BasState == bvFilling) RequestNextBasin();
+    ForgetMeter();
+    if (SecondFlag()) SetLevel(LCalc);
 }
 
 // Only what no known flow explains is smoothed, or a large basin would lag behind its doses. A jump is believed only
 // when it lasts, and never while slurry runs that somebody books.
 void TRawSilo::FilterBySamples() {
     constexpr int lastingJump = 10;
-    if (!sampleTimer.Running() && TakeReading()) sampleTimer.Start();
-    if (!oldIsLA && sampleTimer.Running()) return Believe(rawLevel);
-    if (!RunsLongerThan(sampleTimer, TCLF)) return;
-    sampleTimer.Reset();
+    const std::optional<float> reading = Reading();
+    if (!reading || (sampleTimer.Running() && !RunsLongerThan(sampleTimer, TCLF))) return;
+    sampleTimer.Start();
+    if (!followsMeter) return Believe(*reading);
     const double expected = BasType == basHorizontal ? LCalc : LCur;  // an agitator's flows are hardly known
-    if (const double change = rawLevel - expected; std::abs(change) < DL_OK) {
+    if (const double change = *reading - expected; std::abs(change) < DL_OK) {
         jumps = 0;
         Believe(Narrow<float>(expected + CLF * change));
-    } else if (IsBooked() && IsLikely(rawLevel)) {
-        Believe(rawLevel);
+    } else if (IsBooked() && IsLikely(*reading)) {
+        Believe(*reading);
     } else if (IsBooked()) {
         SetLevel(LCalc);
         if (Locked()) known.reset();  // as in a correction
     } else if (++jumps == lastingJump) {
         jumps = 0;
-        if (DL_OK > 0) SetLevel(rawLevel);
+        if (DL_OK > 0) SetLevel(*reading);
     }
 }
 
@@ -122,22 +122,19 @@ void TRawSilo::FollowVerticalMeter() {
     if (std::exchange(oldBasState, BasState) != BasState) {
         sampleTimer.Reset();
         rateTimer.Reset();
-        sinkRate = nominalSinkRate;
+        sinkRate = NominalSinkRate();
     }
     if (BasState == bvDraining || (Locked() && VLVOut.Open())) return FollowDrain();
-    if (!SecondFlag() || (BasState != bvWaiting && BasState != bvFilling)) return;
-    if (TakeReading()) {
-        const bool seen = Believable();
-        if (BasState == bvFilling) {
-            Believe(Sees() ? rawLevel : Hbas);
-        } else if (seen) {
-            const double smoothed = LCur + (double(rawLevel) - LCur) * CLF;
-            Believe(std::abs(smoothed - rawLevel) <= mostLag ? float(smoothed) : rawLevel);
-        } else if (LCur < StableMeasureZone && known.value_or(0) >= StableMeasureZone) {
-            SetLevel(*known);  // nothing can have left it, so the meter had failed when it said that something came
-        }
+    const std::optional<float> reading = Reading();
+    if (!SecondFlag() || !reading) return;
+    if (BasState == bvFilling) {
+        Believe(Sees(*reading) ? *reading : Hbas);
+    } else if (BasState == bvWaiting && Believable(*reading)) {
+        const double smoothed = LCur + (double(*reading) - LCur) * CLF;
+        Believe(std::abs(smoothed - *reading) <= mostLag ? float(smoothed) : *reading);
+    } else if (BasState == bvWaiting && LCur < StableMeasureZone && known.value_or(0) >= StableMeasureZone) {
+        SetLevel(*known);  // nothing can have left it, so the meter had failed when it said that something came
     }
-    if (BasState == bvFilling) RequestNextBasin();
 }
 
 // Where the meter is blind the volume falls by the measured rate, and no further than the closing outlet lets it. When
@@ -145,19 +142,19 @@ void TRawSilo::FollowVerticalMeter() {
 // nominal one, or nothing would close the outlet.
 void TRawSilo::FollowDrain() {
     if (!sampleTimer.Running()) sampleTimer.Start();
-    const bool read = BasState == bvDraining && TakeReading();
-    if (!read && !Locked()) return;
-    if (read && Believable()) {
-        if (oldIsLA && !RunsLongerThan(sampleTimer, TCLF)) return;
+    const std::optional<float> reading = BasState == bvDraining ? Reading() : std::nullopt;
+    if (!reading && !Locked()) return;
+    if (reading && Believable(*reading)) {
+        if (followsMeter && !RunsLongerThan(sampleTimer, TCLF)) return;
         sampleTimer.Reset();
-        Believe(rawLevel);
+        Believe(*reading);
         MeasureSinkRate();
     } else if (SecondFlag()) {
         const float seconds = std::max(float(sampleTimer.Elapsed()) / 100, 1.f);  // its last sample may be old
-        const float flow = (read ? sinkRate : nominalSinkRate) * seconds;
+        const float flow = (reading ? sinkRate : NominalSinkRate()) * seconds;
         sampleTimer.Start();
         const float rest = Vnet - std::min(flow, std::max(Vnet - std::max(VO, VStop), 0.f));
-        SetVolume(rest, LevelByVolume(rest));
+        SetLevel(LevelByVolume(rest));
     }
 }
 
@@ -167,7 +164,7 @@ void TRawSilo::MeasureSinkRate() {
     if (rateTimer.Running() && !RunsLongerThan(rateTimer, interval)) return;
     const double drained = double(std::exchange(sampledVolume, Vnet)) - Vnet;
     const double error = rateTimer.Running() ? drained * 100 / rateTimer.Elapsed() - sinkRate : 0;
-    sinkRate = std::abs(error) <= nominalSinkRate ? Narrow<float>(sinkRate + error * CLF) : nominalSinkRate;
+    sinkRate = std::abs(error) <= NominalSinkRate() ? Narrow<float>(sinkRate + error * CLF) : NominalSinkRate();
     rateTimer.Start();
 }
 
@@ -194,12 +191,17 @@ void TRawSilo::TestSettling() {
         // What has lasted is true. But full to the brim reads a meter whose cabinet comes up after the server.
         if (LCur >= LLB && !IsBooked()) KnowLevel();
     }
+}
+
+// A basin that gains slurry loses its analysis. Where none is fed in it may be the meter that jumps, so that has to
+// last, and is told.
+void TRawSilo::WatchAnalysis() {
     constexpr float worthTelling = 10;  // m³
-    const bool cameUnseen = TrustsMeter() && !IsFed() && Sinkable(Volume(analysedLevel)) > worthTelling;
-    if (std::abs(analysedLevel - LCur) <= DLLB || (cameUnseen && known && !IsLikely(LCur))) return;
+    const bool gainsNone = TrustsMeter() && !IsFed() && Volume(analysedLevel) - VO > worthTelling;
+    if (std::abs(analysedLevel - LCur) <= DLLB || (gainsNone && known && !IsLikely(LCur))) return;
     if (std::exchange(analysedLevel, LCur) < LCur) return;
-    const bool isTold = cameUnseen && Ready & rdFixed;
-    Ready &= quint8(~rdAllAnalyses);  // the analysis was of other slurry
+    const bool isTold = gainsNone && Ready & rdFixed;
+    Ready &= quint8(~rdAllAnalyses);
     UseMode = umNotUsed;
     if (!isTold) return;
     FieldChangeHook(smAnalysisDropped);

@@ -130,6 +130,13 @@ void TRawSilo::InitFieldState(int n) {
         state.Transfer = true;
 }
 
+// Without these a basin would lose its volume, and no dose would end.
+bool TRawSilo::Accepts(int n, TFieldValue& value) {
+    const bool needed = HasValves() && (IsField<&TRawSilo::D, &TRawSilo::DVSink>(n) ||
+                                        (IsField<&TRawSilo::StableMeasureZone>(n) && BasType == basVertical));
+    return TFBObj::Accepts(n, value) && !(needed && value.Number() <= 0);
+}
+
 QString TRawSilo::ValueName(int n, const TFieldValue& value) const {
     return IsField<&TRawSilo::CanAcceptSludge>(n) || n > FixedFields() ? TFBObj::ValueName(n, value) : QString();
 }

@@ -43,7 +43,7 @@ void TRawSilo::MoveValve(std::span<const TMove> moves) {
 void TRawSilo::RunVerticalSteps() {
     static constexpr TMove moves[] = {
         {&TRawSilo::VLVIn, true, phBeginFilling, phOpenInlet, phAwaitInletOpen, phFillToAirLevel,
-         [](TRawSilo& basin) { basin.Complex->FillingCandidate = basin.Bit; }},
+         [](TRawSilo& basin) { basin.Complex->Request(vmCloseOtherFeeds, basin); }},
         {&TRawSilo::VLVIn, false, phEndFilling, phCloseInlet, phAwaitInletClosed, phAwaitAirOff,
          [](TRawSilo& basin) {
              basin.FillingDone = true;
@@ -51,7 +51,6 @@ void TRawSilo::RunVerticalSteps() {
          }},
         {&TRawSilo::VLVOut, true, phBeginDraining, phOpenOutlet, phAwaitOutletOpen, phDraining,
          [](TRawSilo& basin) {
-             basin.Complex->DrainingVerticals |= basin.Bit;
              basin.airDelay.Reset();
              basin.Hmg.Order(false);
          }},
@@ -71,7 +70,7 @@ void TRawSilo::RunVerticalSteps() {
             break;
         case phBeginDraining:
             hmgBySequence = hmgRequest = false;
-            if (DosingMode == umFull) VDoseReal = Sinkable(Vnet);  // it may have been measured while it waited
+            if (DosingMode == umFull) VDoseReal = SinkableVolume();  // it may have been measured while it waited
             VStop = Vnet - VDoseReal;
             Signal();
             Step = phAwaitDrainSignal;
@@ -91,7 +90,6 @@ void TRawSilo::RunVerticalSteps() {
             break;
         case phAwaitOutletClosed:
             if (!VLVOut.Reaches(false)) break;
-            Complex->DrainingVerticals &= quint16(~Bit);
             Step = Locked() ? phDoseDone : phWaiting;
             if (Locked()) FinishDose();
             break;
@@ -127,7 +125,7 @@ bool TRawSilo::AirOffAfterDelay() {
 // Slurry goes on running while the valve closes. The dead remainder never runs, however large the dose.
 bool TRawSilo::DoseHasRun() const {
     constexpr double lastDrop = 0.001;  // m³
-    const double whileClosing = double(IsLA ? sinkRate : nominalSinkRate) * CloseLag;
+    const double whileClosing = double(IsLA ? sinkRate : NominalSinkRate()) * CloseLag;
     return Vnet < std::max(VStop + whileClosing, double(VO)) + lastDrop;
 }
 
@@ -144,11 +142,9 @@ void TRawSilo::RunHorizontalSteps() {
     static constexpr TMove moves[] = {
         {&TRawSilo::VLVIn, true, phBeginFilling, phOpenInlet, phAwaitReceiverOpen, phFilling,
          [](TRawSilo& basin) {
-             if (!std::exchange(basin.OpenedByCommand, false)) basin.Complex->Raise(vmReceiverOpen);
-             basin.Complex->OpenHorizontals |= basin.Bit;
+             if (basin.Locked()) basin.Complex->Raise(vmReceiverOpen);
          }},
-        {&TRawSilo::VLVIn, false, phEndFilling, phCloseInlet, phAwaitReceiverClosed, phWaiting,
-         [](TRawSilo& basin) { basin.Complex->OpenHorizontals &= quint16(~basin.Bit); }},
+        {&TRawSilo::VLVIn, false, phEndFilling, phCloseInlet, phAwaitReceiverClosed, phWaiting, [](TRawSilo&) {}},
         {&TRawSilo::VLVOut, true, phBeginDraining, phAwaitDrainSignal, phAwaitOutletOpen, phDraining, [](TRawSilo&) {}},
         {&TRawSilo::VLVOut, false, phEndDraining, phAwaitStopSignal, phAwaitReceiverDrained, phWaiting,
          [](TRawSilo& basin) { basin.Complex->Raise(vmHorizontalClosed); }},

@@ -1,0 +1,48 @@
+#include "frames/window/screen_room.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QScreen>
+#include <QTimerEvent>
+#include <QWidget>
+
+namespace {
+
+struct RoomKeeper : testing::Test {
+    QWidget strip, window;
+    TRoomKeeper keeper{strip};
+
+    void SetUp() override {
+        strip.setGeometry(0, 0, 600, 40);
+        strip.show();
+        window.setGeometry(300, 300, 200, 100);
+        window.show();
+    }
+    void Look(int times) {
+        for (QTimerEvent tick(0); times > 0; --times) {
+            QCoreApplication::sendEvent(&keeper, &tick);
+            QCoreApplication::processEvents();
+        }
+    }
+};
+
+TEST_F(RoomKeeper, AWindowGoesBackToWhereItStoodWhenItsScreenIsThereAgain) {
+    const QRect place = window.geometry();
+    Look(3);  // at the first two all is new to it
+    window.move(5000, 60);
+    strip.move(0, 30);
+    Look(2);
+    EXPECT_EQ(window.geometry(), place);
+}
+
+TEST_F(RoomKeeper, WhatFillsTheScreenBelowTheMainWindowFollowsIt) {
+    FillScreenBelow(window, &strip);
+    Look(3);
+    strip.move(0, 200);
+    Look(2);
+    EXPECT_EQ(window.frameGeometry().top(), strip.frameGeometry().bottom() + 1);
+    EXPECT_EQ(window.frameGeometry().bottom(), window.screen()->geometry().bottom());
+}
+
+}  // namespace
