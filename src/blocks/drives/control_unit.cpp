@@ -191,7 +191,10 @@ void TUlu::Push(bool to) {
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     SetState(state, Pushes(!state));
-    if (Switching()) Tmr.Start();  // also where the push has done its work: it must end
+    if (Switching())
+        Tmr.Start();  // also where the push has done its work: it must end
+    else
+        pushed = drClrOuts;
 }
 
 // No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server
