@@ -92,5 +92,5 @@ void TDriveLife::Machine() {
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
     const bool taken = Calm() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
-    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired() && Unit->KnowsItsState(), taken, Unit->Mode};
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired() && Unit->Mode != umStart, taken, Unit->Mode};
 }
