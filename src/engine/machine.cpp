@@ -4,33 +4,21 @@
 
 namespace {
 
-bool HasWaitedEnough(const TFB& who) {
-    constexpr quint32 longEnough = 1000;
-    TTickTimer& served = who.Device()->SinceFirstScan;
-    if (served.Elapsed() <= longEnough) return false;
-    served.Stop();  // it would come round to 0 in some months
-    return true;
-}
-
-bool IsHeard(const TDevice& from, TFBAddr address, QSet<const TFB*>& asked) {
-    const TFB* fb = address ? from.FBByAddr(address) : nullptr;
-    if (!fb || asked.contains(fb) || fb->Device()->TurnedOff) return true;
-    asked.insert(fb);
-    if (const auto* teller = dynamic_cast<const TPlantTeller*>(fb)) return teller->KnowsItsState();
-    return std::ranges::all_of(fb->Refs, [&](TFBAddr a) { return IsHeard(*fb->Device(), a, asked); });
+bool IsHeard(const TFB& who, bool machinesToo, QSet<const TFB*>& asked) {
+    return std::ranges::all_of(who.Refs, [&](TFBAddr a) {
+        const TFB* fb = a ? who.Device()->FBByAddr(a) : nullptr;
+        if (!fb || asked.contains(fb) || fb->Device()->TurnedOff) return true;
+        asked.insert(fb);
+        const auto* teller = dynamic_cast<const TPlantTeller*>(fb);
+        if (!teller) return IsHeard(*fb, machinesToo, asked);
+        return teller->KnowsItsState() || (!machinesToo && dynamic_cast<const TMachine*>(fb));
+    });
 }
 
 }  // namespace
 
-bool HasHeard(const TFB& who, std::span<const TFBAddr> named) {
-    if (HasWaitedEnough(who)) return true;
+bool HasHeard(const TFB& who, bool machinesToo) {
+    constexpr quint32 longEnough = 1000;
     QSet<const TFB*> asked{&who};
-    return std::ranges::all_of(named, [&](TFBAddr a) { return IsHeard(*who.Device(), a, asked); });
-}
-
-bool HasHeardModules(const TFB& machine) {
-    return HasWaitedEnough(machine) || std::ranges::all_of(machine.Refs, [&](TFBAddr a) {
-               const TFB* fb = a ? machine.Device()->FBByAddr(a) : nullptr;
-               return !fb || fb->Kind != fkModule || dynamic_cast<const TPlantTeller&>(*fb).KnowsItsState();
-           });
+    return who.Device()->SinceFirstScan.Elapsed() > longEnough || IsHeard(who, machinesToo, asked);
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <functional>
-#include <span>
 
 #include "engine/declare.h"
 
@@ -20,8 +19,9 @@ class TMachine : public TPlantTeller {
 public:
     using TOutputs = std::function<bool(const TOut<TBool>&)>;  // whether one is among them
 
-    // By which programs start and stop it. It takes no orders until it knows its state.
-    virtual TBool* Directive() { return nullptr; }
+    virtual TBool* Directive() { return nullptr; }  // by which programs start and stop it
+    // What a sequence has said before it knew its state. It starts nothing then, but a stop counts.
+    virtual void ToldUnheard(bool /*on*/) {}
 
     // A module has told for the first time since the server's start which of its outputs are on.
     virtual void TakeOverOutputs(const TOutputs& /*areOn*/) {}
@@ -36,8 +36,7 @@ public:
 };
 
 // After a start of the server the plant is heard bit by bit: modules, controllers, machines. What has not been heard
-// yet seems to stand. So whoever goes by others asks here whether all has been heard that they are, directly or through
+// yet seems to stand. So whoever goes by others asks here whether all has been heard that it names, directly or through
 // programs, and waits until then: ten seconds at most, since something may be away for long.
-bool HasHeard(const TFB& who, std::span<const TFBAddr> named);
-// The same for a machine that is about to find its own state. It needs no other for that.
-bool HasHeardModules(const TFB& machine);
+// A machine that is about to find its own state needs no other for that.
+bool HasHeard(const TFB& who, bool machinesToo = true);

@@ -83,7 +83,7 @@ void TDriveLife::Machine() {
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
         if (Unit->Mode != umAlarm) brokenOff.reset();
         if (Unit->Mode > umAlarm && Unit->GS) brokenOff = Unit->Dir;
-        if (Wire(wrFault) && !StaysForRepair) Order(false);
+        if ((Wire(wrFault) || !Wire(wrReady)) && !StaysForRepair) Order(false);  // its mode tells that
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;
     Turn();
@@ -92,5 +92,5 @@ void TDriveLife::Machine() {
 TSight TDriveLife::See(bool driven, bool runs) const {
     if (!ServerRuns()) return {.Driven = driven, .Runs = runs, .Reached = false, .Known = false};
     const bool taken = Calm() ? bool(Unit->SSF) : !runs;  // until then it tells nothing
-    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired() && Unit->KnowsItsState(), taken, Unit->Mode};
+    return {driven, runs, Shown(), Unit->AlarmNo, Wired(), Wired() && Unit->Mode != umStart, taken, Unit->Mode};
 }

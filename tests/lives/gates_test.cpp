@@ -48,7 +48,7 @@ private:
             Signal(n + 1, felt[n]);
         }
         // A new server believes them.
-        if (ServerRuns() && !Unit->KnowsItsState() && Now() < std::max(sticks[0], sticks[1])) Order(felt[1]);
+        if (ServerRuns() && Unit->Mode == umStart && Now() < std::max(sticks[0], sticks[1])) Order(felt[1]);
     }
 
     // What is shown as closed must be closed, and what is shown as open wide open.

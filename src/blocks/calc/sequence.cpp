@@ -2,7 +2,6 @@
 
 #include "base/format.h"
 #include "blocks/calc/sequence_step.h"
-#include "engine/machine.h"
 #include "engine/original.h"
 #include "engine/project.h"
 #include "st/run_watch.h"
@@ -33,6 +32,7 @@ int TSFCBlock::ReadStepRef(const TFB& owner, QStringView refName) {
 void TSFCBlock::InitRefs(TFB& owner) {
     agr = owner.Index == 0 ? dynamic_cast<TAgr*>(&owner) : owner.Aggregate();
     Assert(agr);
+    manager = &owner;
     initialStep = ReadStepRef(owner, u"StartStep");
     blockingStep = ReadStepRef(owner, u"ILStep");
 }
@@ -48,31 +48,6 @@ void TSFCBlock::Reset() {
     requestedStep = requestedCondition = requestingStep = 0;
     AgrIL = started = false;
     Active = initialStep != 0;
-    owedStops.clear();
-}
-
-// Its steps go by what their machines do, and start some that take no orders yet.
-bool TSFCBlock::MayBegin() const {
-    std::vector<TFBAddr> named;
-    for (int n = agr ? agr->ChildCount() : 0; n > 0; --n) {
-        const auto* step = dynamic_cast<const TFBSfc*>(agr->Member(n));
-        if (step && step->Block() == this) named.insert(named.end(), step->Refs.begin(), step->Refs.end());
-    }
-    return named.empty() || HasHeard(*agr, named);
-}
-
-void TSFCBlock::KeepOrder(TFBAddr machine, bool on) {
-    std::erase(owedStops, machine);
-    if (!on) owedStops.push_back(machine);
-}
-
-void TSFCBlock::RepeatStops() {
-    std::erase_if(owedStops, [this](TFBAddr address) {
-        auto* machine = dynamic_cast<TMachine*>(agr->Device()->FBByAddr(address));
-        if (machine && !machine->KnowsItsState()) return false;
-        if (machine) *machine->Directive() = false;
-        return true;
-    });
 }
 
 bool TSFCBlock::BelongsToIdleStep() const {
@@ -95,7 +70,6 @@ void TSFCBlock::ActivateInitialStep() {
 
 void TSFCBlock::Serve() {
     newScan = true;
-    RepeatStops();
     if (!started && Active && MayBegin()) ActivateStep(BelongsToIdleStep() ? 0 : initialStep);
     if (!Active || !started) return;
     const bool interlock = ILCond.Or(false), rising = interlock && !AgrIL;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/aggregate.h"
+#include "engine/machine.h"
 
 class TFBSfc;
 
@@ -21,8 +22,8 @@ public:
     void FinishStepCommand();  // alone, where the steps run elsewhere
     void ActivateStep(int index);
     void ActivateInitialStep();  // as soon as it may begin
-    bool MayBegin() const;
-    void KeepOrder(TFBAddr machine, bool on);  // given by a step to a machine that takes none yet
+    // Its steps go by what their machines do, and start some that take no orders yet.
+    bool MayBegin() const { return manager && HasHeard(*manager); }
     int BlockingStep() const { return blockingStep; }
 
     static int ReadStepRef(const TFB& owner, QStringView refName);
@@ -33,13 +34,12 @@ private:
     TFBSfc& StepAt(int index) const;  // throws for a member that is no step
     bool BelongsToIdleStep() const;   // a sequence inside a step begins with it, and never by itself
     void LeaveStep();
-    void RepeatStops();
 
     TAgr* agr = nullptr;
+    const TFB* manager = nullptr;
     int initialStep = 0, blockingStep = 0;
     int requestedStep = 0, requestedCondition = 0, requestingStep = 0;
     bool requestedGoOn = false, started = false, newScan = false;
-    std::vector<TFBAddr> owedStops;  // of machines that did not know their state when a step said so
 };
 
 // A block that manages a sequence; the steps find it through their first reference.

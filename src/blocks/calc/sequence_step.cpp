@@ -1,6 +1,7 @@
 #include "blocks/calc/sequence_step.h"
 
 #include <algorithm>
+#include <map>
 
 #include <QRegularExpression>
 
@@ -95,25 +96,17 @@ void TFBSfc::SetConditionCount(int n) {
 }
 
 void TFBSfc::DescribeCondition(int n) {
-    const struct {
-        QString Name, Caption;
-        TDataType Type;
-        TStorage Storage;
-        const TValueNames* Values;
-    } rows[CondFields] = {
-        {u"Name"_s, u"Имя условия"_s, dtStatusSU, fdtStr, nullptr},
-        {u"GoOn"_s, u"Приостановка"_s, dtTuning, fdtByte, &goOnModes},
-        {u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, dtStatus, fdtBool, nullptr},
-        {u"Step"_s, u"Шаг для перехода по условию"_s, dtEditor, fdtWord, nullptr},
+    static const TFieldInfo parts[CondFields] = {
+        {u"Name"_s, u"Имя условия"_s, 0, dtStatusSU, fdtStr},
+        {u"GoOn"_s, u"Приостановка"_s, 0, dtTuning, fdtByte, 0, &goOnModes},
+        {u"WaitMan"_s, u"Переход на следующий шаг приостановлен"_s, 0, dtStatus, fdtBool},
+        {u"Step"_s, u"Шаг для перехода по условию"_s, 0, dtEditor, fdtWord},
     };
-    for (int k = 0; k < CondFields; ++k)
-        Condition(n).Fields[k] = {Format(u"Cond%.3d.%s", n, rows[k].Name),
-                                  rows[k].Caption,
-                                  quint8(FirstFieldOfCondition(n) + k),
-                                  rows[k].Type,
-                                  rows[k].Storage,
-                                  0,
-                                  rows[k].Values};
+    for (int k = 0; k < CondFields; ++k) {
+        TFieldInfo& field = Condition(n).Fields[k] = parts[k];
+        field.Name = Format(u"Cond%.3d.%s", n, parts[k].Name);
+        field.Number = quint8(FirstFieldOfCondition(n) + k);
+    }
 }
 
 void TFBSfc::SetChildCount(int n) {
@@ -159,34 +152,24 @@ void TFBSfc::SetConditionStep(int n, int index) {
     Refs[size_t(FixedRefs() + n - 1)] = index ? TFBAddr(AgrNo, index) : TFBAddr();
 }
 
-TFBSfc::TCondition& TFBSfc::FieldCondition(int n, int& part) {
-    const int k = n - FixedFields() - 1;
-    Assert(k >= 0 && k / CondFields < ChildCount());
-    part = k % CondFields;
-    return conditions[size_t(k / CondFields)];
-}
-
 const TFieldInfo* TFBSfc::OwnFieldInfo(int n) const {
-    if (n <= FixedFields()) return TFBObj::OwnFieldInfo(n);
-    int part = 0;
-    return &const_cast<TFBSfc*>(this)->FieldCondition(n, part).Fields[part];
+    return n <= FixedFields() ? TFBObj::OwnFieldInfo(n) : &conditions.at(ConditionOf(n)).Fields[PartOf(n)];
 }
 
 void* TFBSfc::OwnFieldAddr(int n) {
     if (n <= FixedFields()) return TFBObj::OwnFieldAddr(n);
-    int part = 0;
-    TCondition& c = FieldCondition(n, part);
-    if (part == cpName) {
+    TCondition& c = conditions.at(ConditionOf(n));
+    if (PartOf(n) == cpName) {
         const TFB* target = c.Step && Aggregate() ? Aggregate()->Member(c.Step) : nullptr;
         c.Name = target ? target->Name() : QString();
     }
     void* const places[CondFields] = {&c.Name, &c.GoOn, &c.WaitMan, &c.Step};
-    return places[part];
+    return places[PartOf(n)];
 }
 
 void TFBSfc::InitFieldState(int n) {
     TFBObj::InitFieldState(n);
-    if (n > FixedFields() && (n - FixedFields() - 1) % CondFields == cpGoOn) States[size_t(n - 1)].Transfer = true;
+    if (PartOf(n) == cpGoOn) States[size_t(n - 1)].Transfer = true;
 }
 
 // ── References: manager, subordinate manager, a step for each condition, then what the programs name ────────────────
@@ -304,27 +287,22 @@ bool TFBSfc::Holds(TCondition& c, int n) {
 }
 
 // A machine that does not know its state yet will take what it finds for its order. But a step says only once what it
-// wants, so the sequence keeps it.
+// wants, so it is told apart.
 void TFBSfc::Act() {
     constexpr quint8 unsaid = 0xFF;
-    struct TUnheard {
-        TFBAddr Address;
-        TBool *Directive, Before;
-    };
-    std::vector<TUnheard> unheard;
+    std::map<TMachine*, TBool> unheard;  // and what their directives were
     for (const TFBAddr a : Refs) {
         auto* machine = dynamic_cast<TMachine*>(Device()->FBByAddr(a));
-        TBool* directive = machine && !machine->KnowsItsState() ? machine->Directive() : nullptr;
-        if (!directive || directive->Byte == unsaid) continue;
-        unheard.push_back({a, directive, *directive});
-        directive->Byte = unsaid;
+        if (machine && machine->Directive() && !machine->KnowsItsState()) unheard[machine] = *machine->Directive();
     }
+    for (const auto& [machine, before] : unheard) machine->Directive()->Byte = unsaid;
     RunProgram(action, u"действия на шаге."_s);
-    for (const auto& [address, directive, before] : unheard) {
-        if (directive->Byte == unsaid)
-            *directive = before;
-        else if (block)
-            block->KeepOrder(address, *directive);
+    for (const auto& [machine, before] : unheard) {
+        TBool& directive = *machine->Directive();
+        if (directive.Byte == unsaid)
+            directive = before;
+        else
+            machine->ToldUnheard(directive);
     }
 }
 
@@ -440,9 +418,7 @@ void TFBSfc::Define(const QString& what, const QString& text) {
 // ── Texts ───────────────────────────────────────────────────────────────────────────────────────────────────────────
 
 QString TFBSfc::ValueName(int n, const TFieldValue& value) const {
-    const bool condition = n > FixedFields() && n <= OwnFieldCount;
-    const int part = condition ? (n - FixedFields() - 1) % CondFields : 0;
-    if (n == TypeInfo().FieldNamed(u"CurStep") || part == cpStep) return Aggregate()->MemberName(int(value.Raw));
+    if (n == TypeInfo().FieldNamed(u"CurStep") || PartOf(n) == cpStep) return Aggregate()->MemberName(int(value.Raw));
     return TFBObj::ValueName(n, value);
 }
 

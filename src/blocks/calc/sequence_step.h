@@ -78,11 +78,12 @@ private:
     static int ManagerRef() { return StaticInfo().RefNamed(u"Blk"); }
     static int SubManagerRef() { return StaticInfo().RefNamed(u"SubMgr"); }
     int FirstFieldOfCondition(int n) const { return FixedFields() + CondFields * (n - 1) + 1; }
+    size_t ConditionOf(int n) const { return size_t(n - FixedFields() - 1) / CondFields; }  // from 0
+    int PartOf(int n) const { return n > FixedFields() ? (n - FixedFields() - 1) % CondFields : int(CondFields); }
     void SetConditionCount(int n);
     void DescribeCondition(int n);
     void ConditionsChanged();
     void ResetState();
-    TCondition& FieldCondition(int n, int& part);
     bool ServeCondition(TCondition& c, int n);
     bool Holds(TCondition& c, int n);
     void RunProgram(TCalc& calc, const QString& what);

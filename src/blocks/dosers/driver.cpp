@@ -296,7 +296,7 @@ bool TDriver::PortIsReady() {
 // that may be running. What has just been heard counts from the next cycle on, when the programs know of it, too.
 void TDriver::WatchInterlock() {
     if (!IL0) return;
-    const bool heard = std::exchange(hears, hears || HasHeard(*this, Refs));
+    const bool heard = std::exchange(hears, hears || HasHeard(*this));
     const bool stands = KnowsItsState() && !S1, before = L0;
     L0 = AL_IL = *IL0 && (heard || stands);
     if (L0) ADir = false;

@@ -51,6 +51,9 @@ public:
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
     bool KnowsItsState() const override { return order != orNone; }
     TBool* Directive() override { return &ADir; }
+    void ToldUnheard(bool on) override {
+        if (!on) TakeCommand(false);
+    }
     std::array<TFeeder*, MaxFeeders> Feeders() const { return {Feeders1, Feeders2, Feeders3}; }  // nil: not connected
     TFeeder* Feeder(int k) const { return Feeders().at(size_t(k - 1)); }
 

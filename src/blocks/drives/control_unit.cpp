@@ -65,20 +65,22 @@ const TRefInfo* TUlu::RefInfo(int n) const {
     const TRefInfo* info = TDoFB::RefInfo(n);
     const int first = RefNo<&TUlu::DO0>(), second = RefNo<&TUlu::DO1>();
     if ((n != first && n != second) || !info) return info;
-    static const auto changed = [](int ref, TRefAccess access, const QString& caption) {
-        TRefInfo other = *StaticInfo().Ref(ref);
-        other.Access = access;
-        if (!caption.isEmpty()) other.Caption = caption;
-        return other;
-    };
-    static const TRefInfo optional0 = changed(first, acOptionalRW, {}), optional1 = changed(second, acOptionalRW, {});
-    static const TRefInfo unused = changed(second, acUnused, u"Неиспользуемый выход 1"_s);
+    static const TRefInfo own0 = *StaticInfo().Ref(first), own1 = *StaticInfo().Ref(second),
+                          optional0 = Changed(own0, acOptionalRW, own0.Caption),
+                          optional1 = Changed(own1, acOptionalRW, own1.Caption),
+                          unused1 = Changed(own1, acUnused, u"Неиспользуемый выход 1"_s);
 
-    if (n == second && !HasTwoOutputs()) return &unused;
+    if (n == second && !HasTwoOutputs()) return &unused1;
     const auto forced = [this](int ref, TTrustMode mode) { return RefTrustMode(ref) == mode && MaskBitClear(ref); };
     const bool remote = BaseMode != bmOnlyLocal && !forced(LocalKeyRef(), tmTrue) && !forced(ReadyRef(), tmFalse) &&
                         !forced(RefNo<&TUlu::ALIn>(), tmTrue);
     return remote ? info : n == first ? &optional0 : &optional1;
+}
+
+TRefInfo TUlu::Changed(TRefInfo info, TRefAccess access, const QString& caption) {
+    info.Access = access;
+    info.Caption = caption;
+    return info;
 }
 
 void TUlu::InitRefs() {
@@ -125,11 +127,6 @@ void TUlu::SwitchSimulationTo(quint32 trustModes) {
     Start();
     Ok = S0 = S1 = false;
     PosTicks = realTravel;
-}
-
-void TUlu::Constructed() {
-    localKeyRef = quint8(TypeInfo().FindRef<&TUlu::LSIn>());
-    readyRef = quint8(TypeInfo().FindRef<&TUlu::RSIn>());
 }
 
 void TUlu::Start() {
@@ -191,20 +188,6 @@ void TUlu::Push(bool to) {
     Tmr.Start();
 }
 
-// After an order was taken back, a module may still tell what was before: on a full bus it takes two seconds until the
-// contact is read anew.
-bool TUlu::ContactTells(bool arrived) {
-    constexpr qint32 untilRead = 200;
-    const TFB* source = RefTarget(S0In ? RefNo<&TUlu::S0In>() : RefNo<&TUlu::S1In>()).FB;
-    const bool isRemote = source && source->Kind == fkModule;
-    if (isRemote && !arrived) pushed = Dir ? drSet1 : drSet0;
-    return !TurnsBack(Dir) || (PushIsOut() && MovedFor(isRemote ? std::min(CTm, untilRead) : 0));
-}
-
-void TUlu::MovedUnasked(bool runs) {
-    Toggles() ? SetState(runs, false) : SetDirection(RunsLeftAlone(), true);
-}
-
 void TUlu::BeginIn(bool state) {
     if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     SetState(state, Pushes(!state));
@@ -225,7 +208,8 @@ void TUlu::RecallState() {
 
 // A motor has fallen off, whatever its contact says: that may hang on a module which has not been heard yet. A valve on
 // its way begins its control time anew.
-void TUlu::OutputsLost() {
+void TUlu::ModuleLost(const TOutputs&, const TOutputs& orderedOn) {
+    if (!orderedOn(DO0) && !orderedOn(DO1)) return;
     if (Mode == umStart) return SwitchOutputsOff();  // what it had taken for its order has ended
     if (Mode < umAlarm || !(Turns() ? Dir : GS)) return;
     if (Turns()) {
@@ -263,13 +247,14 @@ void TUlu::SetMode(quint8 mode) {
         if (SaveMode != chosen) Set<&TUlu::SaveMode>(chosen);
     }
     switch (mode) {
-        case umAuto: ADir = Dir; break;
+        case umAuto: ADir = Dir && !stopIsDue; break;
         case umNotReady:
         case umLocal: ClearAlarm(); [[fallthrough]];
         case umAlarm: TakeOrderBack(mode); break;
         case umStart: EnterStartMode(); break;
     }
     Mode = mode;
+    stopIsDue = false;
     HoldOutputs();
 }
 

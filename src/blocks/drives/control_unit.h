@@ -54,15 +54,15 @@ public:
     static constexpr TTypeGroup Groups[] = {grControlUnits, grUnitsAndGroups, grUnitsAndPulses};
     static TTypeDesc Describe();
     const TRefInfo* RefInfo(int n) const override;
-    void Constructed() override;
     void InitRefs() override;
     void Start() override;
     void Serve() override;
     void CommandToNU(int n) override;
-    void OutputsLost() override;
+    void ModuleLost(const TOutputs& its, const TOutputs& orderedOn) override;
     void PushIsLate() override;
     bool KnowsItsState() const override { return Mode != umStart; }
     TBool* Directive() override { return &ADir; }
+    void ToldUnheard(bool on) override { stopIsDue = !on; }
     quint32 PlantRefModes() const override { return Sim & 2 ? quint32(Sim) & ~3u : RefModes; }
     bool SetsGoing(int n, const TFieldValue& kept) const override;
     QString CheckConfig() override;
@@ -84,8 +84,8 @@ public:
     virtual bool DirectionDiffers(bool dir) const { return dir != Dir; }
 
     // The references that the logic also knows by their trust modes; 0 in a type that has none.
-    int LocalKeyRef() const { return localKeyRef; }
-    int ReadyRef() const { return readyRef; }
+    int LocalKeyRef() const { return TypeInfo().FindRef<&TUlu::LSIn>(); }
+    int ReadyRef() const { return TypeInfo().FindRef<&TUlu::RSIn>(); }
 
 protected:
     virtual void ServeUnit();  // the whole cycle; Serve guards it
@@ -122,18 +122,13 @@ protected:
     void UpdateStatusFlags();
     void WithdrawCommand(TUluCommand command);  // from the menus, until the status is next updated
     void StartMove(bool there);                 // to the state opposite to SSF, which the signals may show already
-    void MovedUnasked(bool runs);               // a motor has started or stopped by itself
     void BeginIn(bool state);                   // as found at the start; a move that was taken over goes on
-    // A motor's starter has felt the push. One that has latched takes a reversing output for a push button.
-    bool PushIsOut() const { return !OutputsBusy() && MovedFor(OutTyp == otReversing ? ImpulsTime : 0); }
-    bool ContactTells(bool arrived);  // a motor's, where the present move has led
     bool MovedFor(qint32 ticks) const { return qint64(Tmr.Elapsed()) >= ticks; }
-    // Without a control time a motor is at once what it is ordered to be.
-    bool ReachedByTravel(bool was) const { return CTm > 0 ? PosTicks >= (was ? 1 : CTm) : bool(Dir); }
     QString OutTypText(quint8 type) const;
     QString CheckAutoBaseSt(bool autoBaseSt) const;  // for the types that have this field
     QString CheckSpringTime(quint16 tmb) const;
     void ChangeTrust(int ref, TTrustMode from, TTrustMode to);
+    static TRefInfo Changed(TRefInfo info, TRefAccess access, const QString& caption);
 
     // The torque switches of a valve. "oneWire": both references name the same signal. "tripped": which of them was the
     // alarm of the last cycle.
@@ -144,6 +139,7 @@ protected:
     bool TakesMoves() const;  // an order to start or stop would be obeyed in this mode
     bool StopsOutOfOrder() const { return Mode == umNotReady && Turns() && SSF; }  // the first stop has not got through
 
+    bool stopIsDue = false;  // by a sequence, when the start mode ends
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
 
     TTickTimer travelTimer;
@@ -154,6 +150,7 @@ private:
     };
     TInterlock ReadInterlocks();
     void ServePass(qint32& command, TInterlock il);
+    void ChangeTrustBy(qint32 command);
     void RecallState();
     bool InterlockMode() const { return Mode == umForced || Mode == umInterlock; }
     bool MayForce() const { return EnaForce || SecurityLevel() == smTuning; }
@@ -163,7 +160,6 @@ private:
     void StartToggle(bool to, bool there);
     void Push(bool to);
 
-    quint8 localKeyRef = 0, readyRef = 0;
     bool cycleFailed = false;
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
     qint32 realTravel = 0;          // where simulation has left the real unit

@@ -54,14 +54,14 @@ void TUlu::ServeLogic() {
 // would come when nobody reckons with it.
 bool TUlu::MayBegin() {
     if (Ok || Simulated() || Command == ucStop || Command == ucToRepair) return true;
-    if (Command == ucStart) Command = ucNone;
-    return HasHeardModules(*this);
+    if (Command == ucStart || Command == ucFromRepair) ChangeTrustBy(std::exchange(Command, ucNone));
+    return HasHeard(*this, false);
 }
 
 // What has not been heard yet starts nothing, and stops nothing that may be running. The program of an interlock may
 // follow a cycle later.
 TUlu::TInterlock TUlu::ReadInterlocks() {
-    const bool heard = std::exchange(hears, hears || HasHeard(*this, Refs));
+    const bool heard = std::exchange(hears, hears || HasHeard(*this));
     const bool runsOn = Command != ucStart && (Dir || !KnowsItsState());
     const bool il0 = IL0In.Or(false) && (heard || !runsOn), il1 = IL1In.Or(false) && heard;
     return {il0 || il1, il0 && il1 ? bool(ILP) : il1};
@@ -117,16 +117,11 @@ void TUlu::ServePass(qint32& command, TInterlock il) {
         if (Mode == umAlarm) SetMode(umStart);
         command = ucNone;
     } else if (isOne(command, ucToRepair, ucFromRepair)) {
-        if (command == ucToRepair)
-            ChangeTrust(ReadyRef(), tmTrue, tmFalse);
-        else
-            ChangeTrust(ReadyRef(), tmFalse, tmTrue);
-        command = ucNone;
+        ChangeTrustBy(std::exchange(command, ucNone));
     } else if (!ready) {
         SetMode(umNotReady);
     } else if (command == ucFromLocal) {
-        ChangeTrust(LocalKeyRef(), tmTrue, tmFalse);
-        command = ucNone;
+        ChangeTrustBy(std::exchange(command, ucNone));
     } else if (il.On && BaseMode == bmLocalInterlock) {
         SetMode(umInterlock);
         SetDirection(il.Dir, mode != umInterlock);
@@ -212,11 +207,11 @@ void TUlu::WithdrawCommand(TUluCommand command) {
 // The lower level executes the command. A change of a trust mode is made here too, because both levels keep them.
 void TUlu::CommandToNU(int n) {
     if (!RunsElsewhere() || !IsField<&TFBObj::Command>(n) || AlarmNo == anInnerFault) return;
-    switch (Command) {
-        case ucToRepair: ChangeTrust(ReadyRef(), tmTrue, tmFalse); break;
-        case ucFromRepair: ChangeTrust(ReadyRef(), tmFalse, tmTrue); break;
-        case ucFromLocal:
-            if (Mode != umNotReady) ChangeTrust(LocalKeyRef(), tmTrue, tmFalse);
-            break;
-    }
+    if (Command != ucFromLocal || Mode != umNotReady) ChangeTrustBy(Command);
+}
+
+void TUlu::ChangeTrustBy(qint32 command) {
+    if (command == ucToRepair) ChangeTrust(ReadyRef(), tmTrue, tmFalse);
+    if (command == ucFromRepair) ChangeTrust(ReadyRef(), tmFalse, tmTrue);
+    if (command == ucFromLocal) ChangeTrust(LocalKeyRef(), tmTrue, tmFalse);
 }

@@ -39,11 +39,7 @@ public:
     void SetDirectiveOnOff(bool on) { SetDirective(on ? drSupport1 : drSupport0); }
     void CheckImpulse();  // ends a pulse or a pause that has lasted long enough
     void TakeOverOutputs(const TOutputs& areOn) override;
-    void ModuleLost(const TOutputs&, const TOutputs& orderedOn) override {
-        if (orderedOn(DO0) || orderedOn(DO1)) OutputsLost();
-    }
     bool IsPushedBy(const TOutputs& these) const override { return Toggles() && these(DO0); }
-    virtual void OutputsLost() {}
 
     // ── What the outputs are doing
     quint8 LastDirective() const { return lastDirective; }

@@ -56,14 +56,10 @@ TTypeDesc TVLV2::Describe() {
 }
 
 const TRefInfo* TVLV2::RefInfo(int n) const {
-    static const auto unused = [](int ref, const QString& caption) {
-        TRefInfo info = *StaticInfo().Ref(ref);
-        info.Access = acUnused;
-        info.Caption = caption;
-        return info;
-    };
-    static const TRefInfo unused0 = unused(RefNo<&TVLV2::AMS0In>(), u"Неиспользуемый момент закрытия"_s),
-                          unused1 = unused(RefNo<&TVLV2::AMS1In>(), u"Неиспользуемый момент открытия"_s);
+    static const TRefInfo unused0 = Changed(*StaticInfo().Ref(RefNo<&TVLV2::AMS0In>()), acUnused,
+                                            u"Неиспользуемый момент закрытия"_s),
+                          unused1 = Changed(*StaticInfo().Ref(RefNo<&TVLV2::AMS1In>()), acUnused,
+                                            u"Неиспользуемый момент открытия"_s);
     if (n == RefNo<&TVLV2::AMS0In>() && !HasTwoOutputs()) return &unused0;
     if (n == RefNo<&TVLV2::AMS1In>() && !HasTwoOutputs()) return &unused1;
     return TUlu::RefInfo(n);
@@ -257,19 +253,14 @@ void TVLV2::SuperviseMove() {
     const qint64 limit = closing ? CTm + qint64(3) * rollBackTime * rollBacks : CTm;
     if (target) {
         SetState(!closing, false);
-    } else if (moved >= limit && falls) {
-        SetAlarmNo(left ? vaNoMove : vaNotClosed);
     } else if (moved >= limit) {
-        if (left) {
-            SetState(closing, false);
+        if (!falls) SetState(left == closing, false);
+        if (left)
             SetAlarmNo(vaNoMove);
-        } else {
-            SetState(!closing, false);
-            if (!closing)
-                SetAlarmNo(vaNotOpened);
-            else if (!TorqueAlarm())
-                SetAlarmNo(vaNotClosed);
-        }
+        else if (!closing)
+            SetAlarmNo(vaNotOpened);
+        else if (!TorqueAlarm())
+            SetAlarmNo(vaNotClosed);
     }
     if (!GS) StopSwitching();
 }

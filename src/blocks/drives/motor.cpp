@@ -9,6 +9,84 @@ const TValueNames motorAlarms{{u"Нет аварии"_s, u"Внутренняя 
 
 }  // namespace
 
+// Without a control time a motor is at once what it is ordered to be.
+bool TAnyMotor::ReadMode() const {
+    return S1In ? bool(*S1In) : CTm > 0 ? PosTicks >= (S1 ? 1 : CTm) : bool(Dir);
+}
+
+// A motor that a starting server finds between its states gets its control time like one that was ordered there.
+void TAnyMotor::ServeStartMode() {
+    BeginIn(S0);
+    if (Dir == SSF && InMode() != S0) {
+        SetDirection(false, true);
+        if (S0) SetState(false, true), Tmr.Start();
+    }
+    ApplyModeDirective();
+}
+
+void TAnyMotor::Supervise() {
+    const bool contact = S0, inMode = InMode();
+    if (GS && Tmr.Running()) {
+        SuperviseMove(contact, inMode);
+    } else if (Dir != SSF && !GS) {
+        StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
+        if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
+    } else if (Switching() || Tmr.Running()) {
+        if (PushIsOut()) StopSwitching();
+    } else if (Mode < umStart) {
+        SetState(inMode, inMode != contact);
+        HoldOutputs();
+    } else if (contact != SSF || inMode != SSF) {
+        SuperviseRest(contact);
+    }
+}
+
+void TAnyMotor::SuperviseMove(bool contact, bool inMode) {
+    if (!ContactTells(contact != SSF)) return;
+    const bool target = !SSF;
+    const quint8 noStarter = target ? maNoStart : maNoStop;
+    if (contact == target)
+        StarterTurned();
+    else if (MovedFor(StarterTime()) && AlarmNo == 0)
+        SetAlarmNo(noStarter);
+    if (contact == target && (inMode == target || MovedFor(CTm))) {
+        SetState(target, false);
+        StopSwitching();
+        if (inMode != target && AlarmNo == 0) SetAlarmNo(target ? maNotEntered : maNotLeft);
+    } else if (MovedFor(CTm) && !target) {
+        if (AlarmNo == 0) SetAlarmNo(noStarter);
+        if (!Toggles()) StartMove(false);  // a stop stays ordered until it is obeyed
+    }
+}
+
+void TAnyMotor::SuperviseRest(bool contact) {
+    // The signals differ after a failed order too; then the alarm of that order is kept.
+    const bool failed = AlarmNo == maNoStart || AlarmNo == maNoStop || AlarmNo == maNotEntered || AlarmNo == maNotLeft;
+    if (failed && contact == SSF) return;
+    if (SSF)
+        SetAlarmNo(contact ? maLeftUnasked : maStoppedUnasked);
+    else
+        SetAlarmNo(contact ? maRunsUnasked : maEnteredUnasked);
+    if (contact != SSF) Toggles() ? SetState(contact, false) : SetDirection(RunsLeftAlone(), true);
+}
+
+// Where there is none, a push must have had its length. After an order was taken back, a module may still tell what was
+// before: on a full bus it takes two seconds until the contact is read anew.
+bool TAnyMotor::ContactTells(bool arrived) {
+    constexpr qint32 untilRead = 200;
+    if (!arrived) pushed = Dir ? drSet1 : drSet0;
+    if ((S0In || S1In) && !TurnsBack(Dir)) return true;
+    const TFB* source = RefTarget(S0In ? RefNo<&TUlu::S0In>() : RefNo<&TUlu::S1In>()).FB;
+    return PushIsOut() && MovedFor(source && source->Kind == fkModule ? std::min(CTm, untilRead) : 0);
+}
+
+// The starter has felt it. One that has latched takes a reversing output for a push button.
+bool TAnyMotor::PushIsOut() const {
+    return !OutputsBusy() && MovedFor(OutTyp == otReversing ? ImpulsTime : 0);
+}
+
+// ── The motor with one contact ──────────────────────────────────────────────────────────────────────────────────────
+
 TTypeDesc TMotor::Describe() {
     return {{fkUlu, 1},
             fbLink,
@@ -19,60 +97,18 @@ TTypeDesc TMotor::Describe() {
 }
 
 void TMotor::EstimateState() {
-    if (!S1In) {
-        S1 = ReachedByTravel(S1);
-        return;
-    }
-    if (*S1In && !S1) PosTicks = CTm;
-    S1 = *S1In;
-}
-
-void TMotor::ServeStartMode() {
-    BeginIn(S1);
-    ApplyModeDirective();
-}
-
-void TMotor::Supervise() {
-    const bool runs = S1, arrived = runs != SSF;
-    if (GS) {
-        const bool tells = S1In ? ContactTells(arrived) : PushIsOut();
-        if (arrived && !tells) return;
-        if (arrived) {
-            SetState(runs, false);
-            StopSwitching();
-        } else if (MovedFor(CTm)) {
-            if (AlarmNo == 0) SetAlarmNo(SSF ? maNoStop : maNoStart);
-            if (SSF && !Toggles()) StartMove(false);  // a stop stays ordered until it is obeyed
-        }
-    } else if (Dir != SSF) {
-        StartMove(arrived);
-    } else if (Switching() || Tmr.Running()) {
-        if (PushIsOut()) StopSwitching();
-    } else if (Mode < umStart) {
-        SetState(runs, false);
-        if (Holds() && !AutoBaseSt) HoldBase();
-    } else if (arrived) {
-        SetAlarmNo(runs ? maRunsUnasked : maStoppedUnasked);
-        MovedUnasked(runs);
-    }
+    if (S1In.Or(false) && !S1) PosTicks = CTm;
+    S0 = S1 = ReadMode();
 }
 
 void TMotor::HoldOutputs() {
     if (OutTyp == otBernard) {
         bool away = (SSF != BaseSt) != GS;
-        if (Mode == umNotReady || (AutoBaseSt && Mode == umStart))
-            away = false;
-        else if (Mode < umAlarm)
-            away = true;
+        if (Mode < umAlarm) away = Mode != umNotReady && AutoBaseSt == (Mode == umLocal);
         SetDirectiveOnOff(away != BaseSt);
-    } else if (OutTyp == otSolenoid && Mode < umAlarm && AutoBaseSt) {
-        HoldBase();
+    } else if (OutTyp == otSolenoid && (Mode < umStart || (Mode == umStart && AutoBaseSt))) {
+        SetDirectiveOnOff(BaseSt && Mode != umNotReady);  // somebody may repair it then
     }
-}
-
-// Somebody may repair a motor that is out of order, so no output holds it on.
-void TMotor::HoldBase() {
-    SetDirectiveOnOff(BaseSt && (Mode != umNotReady || OutTyp == otBernard));
 }
 
 QString TMotor::CheckConfig() {

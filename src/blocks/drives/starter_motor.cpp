@@ -4,16 +4,6 @@
 
 namespace {
 
-enum TStarterAlarm : quint8 {
-    saRunsUnasked = 2,
-    saStoppedUnasked,
-    saNoStart,
-    saNoStop,
-    saEnteredUnasked,
-    saLeftUnasked,
-    saNotEntered,
-    saNotLeft,
-};
 // Codes 2 and 3 begin with a Latin letter, as those of the plain motor.
 const TValueNames starterAlarms{
     {u"Нет аварии"_s, u"Внутренняя авария мотора"_s, u"Cамопроизвольный пуск"_s, u"Cамопроизвольный останов"_s,
@@ -60,7 +50,7 @@ void TStarterMotor::EstimateState() {
             qint32(std::clamp<qint64>(qint64(PosTicks) + (on ? TAct / 2 : -(TAct / 2)), 1, std::max(CTm, 1)));
     }
     S0 = S0In ? bool(*S0In) : PosTicks >= ContactPoint;
-    S1 = S1In ? bool(*S1In) : ReachedByTravel(S1);
+    S1 = ReadMode();
 }
 
 // The real machine stands while it is simulated, so its second signal would never come.
@@ -73,60 +63,12 @@ void TMtr3::EstimateState() {
     S2 = S2In ? bool(*S2In) : PosTicks >= (StarterOn ? qint64(CTm) - TAct / 2 : TAct / 2);
 }
 
-// A motor that a starting server finds between its states gets its control time like one that was ordered there.
-void TStarterMotor::ServeStartMode() {
-    BeginIn(S0);
-    if (Dir == SSF && InMode() != S0) {
-        SetDirection(false, true);
-        if (S0) SetState(false, true), Tmr.Start();
-    }
-    ApplyModeDirective();
-}
-
 void TStarterMotor::Supervise() {
-    const bool contact = S0, inMode = InMode();
-    if (GS && Tmr.Running()) {
-        SuperviseMove(contact, inMode);
-    } else if (Dir != SSF && !GS) {
-        TKB = 0;
-        StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
-        if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
-    } else if (Switching() || Tmr.Running()) {
-        if (PushIsOut()) StopSwitching();
-    } else if (Mode < umStart) {
-        SetState(inMode, inMode != contact);
-    } else if (contact != SSF || inMode != SSF) {
-        SuperviseRest(contact);
-    }
+    if (Dir != SSF && !GS) TKB = 0;
+    TAnyMotor::Supervise();
 }
 
-void TStarterMotor::SuperviseRest(bool contact) {
-    // The signals differ after a failed order too; then the alarm of that order is kept.
-    const bool failed = AlarmNo == saNoStart || AlarmNo == saNoStop || AlarmNo == saNotEntered || AlarmNo == saNotLeft;
-    if (failed && contact == SSF) return;
-    if (SSF)
-        SetAlarmNo(contact ? saLeftUnasked : saStoppedUnasked);
-    else
-        SetAlarmNo(contact ? saRunsUnasked : saEnteredUnasked);
-    if (contact != SSF) MovedUnasked(contact);
-}
-
-void TStarterMotor::SuperviseMove(bool contact, bool inMode) {
-    if (S0In ? !ContactTells(contact != SSF) : TurnsBack(Dir) && !PushIsOut()) return;
-    const bool target = !SSF, starterLate = MovedFor(TAct);
-    const quint8 noStarter = target ? saNoStart : saNoStop;
-    if (contact == target) {
-        if (AlarmNo == noStarter) ClearAlarm();
-        if (TKB == 0) TKB = Narrow<quint16>(Tmr.Elapsed());
-    } else if (starterLate && AlarmNo == 0) {
-        SetAlarmNo(noStarter);
-    }
-    if (contact == target && (inMode == target || MovedFor(CTm))) {
-        SetState(target, false);
-        StopSwitching();
-        if (inMode != target && AlarmNo == 0) SetAlarmNo(target ? saNotEntered : saNotLeft);
-    } else if (MovedFor(CTm) && !target) {
-        if (AlarmNo == 0) SetAlarmNo(noStarter);
-        if (!Toggles()) StartMove(false);  // a stop stays ordered until it is obeyed
-    }
+void TStarterMotor::StarterTurned() {
+    if (AlarmNo == (SSF ? maNoStop : maNoStart)) ClearAlarm();
+    if (TKB == 0) TKB = Narrow<quint16>(Tmr.Elapsed());
 }

@@ -1,9 +1,9 @@
 // Motors whose starter reports by an auxiliary contact, apart from the unit that reports to be in its running mode.
 #pragma once
 
-#include "blocks/drives/control_unit.h"
+#include "blocks/drives/motor.h"
 
-class TStarterMotor : public TUlu {
+class TStarterMotor : public TAnyMotor {
 public:
     qint32 TAct = 200;
     quint16 TKB = 0;
@@ -11,18 +11,13 @@ public:
     bool StarterOn = true;
 
     void Start() override;
-    void ServeStartMode() override;
 
 protected:
     static TTypeDesc DescribeMotor(TFBKey key, std::vector<TFieldRow> fields, std::vector<TRefRow> refs);
     void EstimateState() override;
     void Supervise() override;
-    bool Turns() const override { return true; }
-    virtual bool InMode() const { return S1; }
-
-private:
-    void SuperviseRest(bool contact);
-    void SuperviseMove(bool contact, bool inMode);
+    qint32 StarterTime() const override { return TAct; }
+    void StarterTurned() override;
 };
 
 class TMtr2 final : public TFBType<TMtr2, TStarterMotor> {

@@ -210,7 +210,8 @@ void TIVC::ResumeOrder() {
 }
 
 void TIVC::SetMode(quint8 mode) {
-    const bool regulate = mode == umAuto && Mode != umAuto && (ADir.Byte == pdRegulate || regulating || !RegLocked);
+    const bool regulate =
+        mode == umAuto && Mode != umAuto && !stopIsDue && (ADir.Byte == pdRegulate || regulating || !RegLocked);
     TUlu::SetMode(mode);
     if (regulate) ADir.Byte = pdRegulate;
 }

@@ -101,9 +101,10 @@ TEST_P(RandomOrders, DoNotStartAMotorAfterAPowerCut) {
         Begin();
         unit->BaseSt = false;
         for (int serve = Any(1, 100); serve > 0; --serve) Disturb(), unit->Serve();
-        unit->Command = ucNone;
-        *static_cast<TBool*>(wiring->FieldAddr(unit->RefCount())) = false;  // IL1 would be an order
-        unit->OutputsLost();
+        unit->Command = unit->Mode >= umAlarm && unit->Dir ? ucStart : ucNone;  // by somebody who does not know of it
+        *static_cast<TBool*>(wiring->FieldAddr(unit->RefCount())) = false;      // IL1 would be an order
+        const auto all = [](const TOut<TBool>&) { return true; };
+        unit->ModuleLost(all, all);
         unit->Serve();
         const bool driven = unit->HasTwoOutputs() ? *unit->DO1 : *unit->DO0;
         const bool stopsByIt = unit->OutTyp == otSlowOutput || unit->OutTyp == otOnePulse;
