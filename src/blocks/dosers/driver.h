@@ -49,7 +49,7 @@ public:
     QString ValueName(int n, const TFieldValue& value) const override;
 
     bool IsSimulated() const { return SimPrj() && Sim != 0; }
-    bool KnowsItsState() const override { return order != orNone; }
+    bool KnowsItsState() const override { return order != orNone || peer.Simulated; }
     TBool* Directive() override { return &ADir; }
     void ToldUnheard(bool on) override {
         if (!on) TakeCommand(false);
