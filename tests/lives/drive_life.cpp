@@ -81,7 +81,7 @@ void TDriveLife::Machine() {
             Wire(wrReady) = Now() >= switchedOff;
         }
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
-        if (Unit->Mode != umAlarm && Unit->AlarmNo == 0) brokenOff.reset();  // the mode follows the alarm
+        if (Unit->Mode != umAlarm && Unit->AlarmNo == 0) brokenOff.reset();    // the mode follows the alarm
         if (Unit->Mode > umAlarm && Unit->GS) brokenOff = Unit->Dir;
         if ((Wire(wrFault) || !Wire(wrReady)) && !StaysForRepair) Order(false);  // its mode tells that
     }
