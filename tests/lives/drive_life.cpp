@@ -81,8 +81,9 @@ void TDriveLife::Machine() {
             Wire(wrReady) = Now() >= switchedOff;
         }
         if (Interlocked() && Unit->Mode != umAlarm && !Stays()) Order(false);  // in "Авария" it obeys no interlock
-        if (Unit->Mode != umAlarm && Unit->AlarmNo == 0) brokenOff.reset();    // the mode follows the alarm
-        if (Unit->Mode > umAlarm && Unit->GS) brokenOff = Unit->Dir;
+        if (Unit->Mode < umAlarm) brokenOff.reset();
+        if (Unit->Mode > umAlarm)
+            brokenOff = Unit->GS || Unit->Dir != Unit->SSF ? std::optional<bool>(Unit->Dir) : std::nullopt;
         if ((Wire(wrFault) || !Wire(wrReady)) && !StaysForRepair) Order(false);  // its mode tells that
     }
     if (tripped && Now() < *tripped && !Calm()) *tripped = Now() + resetTime;
