@@ -22,7 +22,7 @@ public:
         Plant += lines.join(u"\n      "_s);
         for (const int percent : {0, 30, 60, 100})
             Can(u"somebody sets %1 %"_s.arg(percent), 3, [this, percent] {
-                servo->SP = float(percent);
+                servo->Set<&TIServo::SP>(float(percent));
                 damper.Target = percent * TActuator::Travel / 100;
                 OrderMove();
             });

@@ -176,8 +176,8 @@ void TIServo::SetUp() {
     lastISP = ISP;
     // Only the code outlives a restart. With SP left behind, the next change of DB would move the actuator.
     ordered = SetPointCode() != ISP;
-    if (ordered) SP = Narrow<float>(Scale().Value(ISP));
-    lastSP = SP;
+    if (ordered && !renewed) SP = Narrow<float>(Scale().Value(ISP));
+    lastSP = renewed ? NAN : SP;  // somebody may have entered one since the server's start
     simulatedPosition = IXT = ISP;
 }
 
