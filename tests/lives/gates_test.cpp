@@ -77,6 +77,8 @@ TEST(Lives, Gate) {
 TEST(Lives, GateInCabinet) {
     LiveAll<TGateLife>(
         {u"OutTyp 1; 3.1 «Включить»; 13 «Включить»; 23 «Выключить»; 33 «Выключить»",
+         u"CTm 652; 23.69-51.22 the switch \"open\" sticks; 24.4 «Включить»; 30.51-30.67 the server is started anew; "
+         u"32.91-32.98 the cabinet has no power",
          u"OutTyp 2; 7-38.27 the cabinet has no power; 32 «Включить»; 33.9 «Выключить»; 82.6 «Выключить»"},
         true);
 }

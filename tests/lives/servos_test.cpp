@@ -66,6 +66,8 @@ TEST(Lives, Servo) {
 TEST(Lives, ServoInCabinet) {
     LiveAll<TServoLife>(
         {u"25.9 somebody sets 100 %; 26.02-34.65 the server is started anew",
+         u"Others 3; 3-11.62 answers come late; 3.1 somebody sets 30 %; 5.24-5.46 the server is started anew; "
+         u"6.6 somebody sets 100 %; 28.9 somebody clears the alarms",
          u"27.08-63.28 the sensor's wire is broken; 37.7 somebody sets 30 %; 47.2 somebody clears the alarms"},
         true);
 }
