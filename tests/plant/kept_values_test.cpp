@@ -498,3 +498,19 @@ TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
             QFile::remove(Settings());
         }
 }
+
+// The form of the first version that plants have. A later one must read it too, or its update costs them what people
+// have set.
+TEST_F(KeptValues, AreReadFromTheFirstFormOfTheFile) {
+    Build(u"controller K1 upper\n  aggregate A\n    Io : PFBData\n      @field Sp Float Уставка\n    M : PMotor"_s);
+    WriteWholeFile(
+        Settings(),
+        QByteArray::fromBase64(
+            "AVNYUQGocGRYAQQAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA5yx35yKm5kCnDt8mAAAAAAFTWFEBqHBkWAAAAAAAAAAA"
+            "AAAqQgABcwAAAAAAAJd4AWNhYGBgAmJvQ0YGdjCbC0j65JcHJ5alOueVMAN5DLwQoaDU4tQS5/xSqCgLUNTbUM+RiYGNgRHIBmkH"
+            "8fU885kZhIBCTGCTgwvYgBJgpns+SB1QOVShLwtQFQhyAEVAFvrmp6SCXMMAAMiKEssAAAAAAAAAAAEAAACbo5UThwAAAE5TWFEU"
+            "jbOX"));
+    Start();
+    EXPECT_EQ(Value(u"K1.A.Io.Sp"_s), u"42.5");
+    EXPECT_EQ(Value(u"K1.A.M.SaveMode"_s), u"1");
+}
