@@ -288,6 +288,30 @@ TEST(Dcon, OutlivesMutatedAnswers) {
     }
 }
 
+// A pair of wires may give one more byte when a module lets go of it.
+TEST(Dcon, TakesAnswersWithNoiseBehindThem) {
+    TAnsweredBus plant(false);
+    plant.Run(300, [](QByteArray& bytes) { bytes += '\xFF'; });
+    EXPECT_EQ(plant.Bus.NoDatas, 0);
+    EXPECT_EQ(plant.Block<TFBIOBool>(u"M1"_s).Word, 5);
+}
+
+TEST(Dcon, IsAsFastAsBeforeSoonAfterADisturbedAnswer) {
+    TAnsweredBus plant(false);
+    plant.Run(200);
+    bool disturbed = false;
+    plant.Run(100, [&](QByteArray& bytes) {
+        if (bytes.startsWith(">000") && !std::exchange(disturbed, true)) bytes[2] = 'g';
+    });
+    ASSERT_TRUE(disturbed);
+    int answers = 0;
+    for (int cycle = 0; cycle < 100; ++cycle) {
+        answers += plant.Answer();
+        plant.Step();
+    }
+    EXPECT_GE(answers, 90);
+}
+
 // A cycle of the served plant lasts a tenth of a second.
 TEST(Dcon, AsksItsModulesBetweenTheCyclesToo) {
     TAnsweredBus plant(false);

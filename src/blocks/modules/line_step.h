@@ -22,10 +22,11 @@ public:
     }
     bool WasAskedOnce(quint8 address) const { return asked.count(char(address)) == 1; }
 
-    // An answer has come that nobody here had asked for. So for a while one counts only when it stays alone.
+    // An answer has come that nobody here had asked for. So for a moment one counts only when it stays alone, which
+    // takes the whole time for an answer. Noise does the same, so a long moment would slow the bus for nothing.
     void HearOthers() { others.Start(); }
     bool OthersTalk() const {
-        constexpr quint32 forget = 1000;
+        constexpr quint32 forget = 50;
         return others.Running() && others.Elapsed() < forget;
     }
 
