@@ -169,8 +169,7 @@ void TGraphDataList::FillFromArchive(const TArcReadData& data, TDateRange window
 
 double TGraphDataList::NearestValue(TDateTime time) const {
     const TSeriesPoints& points = *Points;
-    if (points.Count() == 0) return SeriesGap;
-    if (time <= points.Time(0)) return points.Value(0);
+    if (points.Count() == 0 || time < points.Time(0)) return SeriesGap;
     if (time >= points.LastTime()) return points.LastValue();
     const size_t later = points.FirstFrom(std::nextafter(time, points.LastTime()));
     return points.Value(time - points.Time(later - 1) >= points.Time(later) - time ? later : later - 1);
