@@ -102,8 +102,8 @@ qint64 TVLV2::TravelSpeed(bool dir) const {
 
 void TVLV2::EstimateState() {
     if (S0In && *S0In && !S0) PosTicks = 0;
-    S0 = S0In ? bool(*S0In) : PosTicks <= (S0 ? std::max(TOff / 2, 0) : 0);
     if (S1In && *S1In && !S1) PosTicks = CTm;
+    S0 = S0In ? bool(*S0In) : PosTicks <= (S0 ? std::max(TOff / 2, 0) : 0);
     S1 = S1In ? bool(*S1In) : PosTicks >= (S1 ? qint64(CTm) - TOff / 2 : CTm);
 
     const TTorque tripped{previousAlarm == vaTorqueClosing, previousAlarm == vaTorqueOpening};
