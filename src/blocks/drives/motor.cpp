@@ -61,7 +61,8 @@ void TAnyMotor::SuperviseMove(bool contact, bool inMode) {
 
 void TAnyMotor::SuperviseRest(bool contact) {
     // The signals differ after a failed order too; then the alarm of that order is kept.
-    const bool failed = AlarmNo == maNoStart || AlarmNo == maNoStop || AlarmNo == maNotEntered || AlarmNo == maNotLeft;
+    const bool failed = AlarmNo == maNoStart || AlarmNo == maNoStop || AlarmNo == maNotEntered ||
+                        AlarmNo == maNotLeft || AlarmNo == maStoppedUnasked;
     if (failed && contact == SSF) return;
     if (SSF)
         SetAlarmNo(contact ? maLeftUnasked : maStoppedUnasked);
