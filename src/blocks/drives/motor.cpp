@@ -31,8 +31,11 @@ void TAnyMotor::Supervise() {
     } else if (Dir != SSF && !GS) {
         StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
         if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
+        // A start that is taken back was never told as running, and is not now, or others would start behind it.
+        if (GS && !Dir && !contact && !inMode) SSF = GS = false;
     } else if (Switching() || Tmr.Running()) {
-        if (PushIsOut()) StopSwitching();
+        if (!PushIsOut() || !ContactTells(true)) return;
+        contact && !SSF ? SetDirection(false, true) : StopSwitching();  // it may have started all the same
     } else if (Mode < umStart) {
         SetState(inMode, inMode != contact);
         HoldOutputs();
