@@ -90,13 +90,14 @@ void TABP::ServeUnit() {
     if (Mode < umStart) {
         SetGroupState(LU1->SSF || LU2->SSF, LU1->GS || LU2->GS);
         if (AlarmNo == taRunsUnasked || AlarmNo == taStoppedUnasked) ClearAlarm();
-    } else if (SSF) {
-        GS ? SuperviseStop() : SuperviseOn();
+    } else if (GS) {
+        Dir ? SuperviseStart() : SuperviseStop();
     } else {
-        GS ? SuperviseStart() : SuperviseOff();
+        SSF ? SuperviseOn() : SuperviseOff();
     }
 
     UpdateStatusFlags();
+    if (GS && !Dir) State = usStopping;
     if (SSF && !GS && auto1 && auto2 && Phase == phSteady) MenuMask |= 1 << (ucChangeUlu - 1);
 }
 
@@ -235,7 +236,8 @@ void TABP::SuperviseStop() {
 void TABP::SuperviseOn() {
     if (!auto1 && !auto2) Phase = phSteady;
     if (Dir != SSF) {
-        SetGroupState(true, true);
+        SetGroupState(LU1->SSF || LU2->SSF, true);  // others would start behind a pair that has never run
+        Dir = false;
         Tmr.Start();
         unasked = true;
     } else if (Phase == phSteady) {
