@@ -46,7 +46,7 @@ public:
                 run.Messages << Format(u"<%d> %s", info->Kind, info->Text);
         };
         std::optional<TPlantCycle> plant(std::in_place, run.Project);
-        for (const TReadStep& step : steps) Call(step.Row->Prepare, step);
+        Prepare();
         size_t next = 0;
         for (quint32 tick = 0; next < steps.size(); tick += period) {
             const TProjectDataLock locked(run.Project);
@@ -80,6 +80,11 @@ private:
         Load(text);
         plant.emplace(run.Project);
         run.Project.TakeSettings(settings);
+        Prepare();
+    }
+
+    void Prepare() {
+        for (const TReadStep& step : steps) Call(step.Row->Prepare, step);
     }
 
     void ReadSteps(const QStringList& lines, qsizetype from) {
