@@ -197,12 +197,13 @@ void TUlu::BeginIn(bool state) {
         pushed = drClrOuts;
 }
 
-// No output holds such a drive and no signal tells of it, so all that is known is what it was to do when the server
-// ended.
+// No signal tells of such a drive, so all that is known is what it was to do when the server ended. Where an output
+// still moves it, it is on its way from where it was; one that has to be held, and is not, stands.
 void TUlu::RecallState() {
-    if (Holds() || S0In || S1In) return;
+    if (S0In || S1In) return;
     const int state = FieldNo<&TUlu::State>();
-    if (IsFieldKept(state)) PosTicks = State == usOff || State == usStopping ? 0 : CTm;
+    const bool on = State == usOn || State == (Switching() ? usStopping : usStarting);
+    if (IsFieldKept(state) && (Switching() || !Holds())) PosTicks = on ? CTm : 0;
     KeepField(state);
 }
 

@@ -178,7 +178,7 @@ bool TUlu::TakesMoves() const {
 }
 
 void TUlu::UpdateStatusFlags() {
-    State = quint8(SSF * 2 + GS);
+    if (Ok || RunsElsewhere()) State = quint8(SSF * 2 + GS);  // until it begins, it tells how the last server left it
 
     const auto bit = [](bool offered, TUluCommand command) { return offered ? 1 << (command - 1) : 0; };
     const bool alarm = Mode == umAlarm, manual = Mode == umManual, automatic = Mode == umAuto;
