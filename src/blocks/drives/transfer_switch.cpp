@@ -83,6 +83,7 @@ void TABP::ServeUnit() {
         BeginChange(!current);
     }
     ServeModes();
+    if (Mode == umStart) return UpdateStatusFlags();  // it orders nothing before it knows how its units stand
     WatchPair();
     WatchRunningUnit();
     FallOffTogether();
@@ -171,9 +172,13 @@ void TABP::WatchRunningUnit() {
 // ── The pair as one unit ────────────────────────────────────────────────────────────────────────────────────────────
 
 void TABP::ServeStartMode() {
-    for (const TUlu* unit : {LU1, LU2})
-        if (unit->GS || unit->Mode == umStart) return;
-    SetGroupState(runs1 || runs2, false);
+    for (const TUlu* unit : {LU1, LU2})  // one that somebody starts by hand is no start of the pair
+        if (unit->Mode == umStart || (unit->State == usStarting && unit->Mode != umAuto)) return;
+    const auto either = [this](TUluState state) { return LU1->State == state || LU2->State == state; };
+    SetGroupState(either(usOn), !either(usOn) && either(usStarting));
+    if (GS) Tmr.Start();
+    lost1.Stop();  // its units have found their state since
+    lost2.Stop();
     ApplyModeDirective();
 }
 
