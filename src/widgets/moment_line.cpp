@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QHash>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QRegularExpression>
@@ -21,21 +22,14 @@ QStringList NumbersIn(const QString& text) {
 
 void TMomentLine::SetPattern(const QString& pattern) {
     static const QRegularExpression form(u"d+|m+|y+|h+|n+|s+"_s);
+    static const QHash<QChar, int> most{{u'd', 31}, {u'm', 12}, {u'y', 9999}, {u'h', 23}, {u'n', 59}, {u's', 59}};
+    const QString letters = QString(pattern).replace(u"h:mm"_s, u"h:nn"_s);
     numbers.clear();
-    QChar before;
-    for (const QRegularExpressionMatch& match : form.globalMatch(pattern)) {
-        const QChar letter = match.captured().front();
-        const bool isMinute = letter == u'n' || (letter == u'm' && before == u'h');
-        const int most = letter == u'd'               ? 31
-                         : letter == u'h'             ? 23
-                         : isMinute || letter == u's' ? 59
-                         : letter == u'm'             ? 12
-                                                      : 9999;
+    for (const QRegularExpressionMatch& match : form.globalMatch(letters)) {
         const qsizetype at = match.capturedStart();
-        numbers.push_back({at > 0 ? pattern[at - 1] : QChar(), int(match.capturedLength()), most,
-                           isMinute || letter == u'h' || letter == u's'});
-        before = letter;
+        numbers.push_back({at > 0 ? letters[at - 1] : QChar(), int(match.capturedLength()), most[letters[at]]});
     }
+    clock = int(std::ranges::find(numbers, most[u'h'], &TNumber::Most) - numbers.begin());
 }
 
 void TMomentLine::keyPressEvent(QKeyEvent* e) {
@@ -95,7 +89,7 @@ std::optional<TMomentLine::TLaid> TMomentLine::Lay(const QString& keys, int from
         if (!isDigit && !key.isPunct() && !key.isSpace()) return {};
         if (!isDigit && now.isEmpty()) continue;
         const TNumber* number = &numbers[size_t(laid.Next)];
-        const bool isFull = now.size() == number->Width || (number->IsTime && now.toInt() * 10 > number->Most);
+        const bool isFull = now.size() == number->Width || (laid.Next >= clock && now.toInt() * 10 > number->Most);
         if (!isDigit || isFull) {
             if (++laid.Next == std::ssize(numbers) || !(isDigit || isSignOf(key, *++number))) return {};
             now.clear();
@@ -114,8 +108,7 @@ std::optional<TMomentLine::TLaid> TMomentLine::Lay(const QString& keys, int from
 void TMomentLine::TypeOver(const QString& keys) {
     std::optional<TLaid> laid = Lay(keys, first);
     if (!laid || laid->Count > 1) {
-        const int time = int(std::ranges::find(numbers, true, &TNumber::IsTime) - numbers.begin());
-        const int beginning = first < time ? 0 : time, other = first < time ? time : 0;
+        const int beginning = first < clock ? 0 : clock, other = first < clock ? clock : 0;
         const auto whole = Lay(keys, beginning);
         if (whole && (whole->IsSound || !laid)) laid = whole;
         if (!laid) laid = Lay(keys, other);  // 22:30 over the date

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include <QClipboard>
@@ -24,20 +25,14 @@ private:
     struct TNumber {
         QChar Sign;  // before it
         int Width, Most;
-        bool IsTime;
     };
     struct TLaid {  // what the typed keys make of the line
         QStringList Numbers;
         int Count = 0, Next = 0;  // how many were typed, and where the next digit goes
         bool IsSound = true;
     };
-    struct TLook {  // as the last key left the line
-        QString Text;
-        int Cursor = -1, SelectedFrom = -1;
-        bool operator==(const TLook&) const = default;
-    };
 
-    TLook Look() const { return {displayText(), cursorPosition(), selectionStart()}; }
+    auto Look() const { return std::tuple(displayText(), cursorPosition(), selectionStart()); }
     void Paste(QClipboard::Mode from);
     bool BeginTyping();
     void TypeOver(const QString& keys);
@@ -45,8 +40,9 @@ private:
     void SelectNumber(int n);
 
     std::vector<TNumber> numbers;
-    QStringList before;  // the numbers when typing began
-    int first = 0;       // the one from which it did
-    QString typed;       // since then
-    TLook look;
+    int clock = 0;                       // which of them is the hour; behind the last if none is
+    QStringList before;                  // the numbers when typing began
+    int first = 0;                       // the one from which it did
+    QString typed;                       // since then
+    std::tuple<QString, int, int> look;  // as the last key left the line
 };
