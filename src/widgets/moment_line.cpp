@@ -34,10 +34,14 @@ void TMomentLine::SetPattern(const QString& pattern) {
 
 void TMomentLine::keyPressEvent(QKeyEvent* e) {
     if (e->matches(QKeySequence::Paste)) return Paste(QClipboard::Clipboard);
-    const bool goesOn = !typed.isEmpty() && look == Look();
+    const bool goesOn = look == Look(), isBackspace = e->key() == Qt::Key_Backspace;
+    if (isBackspace || e->matches(QKeySequence::Delete)) {
+        if (goesOn && isBackspace) typed.chop(1);
+        // A deleted number comes back when what is typed next belongs elsewhere.
+        if (goesOn || (BeginTyping() && selectedText() == before[first])) return TypeOver(typed);
+    }
     const bool isTyped = !(e->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) &&
                          e->text().size() == 1 && e->text().front().isPrint();
-    if (goesOn && e->key() == Qt::Key_Backspace && typed.size() > 1) return TypeOver(typed.chopped(1));
     if (!isTyped || !(goesOn || BeginTyping())) return QLineEdit::keyPressEvent(e);
     TypeOver(typed + e->text());
 }
@@ -61,10 +65,11 @@ void TMomentLine::contextMenuEvent(QContextMenuEvent* e) {
 
 // False when the text has no such numbers: it is then edited like any other.
 bool TMomentLine::BeginTyping() {
+    if (typed.isEmpty() && look == Look()) return true;  // where a number was deleted
     const QString text = displayText();
     before = NumbersIn(text);
     if (numbers.empty() || before.size() > std::ssize(numbers)) return false;
-    if (inputMask().isEmpty() && selectedText() == text) before.clear();
+    if (clock == 0 && selectedText() == text) before.clear();  // 8:00 is then not 08:00:07
     before.resize(std::ssize(numbers));
     const QStringList passed = NumbersIn(text.left(hasSelectedText() ? selectionStart() : cursorPosition()));
     first = int(passed.size()) - 1;
@@ -116,12 +121,14 @@ void TMomentLine::TypeOver(const QString& keys) {
     if (!laid) return QApplication::beep();
     typed = keys;
     QStringList& texts = laid->Numbers;
+    if (keys.isEmpty()) texts[first].clear();
+    if (clock == 0) std::ranges::replace(texts, QString(), u"00"_s);
     while (texts.size() > laid->Next + 1 && texts.last().isEmpty()) texts.removeLast();
     QString text = texts.first();
     for (qsizetype n = 1; n < texts.size(); ++n) text += numbers[size_t(n)].Sign + texts[n];
     setText(text);
     SelectNumber(laid->Next);
-    setCursorPosition(selectionEnd());
+    if (!keys.isEmpty()) setCursorPosition(selectionEnd());
     look = Look();
     emit textEdited(text);
 }

@@ -1,6 +1,6 @@
-// A line for a date, a time of day or both. What is typed or pasted goes over the old numbers, with their signs or
-// without. One number goes over the one that was clicked; several are a date or a time from its beginning, wherever the
-// click was, unless only that place makes sense of them.
+// A line for a date, a time of day or both. The keys since the last click are one entry, with signs or without, and go
+// over the old numbers; Backspace takes the last of them back. One number goes over the one that was clicked; several
+// are a date or a time from its beginning, wherever the click was, unless only that place makes sense of them.
 #pragma once
 
 #include <optional>
