@@ -18,6 +18,8 @@ QStringList NumbersIn(const QString& text) {
     return text.split(sign);
 }
 
+constexpr QChar timeBegins = u'\t';  // a mark among the keys
+
 }  // namespace
 
 void TMomentLine::SetPattern(const QString& pattern) {
@@ -83,24 +85,24 @@ bool TMomentLine::BeginTyping() {
 }
 
 std::optional<TMomentLine::TLaid> TMomentLine::Lay(const QString& keys, int from) const {
-    const auto isSignOf = [this](QChar key, const TNumber& number) {
-        return key == number.Sign || std::ranges::find(numbers, key, &TNumber::Sign) == numbers.end();
-    };
     if (from == std::ssize(numbers)) return {};
+    const bool isDateWithTime = clock > 0 && clock < std::ssize(numbers);
     TLaid laid{.Numbers = before, .Next = from};
     QString now;
     for (const QChar key : keys) {
         const bool isDigit = key >= u'0' && key <= u'9';
         if (!isDigit && !key.isPunct() && !key.isSpace()) return {};
-        if (!isDigit && now.isEmpty()) continue;
+        // The hour comes next.
+        if (isDateWithTime && key == timeBegins) laid.Next = now.isEmpty() ? clock : std::max(laid.Next, clock - 1);
         const TNumber* number = &numbers[size_t(laid.Next)];
         const bool isFull = now.size() == number->Width || (laid.Next >= clock && now.toInt() * 10 > number->Most);
-        if (!isDigit || isFull) {
-            if (++laid.Next == std::ssize(numbers) || !(isDigit || isSignOf(key, *++number))) return {};
+        if (isDigit ? isFull : !now.isEmpty()) {
+            if (++laid.Next == std::ssize(numbers)) return {};
+            if (isDateWithTime && laid.Next >= clock && key == numbers[1].Sign) return {};  // 5.1 is no time
+            ++number;
             now.clear();
         }
         if (!isDigit) continue;
-        number = &numbers[size_t(laid.Next)];
         laid.Count += now.isEmpty();
         now += key;
         laid.IsSound &= now.toInt() <= number->Most;
@@ -111,12 +113,14 @@ std::optional<TMomentLine::TLaid> TMomentLine::Lay(const QString& keys, int from
 }
 
 void TMomentLine::TypeOver(const QString& keys) {
-    std::optional<TLaid> laid = Lay(keys, first);
+    // Only the colon tells 5.1 22:30 from 5.1 22.
+    static const QRegularExpression beforeHour(u"(^| )(?=[0-9]{1,2}:)"_s);
+    const QString entry = QString(keys).replace(beforeHour, timeBegins);
+    std::optional<TLaid> laid = Lay(entry, first);
     if (!laid || laid->Count > 1) {
-        const int beginning = first < clock ? 0 : clock, other = first < clock ? clock : 0;
-        const auto whole = Lay(keys, beginning);
+        const auto whole = Lay(entry, first < clock ? 0 : clock);
         if (whole && (whole->IsSound || !laid)) laid = whole;
-        if (!laid) laid = Lay(keys, other);  // 22:30 over the date
+        if (!laid) laid = Lay(entry, 0);  // 5.1 over the time
     }
     if (!laid) return QApplication::beep();
     typed = keys;

@@ -70,6 +70,10 @@ TEST(MomentLine, TakesWhatIsTypedAsPeopleMeanIt) {
 
         {&both, anywhere, u"22:30"_s, u"27.10.2026 22:30"_s},
         {&both, anywhere, u"5.1.2027"_s, u"05.01.2027 20:59"_s},
+        {&both, anywhere, u"5.1 22:30"_s, u"05.01.2026 22:30"_s},
+        {&both, anywhere, u"5.1 2027"_s, u"05.01.2027 20:59"_s},
+        {&both, anywhere, u"1 1 2027 8:00"_s, u"01.01.2027 08:00"_s},
+        {&both, anywhere, u"5 1 8:00"_s, u"05.01.2026 08:00"_s},
         {&both, all, u"6:30"_s, u"27.10.2026 06:30"_s},
         {&both, 15, u"5"_s, u"27.10.2026 20:05"_s},
     };
