@@ -100,6 +100,7 @@ QByteArray TPlantArchive::InitSection(TFieldsDataBuff& slice) const {
 
 void TPlantArchive::Enter(TDateTime time) {
     const TDateTime before = std::exchange(followed, time);
+    if (SplitDateTime(time).Minute != SplitDateTime(before).Minute || !writer.InHour(time)) NoteFigures(before);
     if (writer.InHour(time)) {
         if (time - before > TArcStretch::Slack) writer.AddBreak(before, time);  // this server hung
         return;
@@ -123,6 +124,7 @@ void TPlantArchive::NoteStandingAlarms(TDateTime time) {
 }
 
 void TPlantArchive::Renumbered(TDateTime time) {
+    NoteFigures(followed);
     if (writer.InHour(time))
         FitHour(time, false);
     else
@@ -179,8 +181,29 @@ void TPlantArchive::PutAside(TDateTime time) {
 
 void TPlantArchive::Note(int tag, TDateTime time) {
     const TTagInfo& info = served.Tags().Info(tag);
-    if (info.Flags & tfArchived)
-        writer.Add(time, info.FB, info.Field, info.Category, served.Tags().Value(tag).ToBytes());
+    if (!(info.Flags & tfArchived)) return;
+    const TFieldValue value = served.Tags().Value(tag);
+    if (info.DataType == dtTEP) {
+        const auto [place, isNew] = figures.try_emplace({info.FB, info.Field});
+        TFigure& figure = place->second;
+        if (!isNew && std::abs(value.Number() - figure.Recorded) < std::abs(figure.Recorded) / 20) {
+            figure.Since = value;
+            return;
+        }
+        // When it begins anew, its last value tells of the whole interval.
+        if (figure.Since) writer.Add(time, info.FB, info.Field, info.Category, figure.Since->ToBytes());
+        figure = {value.Number(), {}};
+    }
+    writer.Add(time, info.FB, info.Field, info.Category, value.ToBytes());
+}
+
+void TPlantArchive::NoteFigures(TDateTime time) {
+    std::erase_if(figures, [](const auto& item) { return !item.second.Since; });
+    for (auto& [field, figure] : figures) {
+        const TFieldValue value = *figure.Since;
+        writer.Add(time, field.first, field.second, FieldAccessCategory(dtTEP, value.Kind), value.ToBytes());
+        figure = {value.Number(), {}};
+    }
 }
 
 // ── Saving ──────────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -191,6 +214,7 @@ void TPlantArchive::Failed(const EError& e) {
 
 bool TPlantArchive::Save(TDateTime time) {
     Enter(time);
+    NoteFigures(time);
     try {
         writer.Save(time);
         failed = false;

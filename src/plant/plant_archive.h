@@ -1,5 +1,8 @@
-// Keeps the hour archive of a running plant: every hour's records fit the project in its init section.
+// Keeps the hour archive of a running plant: every hour's records fit the project in its init section. Changes
+// are recorded at once, but a mean or a sum creeps on in every cycle: it is recorded once a minute, and when it leaps.
 #pragma once
+
+#include <map>
 
 #include "archive/hour_writer.h"
 #include "plant/served_project.h"
@@ -22,6 +25,12 @@ public:
     qsizetype Size() const { return writer.Size(); }
 
 private:
+    struct TFigure {
+        double Recorded = 0;
+        std::optional<TFieldValue> Since;  // what it has become
+    };
+
+    void NoteFigures(TDateTime time);  // as they are now
     QByteArray InitSection(TFieldsDataBuff& slice) const;
     void NoteStandingAlarms(TDateTime time);
     void FitHour(TDateTime time, bool isRestart);
@@ -32,5 +41,6 @@ private:
     THourWriter writer;
     TDateTime followed = 0;  // when values were noted last
     TDateTime lastAside = 0;
+    std::map<std::pair<quint16, quint8>, TFigure> figures;  // by block and field: the means and sums that now change
     bool hasBegun = false, failed = false;
 };

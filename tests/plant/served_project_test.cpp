@@ -578,6 +578,28 @@ TEST_F(ServedProject, TheHourGoesOnOverRestartsAndNewFields) {
     EXPECT_TRUE(THourFile::Load(log.filter(u"отложен"_s)[0].section(u": "_s, -1)));
 }
 
+TEST_F(ServedProject, AMeterThatWaitsForItsRecordKeepsItsNameInTheArchive) {
+    const QTemporaryDir folder;
+    Serve(u"  C : PFBData\n   @field A Bool\n   @field B Bool\n  H : POnTime\n   >1 = A.C.A\n   >2 = A.C.B"_s);
+    TPlantArchive archive(folder.path(), *served);
+    served->OnRenumbered = [&] { archive.Renumbered(servedNoon); };
+    archive.Enter(servedNoon);
+    for (const double hours : {100, 101}) {  // the second step is too small to be recorded at once
+        const int first = served->Tags().TagsOf(Block(u"H")).first;
+        for (const int meter : {0, 1})
+            TFieldValue::Of(fdtFloat, hours + 100 * meter).Write(served->Tags().Info(first + meter).Address);
+        served->Tags().Refresh(servedNoon, [&](int tag) { archive.Note(tag, servedNoon); });
+    }
+    Point(u"H", 1, u"");
+    archive.Save(servedNoon);
+    const auto hour = THourFile::Load(HourFileName(folder.path(), servedNoon));
+    TArcRecords records(hour->Records());
+    QStringList told;
+    for (TArcRecord r; records.Next(r);)
+        if (r.GlobalId == Block(u"H").GlobalId()) told << TFieldValue::FromBytes(fdtFloat, r.Value).ToText();
+    EXPECT_EQ(told.join(u' '), u"200 201"_s);
+}
+
 // As after an update of the programs: the tags behind a block whose type has got a field have other numbers now.
 TEST_F(ServedProject, TheHourKeepsItsValuesWhenATypeHasGrown) {
     const QTemporaryDir folder;

@@ -30,6 +30,20 @@ protected:
         EXPECT_TRUE(Until([&] { return !trend.IsBusy(); }));
         return trend;
     }
+    // What the archive tells of a field that has had these values in a running plant.
+    const TGraphDataList& Followed(const QString& name, TDateTime start, TDateTime step, int steps, auto valueAt) {
+        TServedProject served(NewProject(), start);
+        TPlantArchive history(archive.Root(), served);
+        void* const field = served.Tags().Info(served.Tags().Find(name)).Address;
+        for (int i = 0; i <= steps; ++i) {
+            const TDateTime now = start + i * step;
+            TFieldValue::Of(fdtFloat, valueAt(i)).Write(field);
+            history.Enter(now);
+            served.Tags().Refresh(now, [&](int tag) { history.Note(tag, now); });
+        }
+        EXPECT_TRUE(history.Save(start + steps * step));
+        return Read({name}, {start, start + 1}).Charts().at(0)->Channels[0];
+    }
     QString Curve(TDateRange window) {
         const THistTrend& trend = Read({"K.A.D.Sum"}, window);
         return trend.Charts().empty() ? Told() : PointsText(trend.Charts()[0]->Channels[0]);
@@ -117,21 +131,24 @@ TEST_F(ArchiveTrend, AServerThatWasAwayOrHungLeavesAGapInItsHour) {
 TEST_F(ArchiveTrend, ShowsWhatTheServerWroteAcrossTheEndOfAYear) {
     const TDateTime start = JoinDateTime({2007, 12, 31, 22, 30}), step = 10.0 / 86400;
     constexpr int steps = 1000;
-    TServedProject served(NewProject(), start);
-    TPlantArchive history(archive.Root(), served);
-    void* const field = served.Tags().Info(served.Tags().Find(u"K.A.D.Sum")).Address;
-    for (int i = 0; i <= steps; ++i) {
-        const TDateTime now = start + i * step;
-        TFieldValue::Of(fdtFloat, i * 0.25).Write(field);
-        history.Enter(now);
-        served.Tags().Refresh(now, [&](int tag) { history.Note(tag, now); });
-    }
-    ASSERT_TRUE(history.Save(start + steps * step));
-
-    const TGraphDataList& channel = Read({"K.A.D.Sum"}, {start, start + 1}).Charts().at(0)->Channels[0];
+    const TGraphDataList& channel = Followed(u"K.A.L1.XI"_s, start, step, steps, [](int i) { return i * 0.25; });
     for (int i = 0; i < steps; ++i)
         for (const double part : {0.0, 0.05, 0.95})
             ASSERT_EQ(channel.NearestValue(start + (i + part) * step), i * 0.25) << i;
+}
+
+// It creeps on in every cycle, and a program may begin it anew in the midst of a minute.
+TEST_F(ArchiveTrend, OfASumFewRecordsTellTheCourseAndTheEnd) {
+    const TDateTime start = ArcTime(10, 20), second = 1.0 / 86400;
+    constexpr int batch = 2430, seconds = 2 * batch;
+    const TGraphDataList& sum = Followed(u"K.A.D.Sum"_s, start, second, seconds, [](int i) { return i % batch; });
+    EXPECT_LT(sum.Points->Count(), 1000u);
+    for (int i = 0; i < seconds; ++i) {
+        const int value = i % batch;
+        ASSERT_NEAR(sum.NearestValue(start + (i + 0.5) * second), value, value * 0.05) << i;
+    }
+    EXPECT_EQ(sum.NearestValue(ArcTime(11) - second / 2), 2399) << "of the hour";
+    EXPECT_EQ(sum.Points->Span(0, sum.Points->Count()).Max, batch - 1) << "of a batch";
 }
 
 TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
