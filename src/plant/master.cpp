@@ -89,11 +89,20 @@ void TMasterServer::CycleIfDue() {
         nextSlowTold = now + 1min;
         LogMessageFmt(llWarning, u"Цикл длился %d мс вместо %d мс", took.count(), options.Cycle.count());
     }
+    TellWhetherKept();
     // An alarm may be over by the next regular push.
     const bool alarm = Refresh();
     if (++cycles % options.CyclesPerPush == 0 || alarm) Push();
     if (archive) KeepArchive();
     if (settings.IsDue()) KeepSettings();
+}
+
+// Operators see no log, but the alarms of a controller, and one is that its values cannot be saved.
+void TMasterServer::TellWhetherKept() {
+    const bool fails = settings.Fails() || (archive && archive->Fails());
+    TDevice* const first = served.Project().Dev(1);
+    if (first && (fails || unkept)) first->LowSaveError = fails;
+    unkept = fails;
 }
 
 // ── Values ──────────────────────────────────────────────────────────────────────────────────────────────────────────

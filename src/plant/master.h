@@ -45,6 +45,7 @@ private:
     void Execute(TPeer& from, QByteArrayView payload);
     TUnsaved SaveProject();
     void CycleIfDue();
+    void TellWhetherKept();
     bool Refresh();  // true when an alarm has changed
     void Renumbered();
     void SendImage(TPeer& peer);
@@ -63,6 +64,7 @@ private:
     TSettingsKeeper settings;
     TFileWriter files;
     TUnsaved unsaved = unSaved;  // the last save that somebody asked for
+    bool unkept = false;         // the disk refuses the settings or the archive
     bool noDescriptors = false;  // a connection could not be accepted: try again with the next cycle
     TMoment nextCycle, nextLineWork, nextArchive, nextSlowTold{}, nextCrowdTold{};
     quint32 cycles = 0;

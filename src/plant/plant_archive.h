@@ -22,6 +22,7 @@ public:
     bool Save(TDateTime time);  // false when it refuses
     void BeginSave(TDateTime time);
     void CheckSave();  // looks how the save that was begun has ended
+    bool Fails() const { return failed; }
     qsizetype Size() const { return writer.Size(); }
 
 private:

@@ -30,7 +30,12 @@ void TSettingsKeeper::Keep(TFileWriter& files) {
     orders = project.Orders.Changes();
     if (!project.KeepsSettings() || project.IsTrial) return;
     if (const QByteArray settings = WriteSettingsImage(project, true); !settings.isEmpty())
-        files.Write(project.GetSettingsFileName(), settings);
+        written = files.Write(project.GetSettingsFileName(), settings);
+}
+
+bool TSettingsKeeper::Fails() {
+    if (written.valid() && written.wait_for(TMsec(0)) == std::future_status::ready) fails = !written.get();
+    return fails;
 }
 
 void TSettingsKeeper::BeforeSave(const QByteArray& image, TFileWriter& files) {

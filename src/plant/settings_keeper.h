@@ -16,6 +16,7 @@ public:
 
     bool IsDue() const;
     void Keep(TFileWriter& files);
+    bool Fails();  // the disk has refused the last file
     // The project's file is about to become this image. The entries in it are no part of its text.
     void BeforeSave(const QByteArray& image, TFileWriter& files);
 
@@ -31,4 +32,6 @@ private:
     std::vector<TPace> paces;                  // by tag
     TMoment last{}, due = Moment() + longest;  // when the file was written, and when it will be
     quint32 orders = 0;
+    std::future<bool> written;
+    bool fails = false;
 };

@@ -493,6 +493,29 @@ TEST_F(Connected, ASaveThatFailsIsToldWithItsReason) {
     EXPECT_FALSE(QFile::exists(served->Folder.filePath(u"Motor.QXP"_s)));
 }
 
+// Nobody looks into the server's log before the restart that loses them.
+TEST_F(Connected, SettingsThatTheDiskRefusesAreAnAlarm) {
+    const QString settings = served->Folder.filePath(u"Motor_Settings.qxs"_s);
+    const auto enter = [this](bool key) {
+        cache->WriteData(cache->Session()->Find(u"K1.Mill.Panel.Key"), TFieldValue::Of(fdtBool, key));
+        cache->Send();
+    };
+    cache->CollectMessages(true);
+    const auto told = [this](bool active) {
+        return Until([this, active] {
+            const auto message = cache->ExtractMessage();
+            return message && message->FBName == u"K1" && message->Active() == active;
+        });
+    };
+    QFile::remove(settings);
+    ASSERT_TRUE(QDir().mkpath(settings));
+    enter(true);
+    EXPECT_TRUE(told(true));
+    ASSERT_TRUE(QDir().rmdir(settings));
+    enter(false);
+    EXPECT_TRUE(told(false));
+}
+
 TEST_F(Connected, AnOrderThatTimedOutIsToldAndNeverCarriedOut) {
     QStringList failed;
     cache->OnOrdersFailed = [&failed](const QString& text) { failed << text; };
