@@ -88,7 +88,9 @@ QString NameAside(const QString& fileName) {
 
 void WriteWholeFile(const QString& fileName, QByteArrayView bytes) {
     QSaveFile file(fileName);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
+    // The commit does not notice when the disk refuses what still stands in the buffer.
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() ||
+        !file.commit())
         Fail(file);
 }
 

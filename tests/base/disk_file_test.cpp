@@ -1,7 +1,9 @@
 #include "base/disk_file.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
 #include <sys/inotify.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -78,6 +80,19 @@ TEST_F(DiskFile, AFullDiskKeepsFileAndBackupAndNoStump) {
     EXPECT_THROW(WriteDiskFile(Path(u"a.QXP"_s), "2"), EInOutError);
     EXPECT_EQ(ReadWholeFile(Path(u"a.QXP"_s)) + ReadWholeFile(Path(u"a.BAK"_s)), "10");
     EXPECT_FALSE(QFile::exists(Path(u"a.TMP"_s)));
+}
+
+TEST_F(DiskFile, AFewBytesThatNoDiskTakesLeaveTheFileAsItWas) {
+    WriteWholeFile(Path(u"a.txt"_s), "1");
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{0, usual.rlim_max};
+    const auto onSignal = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_THROW(WriteWholeFile(Path(u"a.txt"_s), "2"), EInOutError);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, onSignal);
+    EXPECT_EQ(ReadWholeFile(Path(u"a.txt"_s)), "1");
 }
 
 TEST_F(DiskFile, FailedWriteTouchesNothing) {
