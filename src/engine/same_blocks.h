@@ -5,8 +5,8 @@
 //     the one of the same number and type. So it is with aggregates and controllers. A field is the one of the same
 //     name.
 //
-// In a text without numbers they move on with each block that comes or goes. So a number counts only between neighbours
-// that have kept theirs.
+// A build sees to it that blocks keep their numbers (plant/former_numbers.h). In older images they have moved on with
+// each block that came or went, so a number counts only between neighbours that have kept theirs.
 //
 // So nobody needs the former project, only the names of its blocks.
 #pragma once

@@ -11,6 +11,7 @@
 #include "base/streams.h"
 #include "blocks/register.h"
 #include "engine/packages.h"
+#include "plant/former_numbers.h"
 #include "plant/history.h"
 #include "plant/listing.h"
 #include "plant/lost_edits.h"
@@ -39,7 +40,8 @@ int Build(const QStringList& args) {
     TProject project;
     const TProjectScope bound(&project);
     TBlockLines places;
-    const QString name = BuildPlant(project, ReadLines(args[0]), args[0], &places);
+    TFormerNumbers numbers(args[1]);
+    const QString name = BuildPlant(project, ReadLines(args[0]), args[0], &places, &numbers);
     const QByteArray image = project.Save();
     {
         TProject loaded;  // an image that no server can load must not replace the one that runs
@@ -49,6 +51,7 @@ int Build(const QStringList& args) {
     TellLostEdits(args[1], image);
     WriteDiskFile(args[1], image);
     WriteWholeFile(BuiltImageName(args[1]), image);
+    numbers.NoteGone(project);
     WarnOfMistakes(project, args[0], places);
     if (const QString served = QFileInfo(args[1]).completeBaseName(); !name.isEmpty() && !SameText(name, served))
         ShowEngineMessage(Format(u"%s: workstations will find it as %s, not as %s", args[1], served, name));

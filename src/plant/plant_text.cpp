@@ -17,6 +17,7 @@
 #include "engine/catalogue.h"
 #include "engine/naming.h"
 #include "engine/registry.h"
+#include "plant/former_numbers.h"
 #include "st/calc_host.h"
 #include "st/project_compiler.h"
 
@@ -41,8 +42,8 @@ struct TPlaced {  // a line that is applied to its block after all blocks have b
 
 class TBuilder {
 public:
-    TBuilder(TProject& project, const QStringList& lines, const QString& fileName)
-        : project(project), lines(lines), fileName(fileName) {}
+    TBuilder(TProject& project, const QStringList& lines, const QString& fileName, const TFormerNumbers* former)
+        : project(project), lines(lines), fileName(fileName), former(former) {}
 
     QString ProjectName;
 
@@ -58,6 +59,7 @@ public:
         }
         for (at = 0; at < lines.size(); ++at) Guard(at, [this] { ReadLine(); });
         if (!project.Dev(1)) throw EPlantText(fileName + u": no controller"_s);
+        if (former) former->GiveTo(project, fixedNumbers, [this](auto& fb, auto& was) { return WorksAs(fb, was); });
 
         // A step looks for its manager, a definition for its field and an instance for its template, wherever they
         // stand.
@@ -344,6 +346,17 @@ private:
         } while (!left.empty());
     }
 
+    // Who works another output is another machine, also in the place of one that has gone.
+    bool WorksAs(const TFB& fb, const TFB& was) const {
+        return std::ranges::all_of(references, [&](const TPlaced& r) {
+            for (int n = 1; r.FB == &fb && n <= was.RefCount(); ++n)
+                if (const TRefInfo* info = was.RefInfo(n);
+                    info && IsWritingRef(info->Access) && SameText(info->Name, r.What))
+                    return was.RefAt(n) == was.Project()->TextToFieldRef(was.Device(), r.Text);
+            return true;
+        });
+    }
+
     bool SetReference(const TPlaced& r) const {
         const int n = RefNumber(*r.FB, r.What);
         QString target = r.Text;
@@ -429,6 +442,7 @@ private:
     TProject& project;
     const QStringList& lines;
     const QString& fileName;
+    const TFormerNumbers* former;
     qsizetype at = 0, lineAbove = 0;
     std::set<int> fixedNumbers;
     TDevice* dev = nullptr;
@@ -492,17 +506,19 @@ bool TakesReference(TFB& fb, int n) {
     return fb.RefCount() >= n;
 }
 
-QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {
-    TBuilder builder(project, lines, fileName);
+QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places,
+                   const TFormerNumbers* former) {
+    TBuilder builder(project, lines, fileName, former);
     builder.Build();
     if (places) *places = builder.Places();
     return builder.ProjectName;
 }
 
-QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places) {
+QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places,
+                      const TFormerNumbers* former) {
     TProject written;
     written.FileName = fileName;  // a DataLink block without "@link" is named after it
-    const QString name = BuildPlant(written, lines, fileName, places);
+    const QString name = BuildPlant(written, lines, fileName, places, former);
     project.Load(written.Save());
     return name;
 }
@@ -510,7 +526,8 @@ QString LoadPlantText(TProject& project, const QStringList& lines, const QString
 QString LoadPlant(TProject& project, const QString& fileName, TBlockLines* places) {
     QString name;
     if (fileName.endsWith(u".plant", Qt::CaseInsensitive)) {
-        name = LoadPlantText(project, ReadLines(fileName), fileName, places);
+        const TFormerNumbers numbers(fileName.chopped(6) + u".QXP"_s);  // the same as in the plant that runs
+        name = LoadPlantText(project, ReadLines(fileName), fileName, places, &numbers);
         project.FileName = QFileInfo(fileName).absoluteFilePath();
     } else {
         project.LoadFromFile(fileName);

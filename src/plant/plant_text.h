@@ -18,14 +18,18 @@ class EPlantText : public EError {
 // The line on which each block is named, by its GlobalId, so that a fault that is found later can still be shown there.
 using TBlockLines = QHash<int, int>;
 
+class TFormerNumbers;
+
 // Returns the name on the "project" line, or an empty one.
-QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places = nullptr);
+QString BuildPlant(TProject& project, const QStringList& lines, const QString& fileName, TBlockLines* places = nullptr,
+                   const TFormerNumbers* former = nullptr);
 
 // Loads an image, or builds plant text and loads what its image holds, so that both forms give the same project.
 // Returns the name of the project: that on its "project" line, else that of its file.
 QString LoadPlant(TProject& project, const QString& fileName, TBlockLines* places = nullptr);
 QString LoadPlantText(TProject& project, const QStringList& lines, const QString& fileName,
-                      TBlockLines* places = nullptr);  // returns as BuildPlant
+                      TBlockLines* places = nullptr,
+                      const TFormerNumbers* former = nullptr);  // returns as BuildPlant
 // Loads it as a workstation would, then makes this node its server. simulate: the permission SimPrj. lowerLevel: real
 // controllers stand behind the links; otherwise all are simulated here.
 QString LoadPlantToServe(TProject& project, const QString& fileName, bool simulate, bool lowerLevel = false,

@@ -1,0 +1,101 @@
+#include "plant/former_numbers.h"
+
+#include <ranges>
+
+#include <QFile>
+
+#include "base/disk_file.h"
+#include "base/format.h"
+#include "base/log.h"
+#include "engine/project_loader.h"
+#include "plant/lost_edits.h"
+
+namespace {
+
+using TBlocks = std::vector<const TFB*>;
+
+QHash<const TFB*, TBlocks> ByOwner(TProject& project) {  // nobody owns the controllers
+    QHash<const TFB*, TBlocks> parts;
+    project.ForEachFB([&parts](const TFB& fb) {
+        const TFB* owner = fb.Kind == fkAggregate ? static_cast<const TFB*>(fb.Device()) : fb.Aggregate();
+        parts[fb.Kind == fkController ? nullptr : owner].push_back(&fb);
+    });
+    return parts;
+}
+
+QString NameOf(const TFB* fb) {
+    return fb->Name().toCaseFolded();
+}
+
+// Pairs the blocks of one owner: those of one name, and a renamed one with that in whose place it stands, if the place
+// is the same whether one counts from the known neighbour before it or from the one behind it.
+void Pair(const TBlocks& before, const TBlocks& now, auto isRenamed, QHash<const TFB*, const TFB*>& formerOf) {
+    QHash<QString, int> left;  // places, from 1
+    for (int place = 0; const TFB* fb : before) left.insert(NameOf(fb), ++place);
+    std::vector<int> known;
+    for (const TFB* fb : now) known.push_back(left.take(NameOf(fb)));
+    std::vector<int> fromBehind = known;
+    for (int next = int(before.size()) + 1; int& place : fromBehind | std::views::reverse)
+        next = place = place ? place : next - 1;
+    int place = 0;
+    for (size_t i = 0; i < now.size(); ++i) {
+        place = known[i] ? known[i] : place + 1;
+        if (place != fromBehind[i]) continue;
+        const TFB* was = before[size_t(place) - 1];
+        if (known[i] || (left.contains(NameOf(was)) && isRenamed(*now[i], *was))) formerOf.insert(now[i], was);
+    }
+}
+
+}  // namespace
+
+TFormerNumbers::TFormerNumbers(const QString& imageName) : listName(imageName.chopped(4) + u".numbers"_s) {
+    // Whoever clears the image away before a build still has the one that was built before.
+    const QString present = QFile::exists(imageName) ? imageName : BuiltImageName(imageName);
+    if (!QFile::exists(present)) return;
+    const TQuietLog quiet(llFatal);  // what fails in such a project was told when it was served
+    former = LoadProjectFromMemory(ReadWholeFile(present));
+    if (!QFile::exists(listName)) return;
+    for (const QString& line : QString::fromUtf8(ReadWholeFile(listName)).split(u'\n', Qt::SkipEmptyParts))
+        gone.insert(line.section(u' ', 1), line.section(u' ', 0, 0).toInt());
+}
+
+void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,
+                            const std::function<bool(const TFB&, const TFB&)>& canBe) const {
+    if (!former) return;
+    const int highestWritten = written.empty() ? 0 : *written.rbegin();
+    const auto numberOfGone = [&](const TFB& fb) { return gone.value(next.GetFullFBName(&fb).toCaseFolded()); };
+    const auto isRenamed = [&](const TFB& fb, const TFB& was) {
+        if (was.Kind != fb.Kind || was.Type != fb.Type) return false;
+        if (written.contains(fb.GlobalId())) return was.GlobalId() == fb.GlobalId();
+        // A number that stood in the text has gone with its block.
+        return was.GlobalId() > highestWritten && !numberOfGone(fb) && canBe(fb, was);
+    };
+    const auto before = ByOwner(*former), now = ByOwner(next);
+    QHash<const TFB*, const TFB*> formerOf;
+    Pair(before.value(nullptr), now.value(nullptr), isRenamed, formerOf);
+    next.ForEachFB([&](const TFB& owner) {
+        if (const TFB* was = formerOf.value(&owner)) Pair(before.value(was), now.value(&owner), isRenamed, formerOf);
+    });
+
+    std::set<int> taken = written;
+    int highest = std::max(highestWritten, former->MaxGlobalId());
+    for (const int number : gone) highest = std::max(highest, number);
+    next.ForEachFB([&](TFB& fb) {
+        if (!written.contains(fb.GlobalId())) {
+            const TFB* was = formerOf.value(&fb);
+            int number = was ? was->GlobalId() : numberOfGone(fb);
+            if (!number || !taken.insert(number).second) number = highest < 65535 ? ++highest : 0;  // 0: any, if left
+            fb.SetGlobalId(quint16(number));
+        }
+        if (fb.Kind == fkAggregate) static_cast<TAgr&>(fb).MasterId = fb.Device()->GlobalId();
+    });
+}
+
+void TFormerNumbers::NoteGone(const TProject& next) {
+    if (!former) return;
+    former->ForEachFB([this](const TFB& fb) { gone.insert(former->GetFullFBName(&fb).toCaseFolded(), fb.GlobalId()); });
+    QStringList lines;
+    for (const auto& [name, number] : gone.asKeyValueRange())
+        if (!next.FBByGlobalId(number)) lines << Format(u"%d %s", number, name);
+    if (!lines.isEmpty() || QFile::exists(listName)) WriteWholeFile(listName, lines.join(u'\n').toUtf8());
+}

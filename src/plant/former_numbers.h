@@ -1,0 +1,27 @@
+// Frames, sets of trends and archives name a block by its number. So one that has none in the text keeps the number
+// that it has in the image which a build replaces. That of a block that has gone waits in a list beside the image for
+// the name to come back, and goes to nobody else.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <set>
+
+#include <QMap>
+
+class TFB;
+class TProject;
+
+class TFormerNumbers {
+public:
+    explicit TFormerNumbers(const QString& imageName);  // without that file all keep the numbers that they got
+    // The numbers written in the text stay. canBe: whether a block with a new name can be the one of before.
+    void GiveTo(TProject& next, const std::set<int>& written,
+                const std::function<bool(const TFB& now, const TFB& before)>& canBe) const;
+    void NoteGone(const TProject& next);  // once that has replaced the image
+
+private:
+    const QString listName;
+    std::shared_ptr<TProject> former;
+    QMap<QString, int> gone;  // by full name
+};

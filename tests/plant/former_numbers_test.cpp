@@ -1,0 +1,66 @@
+// A frame, a set of trends or an archive asks for a block by its number, however often the plant is built anew.
+#include "plant/former_numbers.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "base/disk_file.h"
+#include "base/format.h"
+#include "blocks/register.h"
+#include "engine/project_loader.h"
+#include "plant/lost_edits.h"
+#include "plant/plant_text.h"
+
+TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
+    RegisterBlocks();
+    const QTemporaryDir folder;
+    const QString image = folder.filePath(u"Works.QXP"_s);
+    // An aggregate, then its motors, each with its output. The numbers follow.
+    const struct {
+        const char* What;
+        QString Blocks, Numbers;
+    } builds[] = {
+        {"a first one goes by the place", u"Mill M1/1 M2/2 M3/3 M4/4"_s, u"4 5 6 7 8"_s},
+        {"one more, one less, and one with a new name", u"Mill New/5 M1/1 M3/3 Pump/4"_s, u"4 9 5 7 8"_s},
+        {"another machine where the last one was", u"Mill New/5 M1/1 M3/3 Fan/6"_s, u"4 9 5 7 10"_s},
+        {"the last one has gone", u"Mill New/5 M1/1 M3/3"_s, u"4 9 5 7"_s},
+        {"its number is nobody's, and who comes back has his", u"Mill New/5 M1/1 M2/2 M3/3 Last/7"_s,
+         u"4 9 5 6 7 11"_s},
+        {"the aggregate has a new name, and one more", u"Line Extra/8 New/5 M1/1 M2/2 M3/3 Last/7"_s,
+         u"4 12 9 5 6 7 11"_s},
+        {"one gets a number in the text", u"Line New/5 M1/1 M2/2(20) Last/7"_s, u"4 9 5 20 11"_s},
+        {"a number that has gone from the text is not taken over", u"Line New/5 M1/1 Other/2 Last/7(30)"_s,
+         u"4 9 5 31 30"_s},
+    };
+    for (const auto& build : builds) {
+        QString text = u"controller K1 upper\n  aggregate IO\n    Out : PFBData\n"_s;
+        for (int n = 1; n < 9; ++n) text += Format(u"      @field O%d Bool\n", n);
+        const QStringList blocks = build.Blocks.split(u' ');
+        text += u"  aggregate "_s + blocks[0] + u'\n';
+        for (const QString& block : blocks.mid(1)) {
+            const QString output = block.section(u'/', 1);
+            text += Format(u"    %s : PMotor %s\n      >DO0 = IO.Out.O%s\n", block.section(u'/', 0, 0), output.mid(1),
+                           output.left(1));
+        }
+        TProject project;
+        const TProjectScope bound(&project);
+        TFormerNumbers former(image);
+        BuildPlant(project, text.split(u'\n'), QString(), nullptr, &former);
+        QStringList numbers;
+        for (const QString& block : blocks) {
+            const QString path = block == blocks[0] ? QString() : u'.' + block.section(u'/', 0, 0);
+            numbers << QString::number(project.FindFBByPath(u"K1."_s + blocks[0] + path)->GlobalId());
+        }
+        EXPECT_EQ(numbers.join(u' '), build.Numbers) << build.What;
+        WriteDiskFile(image, project.Save());
+        former.NoteGone(project);
+
+        // The text has the numbers of the plant that runs, also when somebody has cleared the image away.
+        if (&build == std::end(builds) - 1) QFile::rename(image, BuiltImageName(image));
+        WriteWholeFile(folder.filePath(u"Works.plant"_s), text.toUtf8());
+        TProject shown;
+        LoadPlant(shown, folder.filePath(u"Works.plant"_s));
+        EXPECT_EQ(CompareProjects(shown, project), QStringList()) << build.What;
+    }
+}
