@@ -19,7 +19,9 @@ bool IsOnlyInTheProject(const TFieldInfo* info) {
            !HasProperty(info->DataType, dpFastWrite);
 }
 
-int RefNamed(const TFB& fb, const QString& name) {
+// Several may have one name; then the same place counts.
+int RefNamed(const TFB& fb, const QString& name, int place) {
+    if (place <= fb.RefCount() && GetRefName(fb, place) == name) return place;
     for (int n = 1; n <= fb.RefCount(); ++n)
         if (GetRefName(fb, n) == name) return n;
     return 0;
@@ -52,7 +54,7 @@ QStringList LostEdits(TProject& built, TProject& saved, TProject& next) {
         }
         for (int n = 1; n <= fb.RefCount(); ++n) {
             const QString name = GetRefName(fb, n);
-            const int before = RefNamed(*was, name), then = RefNamed(*will, name);
+            const int before = RefNamed(*was, name, n), then = RefNamed(*will, name, n);
             if (before && then) compare(name, RefInText(*was, before), RefInText(fb, n), RefInText(*will, then));
         }
         const QString text = fb.GetExtraText();
@@ -65,7 +67,7 @@ QStringList LostEdits(TProject& built, TProject& saved, TProject& next) {
 QStringList TakenNumbers(TProject& before, TProject& next) {
     QSet<QString> names;
     for (const TBlockName& fb : NamesOfBlocks(next)) names << fb.Name.toCaseFolded();
-    QStringList taken;
+    QStringList taken, onlyInSets;  // frames still find what has kept its name
     before.ForEachFB([&](const TFB& was) {
         const TFB* fb = next.FBByGlobalId(was.GlobalId());
         if (!fb) return;
@@ -74,16 +76,18 @@ QStringList TakenNumbers(TProject& before, TProject& next) {
         const bool isRenamed =
             !names.contains(former.toCaseFolded()) && SameText(name.section(u'.', -1), former.section(u'.', -1));
         if (!isRenamed && !SameText(name, former)) {
-            taken << Format(u"%s получает номер %d, который был у %s", name, was.GlobalId(), former);
+            (names.contains(former.toCaseFolded()) ? onlyInSets : taken)
+                << Format(u"%s получает номер %d, который был у %s", name, was.GlobalId(), former);
             return;
         }
         for (int n = 1; fb->Key() == was.Key() && n <= std::min(was.FieldCount(), fb->FieldCount()); ++n) {
             const TFieldInfo *field = was.FldInfoByIndex(n), *now = fb->FldInfoByIndex(n);
             if (field && now && !SameText(field->Name, now->Name))
-                taken << Format(u"%s.%s получает номер поля %d, который был у %s", name, now->Name, n, field->Name);
+                onlyInSets << Format(u"%s.%s получает номер поля %d, который был у %s", name, now->Name, n,
+                                     field->Name);
         }
     });
-    return taken;
+    return taken + onlyInSets;
 }
 
 void TellLostEdits(const QString& imageName, const QByteArray& next) {
@@ -105,10 +109,10 @@ void TellLostEdits(const QString& imageName, const QByteArray& next) {
     for (const QString& line : taken.first(std::min<qsizetype>(taken.size(), mostLines))) ShowEngineMessage(line);
     if (taken.size() > mostLines) ShowEngineMessage(Format(u"и ещё %d", taken.size() - mostLines));
     if (!taken.isEmpty())
-        ShowEngineMessage(
-            Format(u"Наборы графиков идут по номерам, кадры тоже, если прежнего имени больше нет. Чтобы там "
-                   u"не оказались другие машины, дайте ФБ в тексте номера, которые были (plant show %s.BAK)",
-                   imageName.chopped(4)));
+        ShowEngineMessage(Format(
+            u"Наборы графиков идут по номерам, кадры тоже, если прежнего имени больше нет. Если это другие "
+            u"машины, дайте им в тексте номера, которых ещё не было, а прежним их собственные (plant show %s.BAK)",
+            imageName.chopped(4)));
     if (lost.isEmpty()) return;
     const QString kept = NameAside(imageName);
     if (!QFile::copy(imageName, kept)) throw EInOutError(Format(u"Файл %s не записан", kept));

@@ -10,8 +10,8 @@ class TProject;
 QString BuiltImageName(const QString& imageName);
 // What somebody has saved since the build, and the next build does not have: a line each.
 QStringList LostEdits(TProject& built, TProject& saved, TProject& next);
-// Sets of trends go by numbers, and so do frames for a block whose name is gone. Where the text has none, a number may
-// be another machine's now: a line each.
+// Sets of trends go by numbers, and so do frames for a block whose name is gone. The text may have given a number to
+// another machine: a line each, first those that frames would show.
 QStringList TakenNumbers(TProject& before, TProject& next);
 // Tells both of the image that the next one is about to replace, and keeps that file.
 void TellLostEdits(const QString& imageName, const QByteArray& next);

@@ -21,6 +21,9 @@ const QString crusher =
       .XBL = 10
     M : PMotor (5)
       >DO0 = A.Io.On
+    Words : PAlm (6)
+      @watch A.Temp.XAHH
+      @watch A.Temp.XALL
 )"_s;
 
 std::shared_ptr<TProject> Crusher(const std::vector<std::pair<QString, QString>>& changes) {
@@ -54,11 +57,13 @@ TEST(LostEdits, AreFramesThatWouldShowAnotherMachine) {
     const auto built = Crusher({}),
                next = Crusher({{u" M : PMotor (5)"_s, u" Pump : PMotor (5)\n    Main : PMotor"_s}}),
                moved = Crusher({{u" Temp : PIAPoint (4)"_s, u" Hot : PIAPoint (4)\n    Temp : PIAPoint"_s},
-                                {u"      @field Trip"_s, u"      @field Slow Bool\n      @field Trip"_s}}),
-               other = Crusher({{u"aggregate A"_s, u"aggregate B"_s}, {u"A.Io"_s, u"B.Io"_s}});
+                                {u"      @field Trip"_s, u"      @field Slow Bool\n      @field Trip"_s},
+                                {u" M : "_s, u" Pump : "_s}}),
+               other = Crusher({{u"aggregate A"_s, u"aggregate B"_s}, {u" A."_s, u" B."_s}});
     EXPECT_EQ(TakenNumbers(*built, *next), QStringList{u"K1.A.Pump получает номер 5, который был у K1.A.M"_s});
     const QString taken = TakenNumbers(*built, *moved).join(u'\n');
     EXPECT_TRUE(taken.contains(u"K1.A.Hot получает номер 4, который был у K1.A.Temp")) << "which is still there";
     EXPECT_TRUE(taken.contains(u"K1.A.Io.Slow получает номер поля 2, который был у Trip")) << taken.toStdString();
+    EXPECT_TRUE(taken.startsWith(u"K1.A.Pump")) << "whose frames would start another machine";
     EXPECT_EQ(TakenNumbers(*built, *other).size(), 1) << "only the aggregate has another name";
 }
