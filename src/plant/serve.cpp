@@ -93,6 +93,9 @@ int Serve(const QStringList& arguments) {
     const TMsec patience(options.BasePort == DefaultBasePort ? 60'000 : 3000);
     const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, patience);
     if (project->IsTrial = !lock.Taken(); project->IsTrial) {
+        if (options.BasePort == DefaultBasePort)
+            throw EError(Format(u"%s уже ведёт другой сервер, на другом порту. Завершите его и запустите этот снова.",
+                                file.completeBaseName()));
         options.ArchiveRoot.clear();
         LogMessage(
             Format(u"%s уже ведёт другой сервер. Этот не связывается с устройствами и ничего не хранит: ни уставок, "
