@@ -108,8 +108,10 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
     const bool changed = now != lastSeen || now != seenBefore;
     seenBefore = std::exchange(lastSeen, now);
     auto before = std::exchange(places, {});
-    for (QWidget* window : QApplication::topLevelWidgets()) {
-        if (window == &mainWindow || !window->isVisible() || window->windowType() == Qt::Popup) continue;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    // A toolbar that gets other room may delete its menu, which is a window of this list too.
+    for (const QPointer<QWidget>& window : QList<QPointer<QWidget>>(windows.begin(), windows.end())) {
+        if (!window || window == &mainWindow || !window->isVisible() || window->windowType() == Qt::Popup) continue;
         if (window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)) continue;  // a sign has a place of its own
         // Qt learns that a screen has moved away from a window only when the window moves.
         if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) window->setScreen(at);

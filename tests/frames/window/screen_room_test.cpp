@@ -45,4 +45,19 @@ TEST_F(RoomKeeper, WhatFillsTheScreenBelowTheMainWindowFollowsIt) {
     EXPECT_EQ(window.frameGeometry().bottom(), window.screen()->geometry().bottom());
 }
 
+// As a toolbar ends its menu.
+TEST_F(RoomKeeper, AWindowThatIsMovedMayEndOthers) {
+    struct TOwner final : QWidget {
+        std::vector<std::unique_ptr<QWidget>> Others;
+        void resizeEvent(QResizeEvent*) override { Others.clear(); }
+    } owner;
+    FillScreenBelow(owner, &strip);
+    owner.show();
+    Look(3);
+    for (int i = 0; i < 50; ++i) owner.Others.push_back(std::make_unique<QWidget>());
+    strip.move(0, 200);
+    Look(1);
+    EXPECT_TRUE(owner.Others.empty());
+}
+
 }  // namespace
