@@ -45,6 +45,20 @@ TEST_F(RoomKeeper, WhatFillsTheScreenBelowTheMainWindowFollowsIt) {
     EXPECT_EQ(window.frameGeometry().bottom(), window.screen()->geometry().bottom());
 }
 
+// Some desktops bring up a minimised window that is moved.
+TEST_F(RoomKeeper, AMinimisedWindowFindsItsPlaceWhenItComesUp) {
+    FillScreenBelow(window, &strip);
+    Look(3);
+    const QRect place = window.geometry();
+    window.showMinimized();
+    strip.move(0, 200);
+    Look(3);
+    EXPECT_EQ(window.geometry(), place);
+    window.showNormal();
+    Look(1);
+    EXPECT_EQ(window.frameGeometry().top(), strip.frameGeometry().bottom() + 1);
+}
+
 // As a toolbar ends its menu.
 TEST_F(RoomKeeper, AWindowThatIsMovedMayEndOthers) {
     struct TOwner final : QWidget {
