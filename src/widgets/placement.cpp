@@ -56,6 +56,24 @@ std::vector<qint32> AskWindowManager(std::string_view name, quint32 count) {
     return {numbers, numbers + count};
 }
 
+// Xfce's window manager gives the keyboard to a window that is raised, unless it lies uppermost already. So it is first
+// asked to lay the window above another one, for which it gives no keyboard. The root stands for all others.
+void RaiseWithoutKeyboard(QWidget& window) {
+    if (xcb_connection_t* server = Server()) {
+        struct : xcb_configure_request_event_t {
+            quint32 Rest = 0;  // every event has 32 bytes
+        } wish{};
+        wish.response_type = XCB_CONFIGURE_REQUEST;
+        wish.window = xcb_window_t(window.winId());
+        wish.parent = wish.sibling = xcb_setup_roots_iterator(xcb_get_setup(server)).data->root;
+        wish.stack_mode = XCB_STACK_MODE_ABOVE;
+        wish.value_mask = XCB_CONFIG_WINDOW_SIBLING | XCB_CONFIG_WINDOW_STACK_MODE;
+        xcb_send_event(server, 0, wish.parent, XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                       reinterpret_cast<const char*>(&wish));
+    }
+    window.raise();
+}
+
 // It looks by itself, since with several screens nobody tells of a panel.
 class TPlaceKeeper final : public QObject {
 public:
@@ -144,10 +162,10 @@ void ShowWithoutKeyboard(QWidget& window) {
         takesNoKeyboard(true);
         QTimer::singleShot(500ms, &window, [&window, takesNoKeyboard] {
             takesNoKeyboard(window.windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus));
-            if (window.isVisible()) window.raise();
+            if (window.isVisible()) RaiseWithoutKeyboard(window);
         });
     }
     window.show();
-    window.raise();
+    RaiseWithoutKeyboard(window);
     window.setAttribute(Qt::WA_ShowWithoutActivating, wasSet);
 }
