@@ -55,7 +55,11 @@ TDateTime CachedNow() {
     constexpr double day = 8'640'000;
     const std::scoped_lock lock(nowLock);
     const quint32 tick = TickSource(), passed = (tick - nowStartTick) & TickMask;
-    if (nowSource == TickSource && (passed < minute || TickSource != SystemTick)) return nowStart + passed / day;
+    if (nowSource == TickSource && (passed < minute || TickSource != SystemTick)) {
+        const TDateTime now = nowStart + passed / day;
+        if (passed > TickMask / 2) nowStart = now, nowStartTick = tick;  // a year is longer than the ticks count
+        return now;
+    }
     nowSource = TickSource;
     nowStartTick = tick;
     return nowStart = Now();

@@ -66,6 +66,11 @@ TEST_F(Ticks, DateAndSecondsFollowTheTicks) {
     EXPECT_FALSE(seconds.Flag);
     machine += 100 * 3600 * 24;
     EXPECT_EQ(CachedNowText(), u"16.03.2008 12:00:01");
+    for (int i = 0; i < 4; ++i) {
+        machine = (machine + 100u * 3600 * 24 * 90) & TickMask;
+        CachedNow();
+    }
+    EXPECT_EQ(CachedNowText(), u"11.03.2009 12:00:01") << "the ticks have begun anew meanwhile";
 }
 
 TEST(Time, SplitsByTheMillisecond) {
