@@ -96,6 +96,7 @@ TEST_F(ArchiveTrend, WhereTheArchiveHasNothingTheLineHasAGap) {
     auto& trend = Elem<THistTrend>(*frame, u"Trend");
     trend.MoveCursor(*trend.Charts()[0], ArcTime(11, 30));
     EXPECT_TRUE(Titles(*trend.Charts()[0]).startsWith("Узел(Sum)|15 "));
+    EXPECT_TRUE(std::isnan(trend.Charts()[0]->Channels[0].NearestValue(ArcTime(9, 45)))) << "before the first value";
 }
 
 TEST_F(ArchiveTrend, AServerThatWasAwayOrHungLeavesAGapInItsHour) {
