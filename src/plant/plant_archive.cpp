@@ -184,25 +184,23 @@ void TPlantArchive::Note(int tag, TDateTime time) {
     if (!(info.Flags & tfArchived)) return;
     const TFieldValue value = served.Tags().Value(tag);
     if (info.DataType == dtTEP) {
-        const auto [place, isNew] = figures.try_emplace({info.FB, info.Field});
-        TFigure& figure = place->second;
-        if (!isNew && std::abs(value.Number() - figure.Recorded) < std::abs(figure.Recorded) / 20) {
-            figure.Since = value;
-            return;
-        }
+        TFigure& figure = figures[{info.FB, info.Field}];
+        const double before = figure.Value.Number();
+        const bool creeps = std::abs(value.Number() - before) < std::abs(before) / 2;
         // When it begins anew, its last value tells of the whole interval.
-        if (figure.Since) writer.Add(time, info.FB, info.Field, info.Category, figure.Since->ToBytes());
-        figure = {value.Number(), {}};
+        if (!creeps && figure.Waits) writer.Add(time, info.FB, info.Field, info.Category, figure.Value.ToBytes());
+        figure = {value, creeps};
+        if (creeps) return;
     }
     writer.Add(time, info.FB, info.Field, info.Category, value.ToBytes());
 }
 
 void TPlantArchive::NoteFigures(TDateTime time) {
-    std::erase_if(figures, [](const auto& item) { return !item.second.Since; });
+    std::erase_if(figures, [](const auto& item) { return !item.second.Waits; });
     for (auto& [field, figure] : figures) {
-        const TFieldValue value = *figure.Since;
-        writer.Add(time, field.first, field.second, FieldAccessCategory(dtTEP, value.Kind), value.ToBytes());
-        figure = {value.Number(), {}};
+        const quint8 category = FieldAccessCategory(dtTEP, figure.Value.Kind);
+        writer.Add(time, field.first, field.second, category, figure.Value.ToBytes());
+        figure.Waits = false;
     }
 }
 

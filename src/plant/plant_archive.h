@@ -27,8 +27,8 @@ public:
 
 private:
     struct TFigure {
-        double Recorded = 0;
-        std::optional<TFieldValue> Since;  // what it has become
+        TFieldValue Value;
+        bool Waits = false;  // for its record
     };
 
     void NoteFigures(TDateTime time);  // as they are now

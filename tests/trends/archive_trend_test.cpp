@@ -1,3 +1,5 @@
+#include <random>
+
 #include <QComboBox>
 #include <QLineEdit>
 
@@ -145,11 +147,21 @@ TEST_F(ArchiveTrend, OfASumFewRecordsTellTheCourseAndTheEnd) {
     const TGraphDataList& sum = Followed(u"K.A.D.Sum"_s, start, second, seconds, [](int i) { return i % batch; });
     EXPECT_LT(sum.Points->Count(), 1000u);
     for (int i = 0; i < seconds; ++i) {
-        const int value = i % batch;
-        ASSERT_NEAR(sum.NearestValue(start + (i + 0.5) * second), value, value * 0.05) << i;
+        ASSERT_NEAR(sum.NearestValue(start + (i + 0.5) * second), i % batch, 60) << i;
     }
     EXPECT_EQ(sum.NearestValue(ArcTime(11) - second / 2), 2399) << "of the hour";
     EXPECT_EQ(sum.Points->Span(0, sum.Points->Count()).Max, batch - 1) << "of a batch";
+}
+
+// As of a sensor that trembles while its machine stands.
+TEST_F(ArchiveTrend, AMeanAroundZeroFillsNoArchive) {
+    std::minstd_rand noise;
+    double sum = 0;
+    const auto meanAt = [&](int i) {
+        sum += int(noise() % 201) - 100;
+        return sum / (i + 1);
+    };
+    EXPECT_LT(Followed(u"K.A.D.Sum"_s, ArcTime(10), 0.1 / 86400, 10'000, meanAt).Points->Count(), 500u);
 }
 
 TEST_F(ArchiveTrend, WhatCannotBeReadIsTold) {
