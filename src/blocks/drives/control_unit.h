@@ -32,6 +32,7 @@ extern const TValueNames UluModes, UluStates;
 
 constexpr quint8 anInnerFault = 1;      // the alarm that AL_IN raises in every unit
 constexpr quint8 anStoppedUnasked = 3;  // of every motor
+constexpr quint8 anNotOff = 5;          // of every motor and gate: it has not stopped, or not closed
 
 class TUlu : public TFBType<TUlu, TDoFB> {
 public:

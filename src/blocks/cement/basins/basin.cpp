@@ -155,10 +155,10 @@ void TRawSilo::WatchValves() {
         if (!std::exchange(alarm, true)) FieldChangeHook(message);
     };
     if (BasType == basHorizontal) {
-        if (VLVOut.Shut()) WrongGBOpening = false;
+        if (!VLVOut.Passes()) WrongGBOpening = false;
         if (VLVOut.Passes() && !ChemistryKnown()) raise(WrongGBOpening, smOpenedUnanalysed);
     }
-    if (VLVIn.Shut() || VLVOut.Shut()) PassingMode = false;
+    if (!VLVIn.Passes() || !VLVOut.Passes()) PassingMode = false;
     if (VLVIn.Passes() && VLVOut.Passes()) raise(PassingMode, smBothValvesOpen);
 }
 

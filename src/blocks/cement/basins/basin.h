@@ -55,14 +55,16 @@ struct TBasinValve {
     bool Closed() const { return Unit && !Unit->SSF; }
     bool Moving() const { return Unit && Unit->GS; }
     bool Shut() const { return Closed() && !Moving(); }
-    // One that jams on its way counts as closed. That nothing runs only its end says, or else a whole move.
-    bool Passes() const { return Unit && !(Shut() && Unit->S0); }
+    // A gate that jams on its way says that it is closed. Whoever clears its alarm vouches for that, since its end
+    // switch alone may have failed.
+    bool Jams() const { return Closed() && Unit->AlarmNo == anNotOff && !Unit->S0; }
+    bool Passes() const { return Open() || Moving() || Jams(); }
     bool Order(bool open) const {  // false: there is nothing to order
         if (Unit) Unit->ADir = open;
         return Unit;
     }
     // For whoever waits. A valve that comes back from a fault or from manual forgets its last order.
-    bool Reaches(bool open) const { return Order(open) && (open ? Open() : !Passes()); }
+    bool Reaches(bool open) const { return Order(open) && (open ? Open() : Closed() && !Jams()); }
 };
 
 class TRawSilo final : public TFBType<TRawSilo, TSlurryFB> {
