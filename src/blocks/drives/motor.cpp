@@ -35,7 +35,7 @@ void TAnyMotor::Supervise() {
         if (GS && !Dir && !contact && !inMode) SSF = GS = false;
     } else if (Switching() || Tmr.Running()) {
         if (!PushIsOut() || !ContactTells(true)) return;
-        contact && !SSF ? SetDirection(false, true) : StopSwitching();  // it may have started all the same
+        contact && !SSF ? (SSF = true, StartMove(false)) : StopSwitching();  // it may have started all the same
     } else if (Mode < umStart) {
         SetState(inMode, inMode != contact);
         HoldOutputs();
