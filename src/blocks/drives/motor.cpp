@@ -32,9 +32,10 @@ void TAnyMotor::Supervise() {
         StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
         if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
         // A start that is taken back was never told as running, and is not now, or others would start behind it.
-        if (GS && !Dir && !contact && !inMode) SSF = GS = false;
+        if (!Dir && !contact && !inMode) SSF = GS = false;
     } else if (Switching() || Tmr.Running()) {
-        if (!PushIsOut() || !ContactTells(true)) return;
+        // Where each push turns it over, the next one waits until the start shows: alone it would start the motor.
+        if (!PushIsOut() || !(Toggles() ? contact || MovedFor(CTm) : ContactTells(true))) return;
         contact && !SSF ? (SSF = true, StartMove(false)) : StopSwitching();  // it may have started all the same
     } else if (Mode < umStart) {
         SetState(inMode, inMode != contact);
