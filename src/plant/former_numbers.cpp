@@ -49,11 +49,10 @@ void Pair(const TBlocks& before, const TBlocks& now, auto isRenamed, QHash<const
 }  // namespace
 
 TFormerNumbers::TFormerNumbers(const QString& imageName) : listName(imageName.chopped(4) + u".numbers"_s) {
-    // Whoever clears the image away before a build still has the one that was built before.
-    const QString present = QFile::exists(imageName) ? imageName : BuiltImageName(imageName);
-    if (!QFile::exists(present)) return;
     const TQuietLog quiet(llFatal);  // what fails in such a project was told when it was served
-    former = LoadProjectFromMemory(ReadWholeFile(present));
+    // Where the image has been cleared away or is damaged, there is still the one that was built.
+    for (const QString& name : {imageName, BuiltImageName(imageName)})
+        if (!former && QFile::exists(name)) former = LoadProjectFromMemory(ReadWholeFile(name));
     if (!QFile::exists(listName)) return;
     for (const QString& line : QString::fromUtf8(ReadWholeFile(listName)).split(u'\n', Qt::SkipEmptyParts))
         gone.insert(line.section(u' ', 1), line.section(u' ', 0, 0).toInt());
@@ -67,8 +66,9 @@ void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,
     const auto isRenamed = [&](const TFB& fb, const TFB& was) {
         if (was.Kind != fb.Kind || was.Type != fb.Type) return false;
         if (written.contains(fb.GlobalId())) return was.GlobalId() == fb.GlobalId();
-        // A number that stood in the text has gone with its block.
-        return was.GlobalId() > highestWritten && !numberOfGone(fb) && canBe(fb, was);
+        // Who numbers the controllers numbers all; there a number that stood in the text has gone with its block.
+        const bool stoodInText = was.GlobalId() <= highestWritten && written.contains(fb.Device()->GlobalId());
+        return !stoodInText && !numberOfGone(fb) && canBe(fb, was);
     };
     const auto before = ByOwner(*former), now = ByOwner(next);
     QHash<const TFB*, const TFB*> formerOf;

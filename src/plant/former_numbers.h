@@ -18,7 +18,7 @@ public:
     // The numbers written in the text stay. canBe: whether a block with a new name can be the one of before.
     void GiveTo(TProject& next, const std::set<int>& written,
                 const std::function<bool(const TFB& now, const TFB& before)>& canBe) const;
-    void NoteGone(const TProject& next);  // once that has replaced the image
+    void NoteGone(const TProject& next);  // before that replaces the image, or a full disk could cost the list
 
 private:
     const QString listName;

@@ -49,9 +49,9 @@ int Build(const QStringList& args) {
         loaded.Load(image);
     }
     TellLostEdits(args[1], image);
+    numbers.NoteGone(project);
     WriteDiskFile(args[1], image);
     WriteWholeFile(BuiltImageName(args[1]), image);
-    numbers.NoteGone(project);
     WarnOfMistakes(project, args[0], places);
     if (const QString served = QFileInfo(args[1]).completeBaseName(); !name.isEmpty() && !SameText(name, served))
         ShowEngineMessage(Format(u"%s: workstations will find it as %s, not as %s", args[1], served, name));

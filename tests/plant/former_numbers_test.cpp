@@ -19,7 +19,7 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
     // An aggregate, then its motors, each with its output. The numbers follow.
     const struct {
         const char* What;
-        QString Blocks, Numbers;
+        QString Blocks, Numbers, Controller = u"K1"_s;
     } builds[] = {
         {"a first one goes by the place", u"Mill M1/1 M2/2 M3/3 M4/4"_s, u"4 5 6 7 8"_s},
         {"one more, one less, and one with a new name", u"Mill New/5 M1/1 M3/3 Pump/4"_s, u"4 9 5 7 8"_s},
@@ -30,11 +30,13 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
         {"the aggregate has a new name, and one more", u"Line Extra/8 New/5 M1/1 M2/2 M3/3 Last/7"_s,
          u"4 12 9 5 6 7 11"_s},
         {"one gets a number in the text", u"Line New/5 M1/1 M2/2(20) Last/7"_s, u"4 9 5 20 11"_s},
-        {"a number that has gone from the text is not taken over", u"Line New/5 M1/1 Other/2 Last/7(30)"_s,
-         u"4 9 5 31 30"_s},
+        {"a new name keeps its own beside one that is written", u"Line New/5 M1/1 Other/2 Last/7(30)"_s,
+         u"4 9 5 20 30"_s},
+        {"where all are written, one that has gone from the text is nobody's", u"Line New/5 M1/1 Fan/2 Last/7(30)"_s,
+         u"4 9 5 31 30"_s, u"K1 (1)"_s},
     };
     for (const auto& build : builds) {
-        QString text = u"controller K1 upper\n  aggregate IO\n    Out : PFBData\n"_s;
+        QString text = u"controller "_s + build.Controller + u" upper\n  aggregate IO\n    Out : PFBData\n"_s;
         for (int n = 1; n < 9; ++n) text += Format(u"      @field O%d Bool\n", n);
         const QStringList blocks = build.Blocks.split(u' ');
         text += u"  aggregate "_s + blocks[0] + u'\n';
@@ -53,11 +55,14 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
             numbers << QString::number(project.FindFBByPath(u"K1."_s + blocks[0] + path)->GlobalId());
         }
         EXPECT_EQ(numbers.join(u' '), build.Numbers) << build.What;
-        WriteDiskFile(image, project.Save());
         former.NoteGone(project);
+        WriteDiskFile(image, project.Save());
 
-        // The text has the numbers of the plant that runs, also when somebody has cleared the image away.
-        if (&build == std::end(builds) - 1) QFile::rename(image, BuiltImageName(image));
+        // The text has the numbers of the plant that runs, also when the disk has damaged the image.
+        if (&build == std::end(builds) - 1) {
+            QFile::rename(image, BuiltImageName(image));
+            WriteWholeFile(image, "no image");
+        }
         WriteWholeFile(folder.filePath(u"Works.plant"_s), text.toUtf8());
         TProject shown;
         LoadPlant(shown, folder.filePath(u"Works.plant"_s));
