@@ -145,8 +145,10 @@ void TMomentLine::SelectNumber(int n) {
 void TMomentLine::mouseReleaseEvent(QMouseEvent* e) {
     if (e->button() == Qt::MiddleButton) return Paste(QClipboard::Selection);
     QLineEdit::mouseReleaseEvent(e);
-    if (e->button() == Qt::LeftButton && !hasSelectedText() && !numbers.empty())
-        SelectNumber(int(NumbersIn(displayText().left(cursorPosition())).size()) - 1);
+    if (e->button() != Qt::LeftButton || hasSelectedText() || numbers.empty()) return;
+    // Behind a number a mask moves the cursor on to the next one.
+    const int place = cursorPositionAt(e->position().toPoint());
+    SelectNumber(int(NumbersIn(displayText().left(place)).size()) - 1);
 }
 
 void TMomentLine::focusInEvent(QFocusEvent* e) {

@@ -65,7 +65,7 @@ TEST(MomentLine, TakesWhatIsTypedAsPeopleMeanIt) {
         {time, anywhere, u"22:3015"_s, u"22:30:15"_s},
         {time, all, u"6:30"_s, u"06:30:00"_s},
         {time, all, u"8"_s, u"08:00:00"_s},
-        {time, 1, u"22"_s, u"22:59:07"_s},
+        {time, 2, u"22"_s, u"22:59:07"_s},
         {time, 4, u"45"_s, u"20:45:07"_s},
 
         {&both, anywhere, u"22:30"_s, u"27.10.2026 22:30"_s},
@@ -86,8 +86,9 @@ TEST(MomentLine, TakesWhatIsTypedAsPeopleMeanIt) {
             span.SetMoment(seTo, JoinDateTime({2026, 10, 27, 20, 59, 7}));
             arrows.setTime({20, 59, 7});
             both.setText(u"27.10.2026 20:59"_s);
-            line.setCursorPosition(std::max(place, 0));
-            ClickMouse(line, line.inputMethodQuery(Qt::ImCursorRectangle).toRect().center());
+            QPoint at(0, line.height() / 2);
+            while (line.cursorPositionAt(at) < place) ++at.rx();
+            ClickMouse(line, at);
             if (place == all) Type(edit, u"a"_s);
             Type(edit, way);
             const QString taken = &edit == time      ? FormatDateTime(u"hh:nn:ss", span.Moment(seTo))
