@@ -233,7 +233,8 @@ void TFBDisp7188::HandleAnswer(const TExchange& exchange) {
     TFBIOBoolOut* outputs = DiscreteOutputs(module);
     const bool asked = outputs && (exchange.Kind == dkInput || exchange.Kind == dkAddressedInput);
     const bool unknown = asked && answer->startsWith('?');  // it does not know the question, so its orders must do
-    const bool alone = outputs || FromAnswerOn(exchange.Received.mid(end + 1)).isEmpty();  // but a stop must get through
+    const bool alone =
+        outputs || FromAnswerOn(exchange.Received.mid(end + 1)).isEmpty();  // but a stop must get through
     const bool good = unknown || (alone && DconAnswerFits(*answer, exchange.Kind, AddressOf(module)) &&
                                   TakeDconAnswer(*answer, exchange.Kind, module));
     module.SetError(!good);
