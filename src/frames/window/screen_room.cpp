@@ -116,11 +116,9 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
         // Qt learns that a screen has moved away from a window only when the window moves.
         if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) window->setScreen(at);
         TPlace& place = places[window] = before[window];
-        place.IsLate = changed || place.IsLate;
         if (window->isMinimized()) continue;  // some desktops bring up one that is moved
-        const bool moves = std::exchange(place.IsLate, false);
-        place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (moves && place.Fills);
-        if (!moves) {
+        place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (changed && place.Fills);
+        if (!changed) {
             if (place.Own.isNull() || place.Given != PlaceOf(*window)) place.Own = PlaceOf(*window);
         } else if (place.Fills) {
             QScreen* own = QGuiApplication::screenAt(place.Own.center());

@@ -30,9 +30,8 @@ protected:
 private:
     using TRoom = std::array<QRect, 3>;  // of the main window, free on its screen, and of all screens
     struct TPlace {
-        bool Fills = false;   // the screen below the main window
-        bool IsLate = false;  // a screen has changed while it was minimised
-        QRect Own, Given;     // where somebody has put it, and where it had to go meanwhile
+        bool Fills = false;  // the screen below the main window
+        QRect Own, Given;    // where somebody has put it, and where it had to go meanwhile
     };
 
     QWidget& mainWindow;
