@@ -57,9 +57,10 @@ std::vector<qint32> AskWindowManager(std::string_view name, quint32 count) {
 }
 
 // Xfce's window manager gives the keyboard to a window that is raised, unless it lies uppermost already. So it is first
-// asked to lay the window above another one, for which it gives no keyboard. The root stands for all others.
+// asked to lay the window above another one, for which it gives no keyboard. The root stands for all others. A window
+// on another desktop, which is not exposed, comes over only when it is merely raised.
 void RaiseWithoutKeyboard(QWidget& window) {
-    if (xcb_connection_t* server = Server()) {
+    if (xcb_connection_t* server = Server(); server && window.windowHandle()->isExposed()) {
         struct : xcb_configure_request_event_t {
             quint32 Rest = 0;  // every event has 32 bytes
         } wish{};
