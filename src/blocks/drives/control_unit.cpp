@@ -189,7 +189,7 @@ void TUlu::Push(bool to) {
 }
 
 void TUlu::BeginIn(bool state) {
-    if (Dir != SSF ? !GS || Tmr.Running() : Toggles() && Switching()) return;  // the last order is still under way
+    if (Dir != SSF && (!GS || Tmr.Running())) return;  // the last order is still under way
     SetState(state, Pushes(!state));
     if (Switching())
         Tmr.Start();  // also where the push has done its work: it must end

@@ -16,6 +16,7 @@ bool TAnyMotor::ReadMode() const {
 
 // A motor that a starting server finds between its states gets its control time like one that was ordered there.
 void TAnyMotor::ServeStartMode() {
+    if (Toggles() && Switching() && !Dir) return ApplyModeDirective();  // it may yet have to be pushed off
     BeginIn(S0);
     if (Dir == SSF && InMode() != S0) {
         SetDirection(false, true);
