@@ -144,6 +144,7 @@ protected:
     bool InnerFault() const { return cycleFailed || ALIn.Or(false); }
 
     TTickTimer travelTimer;
+    bool pulsed = false;  // an output was busy in the last cycle
 
 private:
     struct TInterlock {
@@ -165,6 +166,5 @@ private:
     std::optional<bool> brokenOff;  // where the present alarm found the drive on its way to
     qint32 realTravel = 0;          // where simulation has left the real unit
     qint32 knownCTm = 0;
-    bool pulsed = false;  // an output was busy in the last cycle
-    bool hears = false;   // all has been heard that the interlocks go by
+    bool hears = false;  // all has been heard that the interlocks go by
 };

@@ -35,8 +35,9 @@ void TAnyMotor::Supervise() {
         // A start that is taken back was never told as running, and is not now, or others would start behind it.
         if (!Dir && !contact && !inMode) SSF = GS = false;
     } else if (Switching() || Tmr.Running()) {
-        // Where each push turns it over, the next one waits until the start shows: alone it would start the motor.
-        if (!PushIsOut() || !(Toggles() ? contact || MovedFor(CTm) : ContactTells(true))) return;
+        // Where each push turns it over, the next one waits for a gap, and until the start shows: alone it would start
+        // the motor.
+        if (!PushIsOut() || !(Toggles() ? !pulsed && (contact || MovedFor(CTm)) : ContactTells(true))) return;
         contact && !SSF ? (SSF = true, StartMove(false)) : StopSwitching();  // it may have started all the same
     } else if (Mode < umStart) {
         SetState(inMode, inMode != contact);
