@@ -32,8 +32,9 @@ void TAnyMotor::Supervise() {
     } else if (Dir != SSF && !GS) {
         StartMove(contact != SSF && (Toggles() || inMode != SSF));  // a push would start what runs down
         if (Dir == SSF && inMode != SSF) SetState(inMode, true), Tmr.Start();
-        // A start that is taken back was never told as running, and is not now, or others would start behind it.
-        if (!Dir && !contact && !inMode) SSF = GS = false;
+        // A start that is taken back was never told as running, and is not now, or others would start behind it. But
+        // where nothing tells of a start, it runs until a push can end it.
+        if (!Dir && !contact && !inMode && (GS || S0In || S1In)) SSF = GS = false;
     } else if (Switching() || Tmr.Running()) {
         // Where each push turns it over, the next one waits for a gap, and until the start shows: alone it would start
         // the motor.
