@@ -77,6 +77,8 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     settled.setSingleShot(true);
     settled.setInterval(300);
     connect(&settled, &QTimer::timeout, this, &TMessViewer::Settle);
+    awaitsMonitor.setSingleShot(true);
+    connect(&awaitsMonitor, &QTimer::timeout, this, &TMessViewer::ComeByItself);
 }
 
 TMessViewer::~TMessViewer() {
@@ -119,7 +121,7 @@ bool TMessViewer::ProcessNewMessages(TMessageLog::TMessPtr& newest) {
         newest = message;
         if (message->Active()) PlaySound(message);
     }
-    if (newest && PlantSettings.AutoPopup) ComeForward();
+    if (newest && PlantSettings.AutoPopup) ComeByItself();
     return any;
 }
 
@@ -190,6 +192,12 @@ void TMessViewer::ComeForward() {
     }
     MoveOntoScreen(*this);
     ShowWithoutKeyboard(*this);
+}
+
+// Without a monitor the desktop would squeeze the list, and so it would stay.
+void TMessViewer::ComeByItself() {
+    if (IsOn(*screen())) return ComeForward();
+    awaitsMonitor.start(1000);
 }
 
 void TMessViewer::EditSettings() {

@@ -38,6 +38,7 @@ private:
     void PlaySound(const TMessageLog::TMessPtr& message);
     void Acknowledge(int i);
     void ComeForward();
+    void ComeByItself();
     void ApplySettings();
     void Settle();
     void LoadPlace();
@@ -46,5 +47,6 @@ private:
     QWidget *tick, *tickAll;  // the buttons that answer
     const TTakeMessage takeMessage;
     QTimer settled;                // ends when the window has stood still for a moment
+    QTimer awaitsMonitor;          // since an alarm came while no monitor was on
     std::optional<QRect> fixedAt;  // where the window first stood still after it was shown
 };

@@ -119,6 +119,10 @@ QRect FreeRoom(const QScreen& screen) {
     return free.width() > whole.width() / 2 && free.height() > whole.height() / 2 ? free : whole;
 }
 
+bool IsOn(const QScreen& screen) {
+    return screen.availableSize().width() >= screen.size().width() / 2;
+}
+
 void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place) {
     new TPlaceKeeper(window, std::move(place));
 }

@@ -11,6 +11,9 @@ class QWidget;
 // The part of a screen that no panel takes.
 QRect FreeRoom(const QScreen& screen);
 
+// False while no monitor is on: Qt leaves the last one its size, but the desktop shrinks to next to nothing.
+bool IsOn(const QScreen& screen);
+
 // Places a window now, and anew whenever the room of the main screen has changed, as a panel or another screen may come
 // late or go. The room that place gets begins where the window's border shall stand, and has the size inside it.
 void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place);

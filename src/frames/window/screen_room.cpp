@@ -104,6 +104,10 @@ TRoomKeeper::TRoomKeeper(QWidget& mainWindow) : QObject(&mainWindow), mainWindow
 void TRoomKeeper::timerEvent(QTimerEvent*) {
     const QScreen& screen = *mainWindow.screen();
     const TRoom now{mainWindow.frameGeometry(), FreeRoom(screen), screen.virtualGeometry()};
+    if (!IsOn(screen)) {  // what becomes of the windows meanwhile is nobody's wish
+        lastSeen = {};
+        return;
+    }
     // Then once more, when the window manager has done with moving the windows too.
     const bool changed = now != lastSeen || now != seenBefore;
     seenBefore = std::exchange(lastSeen, now);
