@@ -167,6 +167,9 @@ bool TEndAboveList::eventFilter(QObject* object, QEvent* e) {
 
 void TEndAboveList::Fit() {
     if (!window.isVisible() || window.isMinimized()) return;
+    // Until the window manager has answered a move, Qt may take the border's corner for the window's own, and resizing
+    // would put the title bar over the main window.
+    if (window.windowHandle()->position() != window.geometry().topLeft()) return settled.start();
     if (std::exchange(isFitting, false))
         fitted = window.geometry();
     else if (window.geometry() != fitted)
