@@ -53,9 +53,12 @@ TFormerNumbers::TFormerNumbers(const QString& imageName) : listName(imageName.ch
     // Where the image has been cleared away or is damaged, there is still the one that was built.
     for (const QString& name : {imageName, BuiltImageName(imageName)})
         if (!former && QFile::exists(name)) former = LoadProjectFromMemory(ReadWholeFile(name));
-    if (!QFile::exists(listName)) return;
-    for (const QString& line : QString::fromUtf8(ReadWholeFile(listName)).split(u'\n', Qt::SkipEmptyParts))
-        gone.insert(line.section(u' ', 1), line.section(u' ', 0, 0).toInt());
+    if (!former || !QFile::exists(listName)) return;
+    for (const QString& line : QString::fromUtf8(ReadWholeFile(listName)).split(u'\n', Qt::SkipEmptyParts)) {
+        const int number = line.section(u' ', 0, 0).toInt();
+        // An image that was built elsewhere and copied here may have given it to another block.
+        if (!former->FBByGlobalId(number)) gone.insert(line.section(u' ', 1), number);
+    }
 }
 
 void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,

@@ -16,6 +16,8 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
     RegisterBlocks();
     const QTemporaryDir folder;
     const QString image = folder.filePath(u"Works.QXP"_s);
+    // As beside an image that was built elsewhere, where M3 has this number.
+    WriteWholeFile(folder.filePath(u"Works.numbers"_s), "7 k1.mill.new");
     // An aggregate, then its motors, each with its output. The numbers follow.
     const struct {
         const char* What;
