@@ -143,7 +143,7 @@ TEST_F(ArchiveTrend, ShowsWhatTheServerWroteAcrossTheEndOfAYear) {
 // It creeps on in every cycle, and a program may begin it anew in the midst of a minute.
 TEST_F(ArchiveTrend, OfASumFewRecordsTellTheCourseAndTheEnd) {
     const TDateTime start = ArcTime(10, 20), second = 1.0 / 86400;
-    constexpr int batch = 2430, seconds = 2 * batch;
+    constexpr int batch = 2440, seconds = 4800;
     const TGraphDataList& sum = Followed(u"K.A.D.Sum"_s, start, second, seconds, [](int i) { return i % batch; });
     EXPECT_LT(sum.Points->Count(), 1000u);
     for (int i = 0; i < seconds; ++i) {
@@ -151,6 +151,7 @@ TEST_F(ArchiveTrend, OfASumFewRecordsTellTheCourseAndTheEnd) {
     }
     EXPECT_EQ(sum.NearestValue(ArcTime(11) - second / 2), 2399) << "of the hour";
     EXPECT_EQ(sum.Points->Span(0, sum.Points->Count()).Max, batch - 1) << "of a batch";
+    EXPECT_EQ(sum.NearestValue(start + seconds * second), seconds - batch) << "when the server ends";
 }
 
 // As of a sensor that trembles while its machine stands.
