@@ -58,7 +58,7 @@ bool TBasComplex::MayDose(const std::vector<TRawSilo*>& givers, const TRawSilo& 
         if (giver->Bit & countedRows) counted += PlannedDose(*giver);
     }
     if (counted < leastVolume) return RefuseDosing(*this, xmTooLittleSlurry);
-    if (!receiver.VLVOut.Shut()) return RefuseDosing(*this, xmReceiverOutletOpen);
+    if (!receiver.VLVOut.Shut() || receiver.VLVOut.Jams()) return RefuseDosing(*this, xmReceiverOutletOpen);
     for (const TRawSilo* giver : givers) {
         if (!giver->VLVIn.Shut()) return RefuseDosing(*giver, smInletNotClosed);
         if (giver->VLVOut.Passes()) return RefuseDosing(*giver, smOutletNotClosed);
