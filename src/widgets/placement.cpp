@@ -120,7 +120,8 @@ QRect FreeRoom(const QScreen& screen) {
 }
 
 bool IsOn(const QScreen& screen) {
-    return screen.availableSize().width() >= screen.size().width() / 2;
+    // Of several screens one is on, though a panel between them may leave nothing free of another.
+    return screen.virtualSiblings().size() > 1 || screen.availableSize().width() >= screen.size().width() / 2;
 }
 
 void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place) {

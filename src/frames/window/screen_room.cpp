@@ -117,8 +117,10 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
     for (const QPointer<QWidget>& window : QList<QPointer<QWidget>>(windows.begin(), windows.end())) {
         if (!window || window == &mainWindow || !window->isVisible() || window->windowType() == Qt::Popup) continue;
         if (window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus)) continue;  // a sign has a place of its own
-        // Qt learns that a screen has moved away from a window only when the window moves.
-        if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) window->setScreen(at);
+        // Qt learns that a screen has moved away from a window only when the window moves. The widget itself would keep
+        // the screen for when it is shown anew, even if that has gone by then.
+        QWindow* native = window->windowHandle();
+        if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) native->setScreen(at);
         TPlace& place = places[window] = before[window];
         if (window->isMinimized()) continue;  // some desktops bring up one that is moved
         place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (changed && place.Fills);
@@ -126,7 +128,7 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
             if (place.Own.isNull() || place.Given != PlaceOf(*window)) place.Own = PlaceOf(*window);
         } else if (place.Fills) {
             QScreen* own = QGuiApplication::screenAt(place.Own.center());
-            if (own && !place.Own.isNull()) window->setScreen(own);
+            if (own && !place.Own.isNull()) native->setScreen(own);
             FillScreenBelow(*window, &mainWindow);
             place.Given = PlaceOf(*window);
         } else {
