@@ -120,8 +120,9 @@ QRect FreeRoom(const QScreen& screen) {
 }
 
 bool IsOn(const QScreen& screen) {
+    constexpr int narrowest = 400;  // of all desktops that people work at
     // Of several screens one is on, though a panel between them may leave nothing free of another.
-    return screen.virtualSiblings().size() > 1 || screen.availableSize().width() >= screen.size().width() / 2;
+    return screen.virtualSiblings().size() > 1 || screen.availableSize().width() >= narrowest;
 }
 
 void KeepPlaced(QWidget& window, std::function<void(const QRect& room)> place) {
