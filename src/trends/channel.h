@@ -61,7 +61,7 @@ public:
     double NumberOf(quint32 raw) const;
     void DropBefore(TDateTime time);  // but for the two points that lead the line into the window
     void FillFromArchive(const TArcReadData& data, TDateRange window);
-    double NearestValue(TDateTime time) const;  // a gap when there are no points
+    double NearestValue(TDateTime time) const;  // a gap before the first point
 
 private:
     QStringList valueNames;  // by value
