@@ -197,8 +197,9 @@ void TABP::SetAlarmNo(quint8 code) {
 
 void TABP::SuperviseOff() {
     if (Dir != SSF) {
-        SetGroupState(false, true);
-        Tmr.Start();
+        const bool runs = (LU1->SSF && !LU1->GS) || (LU2->SSF && !LU2->GS);
+        SetGroupState(runs, !runs);  // others would stop behind a pair that is only told once more to run
+        if (GS) Tmr.Start();
         unasked = false;
         lost1.Stop();
         lost2.Stop();
