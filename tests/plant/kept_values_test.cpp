@@ -459,12 +459,20 @@ TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
       @field Run Bool Уставка
       @field Limit Float Уставка
       @field Tons Float Сохраняемый статус
+      @field Speed Word
       .Limit = 5
     Heat : PPID
       .KP = 2
     Fan : PMotor
     Hand : PMotor
-      .BaseMode = 3)"_s);
+      .BaseMode = 3
+    Ramp : PIAOut
+      .XBmax = 100
+      .TM = 1000
+      >SP = A.Line.Limit
+      >AO = A.Line.Speed
+    Damper : PAsp
+    Fuel : PPIDLow)"_s);
     const struct {
         QString Field, Entered, Project;
         bool SetsGoing;
@@ -476,11 +484,16 @@ TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
         {u"K1.A.Heat.KP"_s, u"3"_s, u"2"_s, false},
         {u"K1.A.Fan.SaveMode"_s, u"1"_s, u"0"_s, false},  // by hand, and so off
         {u"K1.A.Hand.SaveMode"_s, u"4"_s, u"0"_s, true},  // handed to a program
+        {u"K1.A.Ramp.Cmd"_s, u"52428"_s, u"0"_s, false},
+        {u"K1.A.Damper.PV"_s, u"1000"_s, u"0"_s, true},
+        {u"K1.A.Fuel.OP"_s, u"40"_s, u"0"_s, true},
     };
     for (const int secondsOff : {170, 190, 30 * 86400})
         for (const bool isSaved : {false, true}) {
             Start();
             for (const auto& c : cases) Set(c.Field, c.Entered);
+            for (const auto& [block, field] : {std::pair(u"K1.A.Damper"_s, u"PV"_s), {u"K1.A.Fuel"_s, u"OP"_s}})
+                Block(block).KeepField(Block(block).FieldNumberByName(field));  // as they do in their first cycle
             const QByteArray image = served->Project().Save();
             if (isSaved) keeper->BeforeSave(image, *std::make_unique<TFileWriter>());
             End();
@@ -494,6 +507,9 @@ TEST_F(KeptValues, AfterALongStopNothingReturnsThatCouldSetAMachineGoing) {
             for (const auto& c : cases)
                 EXPECT_EQ(log.join(u'\n').contains(c.Field), isLong && c.SetsGoing) << c.Field.toStdString() << '\n'
                                                                                     << Log();
+            for (int cycle = 0; cycle < 2; ++cycle)
+                served->Step(Now());  // in the first, a controller becomes the master
+            EXPECT_EQ(Value(u"K1.A.Line.Speed"_s).toInt() < 1000, isLong) << "the ramp begins anew";
             WriteDiskFile(file, built);
             QFile::remove(Settings());
         }

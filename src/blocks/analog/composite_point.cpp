@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "base/pattern.h"
 #include "engine/naming.h"
+#include "engine/project.h"
 
 TTypeDesc TSAPoint::Describe() {
     TFieldRow command = Again<TFBPAPT>(u"Command");
@@ -167,8 +168,11 @@ void TIAOut::Rescale() {
 }
 
 void TIAOut::Serve() {
+    const bool begins = !Ok;
     Ok = SP && AO;
     if (!Ok) return;
+    // Its module has held that over a restart. After a long stop a feeder would run until the ramp has taken it back.
+    if (begins && Cmd && !RunsElsewhere() && !Project()->StoodLong) AO.Write(Cmd);
     const quint16 code = scale.Code(double(*SP));
     if (code != Cmd) {
         Cmd = code;

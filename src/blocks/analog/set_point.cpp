@@ -28,6 +28,7 @@ void TAsp::Serve() {
         stepTimer.Start();
         reached = false;
         Ok = true;
+        KeepField(FieldNo<&TAsp::PV>());  // its module holds the output over a restart
     }
     if (const quint32 elapsed = stepTimer.Elapsed(); elapsed >= TZH) {
         if (Follow || !reached) {

@@ -11,6 +11,7 @@ public:
 
     static TTypeDesc Describe();
     void Serve() override;
+    bool SetsGoing(int n, const TFieldValue&) const override { return IsField<&TAsp::PV>(n); }
 
 protected:
     const TFieldInfo* OwnFieldInfo(int n) const override;

@@ -1,6 +1,8 @@
 #include "blocks/regulation/pid_low.h"
 
 #include "base/arithmetic.h"
+#include "engine/machine.h"
+#include "engine/project.h"
 
 namespace {
 
@@ -35,9 +37,14 @@ TTypeDesc TPidLow::Describe() {
 
 void TPidLow::Serve() {
     if (!Ok) {
+        if (!HasHeard(*this)) return;
         stepTimer.Start();
         OP = feedbackIn.Or(OP);
-        Ok = starting = true;
+        const int output = FieldNo<&TPidLow::OP>();
+        // Its value does not tell whether it has been kept, since a program may have limited it by now.
+        starting = feedbackIn || (IsFieldKept(output) && !Project()->StoodLong);
+        if (!feedbackIn) KeepField(output);  // the actuator stands where it was left
+        Ok = true;
         return;
     }
     TS = stepTimer.Elapsed();
@@ -55,8 +62,8 @@ void TPidLow::Regulate() {
     FB_PID = feedbackIn.Or(FB_PID);
     FF = forwardIn.Or(FF);
     SP = setPointIn.Or(SP);
-    if (std::exchange(starting, false) && feedbackIn) {  // the output begins where the actuator stands
-        OP = FB_PID;
+    if (std::exchange(starting, false)) {  // the output begins where the actuator stands
+        OP = feedbackIn.Or(OP);
         previousPV = PV, previousFF = FF, error = PV - SP;
     }
 

@@ -15,6 +15,7 @@ public:
 
     static TTypeDesc Describe();
     void Serve() override;
+    bool SetsGoing(int n, const TFieldValue&) const override { return IsField<&TPidLow::OP>(n); }
 
 private:
     void Regulate();
