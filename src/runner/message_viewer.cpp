@@ -102,8 +102,10 @@ void TMessViewer::Refresh() {
     const bool news = ProcessNewMessages(newest);
     if (Cleanup() || newest) {
         Grid->ShowMessages();
-        // The cursor stays on the message that is just being answered, whether others come or go.
-        const bool isAnswering = isVisible() && (tick->underMouse() || tickAll->underMouse());
+        // The cursor stays on the message that is just being answered, whether others come or go. Once that is done, a
+        // mouse that was left on the tick keeps no alarm out of sight.
+        const bool isAnswering = isVisible() && (tick->underMouse() || tickAll->underMouse()) && log.Current >= 0 &&
+                                 !log[log.Current]->Acknowledged;
         if (newest && PlantSettings.SetNewPos && !isAnswering) Grid->GotoMessage(log.IndexOf(newest));
     } else if (news) {
         Grid->viewport()->update();

@@ -144,12 +144,17 @@ TEST_F(Alerter, TheTickAnswersTheLineThatWasRead) {
 
     viewer.PopupViewer();
     auto* tick = viewer.findChild<QAbstractButton*>(u"btnAckCurMess"_s);
-    for (const bool isOverTick : {true, false}) {
-        tick->setAttribute(Qt::WA_UnderMouse, isOverTick);
-        Say(3 + isOverTick, 6, 1);
-        viewer.Refresh();
-        EXPECT_EQ(grid.GetCurrentItem(), isOverTick ? 0 : 3);
-    }
+    tick->setAttribute(Qt::WA_UnderMouse);
+    Say(3, 6, 1);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"1! 2! [3!!]") << "the mouse was left there after the last answer";
+    Say(4, 6, 1);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"1! 2! [3!!] 4!!") << "he is about to answer";
+    tick->setAttribute(Qt::WA_UnderMouse, false);
+    Say(5, 6, 1);
+    viewer.Refresh();
+    EXPECT_EQ(Shown(), u"1! 2! 3!! 4!! [5!!]");
 }
 
 TEST_F(Alerter, AChangedProjectLeavesNoAlarmStandingForEver) {
