@@ -66,19 +66,29 @@ void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,
     if (!former) return;
     const int highestWritten = written.empty() ? 0 : *written.rbegin();
     const auto numberOfGone = [&](const TFB& fb) { return gone.value(next.GetFullFBName(&fb).toCaseFolded()); };
+    bool areAllWritten = true;
     const auto isRenamed = [&](const TFB& fb, const TFB& was) {
         if (was.Kind != fb.Kind || was.Type != fb.Type) return false;
         if (written.contains(fb.GlobalId())) return was.GlobalId() == fb.GlobalId();
-        // Who numbers the controllers numbers all; there a number that stood in the text has gone with its block.
-        const bool stoodInText = was.GlobalId() <= highestWritten && written.contains(fb.Device()->GlobalId());
+        const bool stoodInText =
+            areAllWritten && was.GlobalId() <= highestWritten && written.contains(fb.Device()->GlobalId());
         return !stoodInText && !numberOfGone(fb) && canBe(fb, was);
     };
     const auto before = ByOwner(*former), now = ByOwner(next);
     QHash<const TFB*, const TFB*> formerOf;
-    Pair(before.value(nullptr), now.value(nullptr), isRenamed, formerOf);
-    next.ForEachFB([&](const TFB& owner) {
-        if (const TFB* was = formerOf.value(&owner)) Pair(before.value(was), now.value(&owner), isRenamed, formerOf);
-    });
+    const auto pairAll = [&] {
+        Pair(before.value(nullptr), now.value(nullptr), isRenamed, formerOf);
+        next.ForEachFB([&](const TFB& owner) {
+            if (const TFB* was = formerOf.value(&owner))
+                Pair(before.value(was), now.value(&owner), isRenamed, formerOf);
+        });
+    };
+    pairAll();
+    // Only where all are written has a number gone with its block. Who begins with a numbered example goes on without.
+    for (const auto& [fb, was] : formerOf.asKeyValueRange())
+        if (was->GlobalId() <= highestWritten && !written.contains(fb->GlobalId()) && !IsBuiltInMember(*fb))
+            areAllWritten = false;
+    if (!areAllWritten) pairAll();
 
     std::set<int> taken = written;
     int highest = std::max(highestWritten, former->MaxGlobalId());

@@ -21,7 +21,9 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
     // An aggregate, then its motors, each with its output. The numbers follow.
     const struct {
         const char* What;
-        QString Blocks, Numbers, Controller = u"K1"_s;
+        QString Blocks, Numbers;
+        int Written = 0;  // 1: the controller's number stands in the text, too; 2: so do those of its outputs
+        QString Controller = u"K1"_s;
     } builds[] = {
         {"a first one goes by the place", u"Mill M1/1 M2/2 M3/3 M4/4"_s, u"4 5 6 7 8"_s},
         {"one more, one less, and one with a new name", u"Mill New/5 M1/1 M3/3 Pump/4"_s, u"4 9 5 7 8"_s},
@@ -34,14 +36,25 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
         {"one gets a number in the text", u"Line New/5 M1/1 M2/2(20) Last/7"_s, u"4 9 5 20 11"_s},
         {"a new name keeps its own beside one that is written", u"Line New/5 M1/1 Other/2 Last/7(30)"_s,
          u"4 9 5 20 30"_s},
-        {"where all are written, one that has gone from the text is nobody's", u"Line New/5 M1/1 Fan/2 Last/7(30)"_s,
-         u"4 9 5 31 30"_s, u"K1 (1)"_s},
+        {"so do all when their controller gets another", u"Line New/5 M1/1 Other/2 Last/7(30)"_s, u"4 9 5 20 30"_s, 0,
+         u"K2"_s},
+        {"so it does in a text that was begun with numbers", u"Hall New/5 M1/1 Belt/2 Last/7(30)"_s, u"4 9 5 20 30"_s,
+         1, u"K3"_s},
+        {"where all are written, one that has gone from the text is nobody's",
+         u"Line/(4) New/5(9) M1/1(5) Fan/2 Last/7(30)"_s, u"4 9 5 31 30"_s, 2},
+        {"another line in its place has its own, whatever its drives are called", u"Dust New/1 M1/2 Fan/3 Last/4(40)"_s,
+         u"41 42 43 44 40"_s, 2},
     };
     for (const auto& build : builds) {
-        QString text = u"controller "_s + build.Controller + u" upper\n  aggregate IO\n    Out : PFBData\n"_s;
+        const auto written = [&](int since, const QString& number) {
+            return build.Written < since ? QString() : number;
+        };
+        QString text = Format(u"controller %s %s upper\n  aggregate IO %s\n    Out : PFBData %s\n", build.Controller,
+                              written(1, u"(1)"_s), written(2, u"(2)"_s), written(2, u"(3)"_s));
         for (int n = 1; n < 9; ++n) text += Format(u"      @field O%d Bool\n", n);
         const QStringList blocks = build.Blocks.split(u' ');
-        text += u"  aggregate "_s + blocks[0] + u'\n';
+        const QString aggregate = blocks[0].section(u'/', 0, 0);
+        text += Format(u"  aggregate %s %s\n", aggregate, blocks[0].section(u'/', 1));
         for (const QString& block : blocks.mid(1)) {
             const QString output = block.section(u'/', 1);
             text += Format(u"    %s : PMotor %s\n      >DO0 = IO.Out.O%s\n", block.section(u'/', 0, 0), output.mid(1),
@@ -54,7 +67,7 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
         QStringList numbers;
         for (const QString& block : blocks) {
             const QString path = block == blocks[0] ? QString() : u'.' + block.section(u'/', 0, 0);
-            numbers << QString::number(project.FindFBByPath(u"K1."_s + blocks[0] + path)->GlobalId());
+            numbers << QString::number(project.FindFBByPath(build.Controller + u'.' + aggregate + path)->GlobalId());
         }
         EXPECT_EQ(numbers.join(u' '), build.Numbers) << build.What;
         former.NoteGone(project);
