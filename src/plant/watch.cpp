@@ -37,8 +37,14 @@ private:
         seen.clear();
         input.setEnabled(session != nullptr);
         if (!session) return Print(u"disconnected"_s);
-        for (int tag = 0; tag < session->Count(); ++tag) seen.push_back(session->Version(tag));
+        for (int tag = 0; tag < session->Count(); ++tag) {
+            seen.push_back(session->Version(tag));
+            // A shift may have ended while its server was away, and its total is told only once.
+            const int was = before && session->HasCome(tag) ? before->Find(session->FullName(tag)) : -1;
+            if (was >= 0 && before->HasCome(was) && !(before->Value(was) == session->Value(tag))) seen.back() = 0;
+        }
         Print(Format(u"connected: %d values", session->Count()));
+        before = session;
     }
 
     void Look() {
@@ -94,6 +100,7 @@ private:
     QSocketNotifier input{STDIN_FILENO, QSocketNotifier::Read};
     QByteArray typed;
     std::vector<quint32> seen;
+    TClientDataCache::TSessionPtr before;  // the last one, also after its end
 };
 
 }  // namespace
