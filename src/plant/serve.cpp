@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <optional>
 #include <thread>
 #include <unistd.h>
 
@@ -89,10 +90,16 @@ int Serve(const QStringList& arguments) {
     const TProjectScope bound(project.get());
     AwaitFormerServer(options.BasePort);
     const QFileInfo file(args[0]);
+    const QString lockName = file.path() + u'/' + file.completeBaseName() + u".lock"_s;
+    std::optional<TFileLock> lock(std::in_place, lockName, TMsec(3000));
     // On the plant's usual port nobody tries out a new build.
-    const TMsec patience(options.BasePort == DefaultBasePort ? 60'000 : 3000);
-    const TFileLock lock(file.path() + u'/' + file.completeBaseName() + u".lock"_s, patience);
-    if (project->IsTrial = !lock.Taken(); project->IsTrial) {
+    if (!lock->Taken() && options.BasePort == DefaultBasePort) {
+        LogMessage(
+            Format(u"%s уже ведёт другой сервер. Этот ждёт минуту, пока тот завершится.", file.completeBaseName()),
+            llWarning);
+        lock.emplace(lockName, TMsec(57'000));
+    }
+    if (project->IsTrial = !lock->Taken(); project->IsTrial) {
         if (options.BasePort == DefaultBasePort)
             throw EError(Format(u"%s уже ведёт другой сервер, на другом порту. Завершите его и запустите этот снова.",
                                 file.completeBaseName()));
