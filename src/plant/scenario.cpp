@@ -67,6 +67,7 @@ public:
 private:
     void Load(const QStringList& text) {
         run.Project.SimulateOnSU = !lowerLevel;
+        run.Project.IsTrial = true;  // the lines that the text names may be those of the running plant
         run.Project.NodeRole = nrClient;
         LoadPlantText(run.Project, text, textFile);
         run.Project.NodeRole = nrRunner;

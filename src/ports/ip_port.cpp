@@ -35,7 +35,7 @@ void TTCPPort::StoreAppliedSettings() {
     connectTimer.Start();
 }
 
-// A second server of a plant would work the machines against the first. A serial line lets only one in by itself.
+// A second server of a plant would work the machines against the first.
 void TTCPPort::Open() {
     if (InProject() && Project()->IsTrial) return;
     if (Connected == psConnecting) return Advance();

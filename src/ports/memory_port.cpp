@@ -1,5 +1,6 @@
 #include "ports/memory_port.h"
 
+#include "engine/project.h"
 #include "ports/port_settings.h"
 
 namespace {
@@ -34,7 +35,7 @@ TMailbox& MailboxIn(const TSharedArea& area) {
 }  // namespace
 
 void TTesselPort::Open() {
-    if (!SettingsChanged()) return;
+    if ((InProject() && Project()->IsTrial) || !SettingsChanged()) return;
     StoreAppliedSettings();
     Close();
     readSlot = writeSlot = 0;

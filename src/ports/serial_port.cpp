@@ -4,6 +4,7 @@
 #include "base/log.h"
 #include "engine/level.h"
 #include "engine/naming.h"
+#include "engine/project.h"
 #include "ports/port_settings.h"
 
 TTypeDesc TCOMPort::Describe() {
@@ -37,8 +38,9 @@ const QString& TCOMPort::DeviceName() {
     return deviceName;
 }
 
+// A second server of a plant would take the line as soon as the plant's own server restarts.
 void TCOMPort::Open() {
-    if (!SettingsChanged()) return;
+    if ((InProject() && Project()->IsTrial) || !SettingsChanged()) return;
     const bool inPlace = OnlySpeedChanged();
     StoreAppliedSettings();
     if (inPlace && line.SetSpeed(Speed)) return;

@@ -213,6 +213,17 @@ TEST(SerialLine, ShakesHandsByDsrAndDtr) {
     EXPECT_EQ(bare.Write("order"), 5);
 }
 
+// The plant's own server needs them again as soon as it restarts.
+TEST_F(RealLines, ATrialOpensNoPort) {
+    for (const QString& type : {u"PComPort"_s, u"PTesselPort"_s, u"PTCPPort"_s, u"PUDPPort"_s}) {
+        TLinePlant plant(u"\n    Port : "_s + type);
+        plant.Project.IsTrial = true;
+        auto& port = plant.Block<TFBPort>(u"Port"_s);
+        port.EnsureConnected();
+        EXPECT_EQ(port.Connected, psClosed) << type.toStdString();
+    }
+}
+
 TEST_F(RealLines, TcpClientEchoesAndNoticesThatItsPeerHasEnded) {
     TLinePlant plant(
         Format(u"\n    Port : PTCPPort\n      .IPAddr = \"%s %s\"\n      .ConPause = 10", Host(1), Host(2)) + echoTest);
@@ -228,11 +239,6 @@ TEST_F(RealLines, TcpClientFindsANameAndKeepsThePauseBetweenAttempts) {
     TLinePlant plant(
         Format(u"\n    Port : PTCPPort\n      .IPAddr = \"localhost\"\n      .COMPort = %d", LocalPort(listener)));
     auto& port = plant.Block<TFBPort>(u"Port"_s);
-    {
-        const TScoped besideARunningServer(plant.Project.IsTrial, true);
-        port.EnsureConnected();
-        EXPECT_EQ(port.Connected, psClosed);
-    }
     ASSERT_TRUE(plant.Until([&] { return port.EnsureConnected(); }));
     Accepted(plant, listener, 0).Close();
     ASSERT_TRUE(plant.Until([&] { return port.Read(1).isEmpty() && port.Connected == psClosed; }));
