@@ -67,7 +67,7 @@ TMessViewer::TMessViewer(TMessCount& counter, TTakeMessage takeMessage)
     layout->setContentsMargins(6, 6, 6, 6);
     layout->addWidget(box);
 
-    LoadPlace();
+    Grid->LoadSettings(Places().Sub(u"Grid"), gsLayout);
     Grid->SetBlinkInterval(1000ms);
     counter.SetBlinkInterval(1000ms);
     ApplySettings();
@@ -91,7 +91,6 @@ void TMessViewer::LoadPlace() {
     resize(places.GetInt(u"Width", 1060), places.GetInt(u"Height", 170));
     // At first at the bottom, where it hides least of the plant, with room for its title bar.
     move(places.GetInt(u"Left", desk.right() - width() - 10), places.GetInt(u"Top", desk.bottom() - height() - 34));
-    Grid->LoadSettings(places.Sub(u"Grid"), gsLayout);
 }
 
 // ── New messages ────────────────────────────────────────────────────────────────────────────────────────────────────
@@ -189,6 +188,7 @@ void TMessViewer::PopupViewer() {
 // The list comes up without taking the keyboard: somebody may be typing a set point elsewhere.
 void TMessViewer::ComeForward() {
     if (!isVisible()) {
+        if (!testAttribute(Qt::WA_Resized)) LoadPlace();  // only now a monitor is surely on
         ApplySettings();
         move(pos());  // Qt would give the corner of the contents for that of the title bar
     }
@@ -226,7 +226,7 @@ void TMessViewer::ApplySettings() {
 }
 
 void TMessViewer::Settle() {
-    if (isMinimized() || (fixedAt && !PlantSettings.FixedWndPos)) return;
+    if (!isVisible() || isMinimized() || (fixedAt && !PlantSettings.FixedWndPos)) return;
     setMinimumSize(0, 0);
     setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     const QScreen* own = fixedAt ? QGuiApplication::screenAt(fixedAt->center()) : nullptr;

@@ -182,7 +182,8 @@ TEST_F(Alerter, TheListComesBackWhollyOnTheScreen) {
 
     viewer.move(30, 40);
     viewer.hide();
-    const TMessViewer next(counter, {});
+    TMessViewer next(counter, {});
+    next.PopupViewer();
     EXPECT_EQ(QRect(next.pos(), next.size()), QRect(30, 40, 400, 150));
 }
 

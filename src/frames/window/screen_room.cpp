@@ -123,7 +123,9 @@ void TRoomKeeper::timerEvent(QTimerEvent*) {
         if (QScreen* at = QGuiApplication::screenAt(window->geometry().center())) native->setScreen(at);
         TPlace& place = places[window] = before[window];
         if (window->isMinimized()) continue;  // some desktops bring up one that is moved
-        place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (changed && place.Fills);
+        // A frame that was opened while no monitor was on has got no size, nor ever had a place of its own.
+        place.Fills = FillsScreenBelow(*window, mainWindow.frameGeometry().bottom()) || (changed && place.Fills) ||
+                      (place.Own.isNull() && window->size().isEmpty());
         if (!changed) {
             if (place.Own.isNull() || place.Given != PlaceOf(*window)) place.Own = PlaceOf(*window);
         } else if (place.Fills) {

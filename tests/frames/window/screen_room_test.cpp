@@ -30,7 +30,7 @@ struct RoomKeeper : testing::Test {
 TEST_F(RoomKeeper, AWindowGoesBackToWhereItStoodWhenItsScreenIsThereAgain) {
     const QRect place = window.geometry();
     Look(3);  // at the first two all is new to it
-    window.move(5000, 60);
+    window.setGeometry(5000, 60, 0, 0);
     strip.move(0, 30);
     Look(2);
     EXPECT_EQ(window.geometry(), place);
@@ -41,6 +41,14 @@ TEST_F(RoomKeeper, WhatFillsTheScreenBelowTheMainWindowFollowsIt) {
     Look(3);
     strip.move(0, 200);
     Look(2);
+    EXPECT_EQ(window.frameGeometry().top(), strip.frameGeometry().bottom() + 1);
+    EXPECT_EQ(window.frameGeometry().bottom(), window.screen()->geometry().bottom());
+}
+
+// As a frame gets none that is opened while no monitor is on.
+TEST_F(RoomKeeper, AWindowWithoutASizeFillsTheScreenBelowTheMainWindow) {
+    window.resize(0, 0);
+    Look(3);
     EXPECT_EQ(window.frameGeometry().top(), strip.frameGeometry().bottom() + 1);
     EXPECT_EQ(window.frameGeometry().bottom(), window.screen()->geometry().bottom());
 }
