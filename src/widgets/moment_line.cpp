@@ -145,9 +145,19 @@ void TMomentLine::SelectNumber(int n) {
 void TMomentLine::mouseReleaseEvent(QMouseEvent* e) {
     if (e->button() == Qt::MiddleButton) return Paste(QClipboard::Selection);
     QLineEdit::mouseReleaseEvent(e);
-    if (e->button() != Qt::LeftButton || hasSelectedText() || numbers.empty()) return;
+    if (e->button() == Qt::LeftButton && !hasSelectedText()) SelectNumberAt(e->position().toPoint());
+}
+
+// Qt would take the sign or the number behind it, but it also counts the clicks: a third one selects all.
+void TMomentLine::mouseDoubleClickEvent(QMouseEvent* e) {
+    QLineEdit::mouseDoubleClickEvent(e);
+    if (e->button() == Qt::LeftButton) SelectNumberAt(e->position().toPoint());
+}
+
+void TMomentLine::SelectNumberAt(QPoint point) {
+    if (numbers.empty()) return;
     // Behind a number a mask moves the cursor on to the next one.
-    const int place = cursorPositionAt(e->position().toPoint());
+    const int place = cursorPositionAt(point);
     SelectNumber(int(NumbersIn(displayText().left(place)).size()) - 1);
 }
 

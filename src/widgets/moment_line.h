@@ -19,6 +19,7 @@ protected:
     void keyPressEvent(QKeyEvent* e) override;
     void contextMenuEvent(QContextMenuEvent* e) override;
     void mouseReleaseEvent(QMouseEvent* e) override;
+    void mouseDoubleClickEvent(QMouseEvent* e) override;
     void focusInEvent(QFocusEvent* e) override;
 
 private:
@@ -38,6 +39,7 @@ private:
     void TypeOver(const QString& keys);
     std::optional<TLaid> Lay(const QString& keys, int from) const;
     void SelectNumber(int n);
+    void SelectNumberAt(QPoint point);
 
     std::vector<TNumber> numbers;
     int clock = 0;                       // which of them is the hour; behind the last if none is

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
 
@@ -31,6 +31,7 @@ void Type(QWidget& into, const QString& keys) {
 }
 
 TEST(MomentLine, TakesWhatIsTypedAsPeopleMeanIt) {
+    QApplication::setDoubleClickInterval(0);
     TTimeSpanEdit span(new QLabel, new QLabel);
     span.resize(500, 80);
     TOrvTimeEdit arrows;
@@ -77,19 +78,25 @@ TEST(MomentLine, TakesWhatIsTypedAsPeopleMeanIt) {
         {&both, all, u"6:30"_s, u"27.10.2026 06:30"_s},
         {&both, 15, u"5"_s, u"27.10.2026 20:05"_s},
     };
-    const auto expect = [&](QWidget& edit, QLineEdit& line, int place, const QString& keys, const QString& shown) {
+    const auto expect = [&](QWidget& edit, QLineEdit& line, int place, bool isDouble, const QString& keys,
+                            const QString& shown) {
         // Also with a mistake that is taken back, pasted, and over a number that was deleted.
         QStringList ways{keys, u"3<"_s + keys, u"12<<"_s + keys, u"v"_s};
         if (place != all) ways << u"x"_s + keys << u"xx"_s + keys << u"<<"_s + keys;
-        QGuiApplication::clipboard()->setText(keys);
+        QApplication::clipboard()->setText(keys);
         for (const QString& way : ways) {
             span.SetMoment(seTo, JoinDateTime({2026, 10, 27, 20, 59, 7}));
             arrows.setTime({20, 59, 7});
             both.setText(u"27.10.2026 20:59"_s);
+            QCoreApplication::processEvents();  // the clicks of the last entry are over
             QPoint at(0, line.height() / 2);
             while (line.cursorPositionAt(at) < place) ++at.rx();
             ClickMouse(line, at);
-            if (place == all) Type(edit, u"a"_s);
+            // The second of two clicks takes no other number, and a third one takes all.
+            QMouseEvent again(QEvent::MouseButtonDblClick, at, line.mapToGlobal(at), Qt::LeftButton, Qt::LeftButton,
+                              {});
+            if (isDouble) QCoreApplication::sendEvent(&line, &again);
+            if (place == all) isDouble ? ClickMouse(line, at) : Type(edit, u"a"_s);
             Type(edit, way);
             const QString taken = &edit == time      ? FormatDateTime(u"hh:nn:ss", span.Moment(seTo))
                                   : &edit == &arrows ? arrows.time().toString(u"HH:mm:ss")
@@ -101,8 +108,10 @@ TEST(MomentLine, TakesWhatIsTypedAsPeopleMeanIt) {
     for (const auto& [line, place, keys, shown] : cases) {
         const int first = place == anywhere ? 0 : place, last = place == anywhere ? int(shown.size()) : place;
         for (int at = first; at <= last; ++at) {
-            expect(*line, *line, at, keys, shown);
-            if (line == time) expect(arrows, *arrows.findChild<QLineEdit*>(), at, keys, shown);
+            for (const bool isDouble : {false, true}) {
+                expect(*line, *line, at, isDouble, keys, shown);
+                if (line == time) expect(arrows, *arrows.findChild<QLineEdit*>(), at, isDouble, keys, shown);
+            }
         }
     }
 }
