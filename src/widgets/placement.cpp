@@ -172,7 +172,11 @@ void ShowWithoutKeyboard(QWidget& window) {
             if (window.isVisible()) RaiseWithoutKeyboard(window);
         });
     }
+    // Qt closes the open menu when a window is shown, unless that is a tool.
+    const Qt::WindowFlags flags = window.windowFlags();
+    window.overrideWindowFlags((flags & ~Qt::WindowType_Mask) | Qt::Tool);
     window.show();
+    window.overrideWindowFlags(flags);
     RaiseWithoutKeyboard(window);
     window.setAttribute(Qt::WA_ShowWithoutActivating, wasSet);
 }

@@ -6,6 +6,7 @@
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QMenu>
 #include <QScreen>
 #include <QScrollBar>
 #include <QTemporaryDir>
@@ -213,6 +214,18 @@ TEST_F(Alerter, TheListTakesTheKeyboardOnlyWhenSomebodyAsksForIt) {
     viewer.hide();
     viewer.PopupViewer();
     EXPECT_TRUE(takesKeyboard());
+}
+
+// Or the click on one of its lines would go to what lies under it.
+TEST_F(Alerter, AnOpenMenuStaysWhenTheListComesUp) {
+    QMenu menu;
+    menu.addAction(u"Выключить"_s);
+    menu.popup({});
+    PlantSettings.AutoPopup = true;
+    Say(1, 6, 1);
+    viewer.Refresh();
+    EXPECT_TRUE(viewer.isVisible() && menu.isVisible());
+    EXPECT_EQ(viewer.windowType(), Qt::Window) << "a tool has no place in the taskbar";
 }
 
 TEST_F(Alerter, WhatIsReadWithTheListEndsAboveIt) {
