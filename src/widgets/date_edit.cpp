@@ -61,6 +61,7 @@ bool TOrvDateEdit::TakeText() {
 void TOrvDateEdit::Check() {
     if (TakeText()) return;
     told = text();
+    selectAll();  // the next date goes over it
     throw EConvertError(
         Format(u"%s не является правильной датой. Дату нужно задавать в формате %s", text(), u"dd.mm.yyyy"));
 }

@@ -80,7 +80,12 @@ void TDialogsOnTop::Opened(QWindow& dialog) {
     dialogs.emplace_back(&dialog);
     dialog.disconnect(this);
     connect(&dialog, &QWindow::visibleChanged, this, [this, &dialog](bool isVisible) {
-        if (!isVisible) Closed(&dialog);
+        if (isVisible) return;
+        Closed(&dialog);
+        // Xfce would pass the keyboard to the alarm list. The main window's own dialogs may have come over any frame.
+        QWindow* below = dialog.transientParent();
+        if (below == mainWindow.windowHandle()) below = Uppermost();
+        if (below && QGuiApplication::focusWindow() == &dialog) below->requestActivate();
     });
 }
 

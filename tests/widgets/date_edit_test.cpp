@@ -67,10 +67,13 @@ TEST_F(TTypedDate, IsReadAsPeopleWriteItOrRefused) {
         const QString at = c.ClickBehind + u'|' + c.Keys;
         const QDate wanted = c.Date.isEmpty() ? QDate(2026, 10, 27) : QDate::fromString(c.Date, u"dd.MM.yyyy"_s);
         EXPECT_EQ(edit.Date(), wanted) << at << " gave " << edit.text();
-        if (c.Date.isEmpty())
-            EXPECT_THROW(edit.Check(), EConvertError) << at << " gave " << edit.text();
-        else
+        if (!c.Date.isEmpty()) {
             EXPECT_EQ(edit.text(), c.Date) << at;
+            continue;
+        }
+        EXPECT_THROW(edit.Check(), EConvertError) << at << " gave " << edit.text();
+        Type(edit, u"28.10.2026[Enter]"_s);
+        EXPECT_EQ(edit.text(), u"28.10.2026") << "typed over a wrong date";
     }
 }
 

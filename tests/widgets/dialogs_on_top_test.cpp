@@ -68,4 +68,32 @@ TEST(DialogsOnTop, AClickOnWhatADialogBlocksLeavesTheKeyboardWithTheDialog) {
     EXPECT_TRUE(dialog.isActiveWindow());
 }
 
+// The desktop may pass it to the alarm list.
+TEST(DialogsOnTop, FromAClosedDialogTheKeyboardGoesWhereItWasOpenedFrom) {
+    QWidget strip, frame;
+    TDialogsOnTop dialogs(&strip);
+    QDialog form(&strip);
+    frame.show();
+    form.open();  // it blocks the strip alone
+    for (QWidget* owner : std::initializer_list<QWidget*>{&form, &frame}) {
+        QDialog question(owner);
+        question.open();
+        question.activateWindow();
+        QApplication::processEvents();
+        question.hide();
+        QApplication::processEvents();
+        EXPECT_TRUE(owner->isActiveWindow());
+    }
+
+    QWidget other;  // where somebody types while the dialog closes by itself
+    QDialog question(&frame);
+    question.open();
+    other.show();
+    other.activateWindow();
+    QApplication::processEvents();
+    question.hide();
+    QApplication::processEvents();
+    EXPECT_TRUE(other.isActiveWindow());
+}
+
 }  // namespace
