@@ -4,6 +4,7 @@
 
 #include "base/folders.h"
 #include "base/format.h"
+#include "engine/project.h"
 
 namespace {
 
@@ -44,7 +45,9 @@ void TFilePort::Open() {
         if (unplayed.isEmpty()) return;
         OpenPortFile(input, unplayed.takeFirst(), QIODevice::ReadOnly);
     }
-    if (!OutputFile.isEmpty()) OpenPortFile(output, ResolvePath(OutputFile), QIODevice::WriteOnly);
+    const bool isTrial = InProject() && Project()->IsTrial;  // it would empty the file of the plant's own server
+    if (!OutputFile.isEmpty())
+        OpenPortFile(output, isTrial ? u"/dev/null"_s : ResolvePath(OutputFile), QIODevice::WriteOnly);
     Connected = psConnected;
 }
 

@@ -607,6 +607,21 @@ TEST_F(RealLines, FilePortPlaysItsFilesInOrderAndOnlyOnce) {
     EXPECT_EQ(after(500), "firstsecond");
 }
 
+// What stands in them may have taken months.
+TEST_F(RealLines, ATrialLeavesTheFilesOfThePlantAsTheyAre) {
+    const QString sent = folder.filePath(u"sent"_s), log = folder.filePath(u"log"_s);
+    for (const QString& name : {sent, log}) WriteWholeFile(name, "the plant's");
+    TLinePlant plant(
+        Format(u"\n    Port : PFilePort\n      .OutputFile = \"%s\"\n    Watch : PFBTabMon\n"
+               u"      .LogFileName = \"%s\"\n      >1 = A.Port.Connected",
+               sent, log));
+    plant.Project.IsTrial = true;
+    auto& port = plant.Block<TFBPort>(u"Port"_s);
+    EXPECT_TRUE(port.EnsureConnected() && port.Write("order") == 5) << "whoever writes to it runs on";
+    for (int cycle = 0; cycle < 3; ++cycle) plant.Step();
+    for (const QString& name : {sent, log}) EXPECT_EQ(ReadWholeFile(name), "the plant's") << name.toStdString();
+}
+
 TEST_F(RealLines, SimulatorAnswersByItsScriptAlsoAfterAWrongRequest) {
     WriteWholeFile(folder.filePath(u"script"_s), "{>01 02>03 04}{>1A-FF}\r\n{>05 06}");
     TLinePlant plant(

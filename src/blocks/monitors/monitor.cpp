@@ -116,7 +116,8 @@ void TFBMon::Serve() {
 
 void TFBMon::FirstRun() {
     if (ShowAllAtStart) ShowAllNow = true;
-    if (!LogFileName.isEmpty() && !log && NodeRole() != nrClient) {  // the log is the server's
+    // The log is the server's, and a trial beside it would empty it.
+    if (!LogFileName.isEmpty() && !log && NodeRole() != nrClient && !Project()->IsTrial) {
         log = std::fopen(QFile::encodeName(ExpandedLogName(*this)).constData(), "we");
         CheckIO(u"Rewrite", log);
     }
