@@ -131,6 +131,16 @@ TEST_F(OPC, DataIsWrittenWhenItDiffersAndACommandEachTime) {
     EXPECT_EQ(Values(u"G.Limit G.State"_s), u"9 Many Bad"_s);
 }
 
+TEST_F(OPC, ATrialWritesNothingToThePlant) {
+    Build(OPCGroupText(u"G"_s, 15, u"Limit Long data, Go Bool command"_s));
+    plant->Project.IsTrial = true;
+    Run();
+    Set(u"G.Go"_s, u"True"_s);
+    Run();
+    EXPECT_EQ(works.TakeWrites(), QStringList());
+    EXPECT_EQ(Told(u"Тэг Go не записан"_s), 1);
+}
+
 TEST_F(OPC, AWriteThatFailsIsBadAndTheServersValueReturns) {
     Build(OPCGroupText(u"G"_s, 15, u"Speed Long both, Level Float read"_s));
     Run();

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "engine/naming.h"
+#include "engine/project.h"
 
 namespace {
 
@@ -157,6 +158,8 @@ void TFBOPCRead::Attempt(const TOnError& onError, const std::function<void()>& s
 }
 
 void TFBOPCRead::Connect(const TOnError& onError) {
+    // A trial would write its own set points and orders to the plant's machines. Where none is in reach, it says so.
+    if (Project()->IsTrial && !OPCProviders.empty()) return;
     Attempt(onError, [this] {
         const std::shared_ptr<TOPCClient> shared = TOPCClient::Instance();
         group = &shared->GetGroup(OPCparam->ServerKey(), Name(), Milliseconds(ofRefreshRate), GroupKind());
