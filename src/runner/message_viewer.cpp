@@ -227,6 +227,15 @@ void TMessViewer::ApplySettings() {
 
 void TMessViewer::Settle() {
     if (!isVisible() || isMinimized() || (fixedAt && !PlantSettings.FixedWndPos)) return;
+    if (!IsOn(*screen())) {
+        // The desktop may have squeezed it before it stood still: then it is placed anew when a monitor is on.
+        if (!fixedAt) setAttribute(Qt::WA_Resized, false);
+        return settled.start();
+    }
+    if (!testAttribute(Qt::WA_Resized)) {
+        LoadPlace();
+        return settled.start();
+    }
     setMinimumSize(0, 0);
     setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     const QScreen* own = fixedAt ? QGuiApplication::screenAt(fixedAt->center()) : nullptr;
@@ -250,7 +259,9 @@ void TMessViewer::hideEvent(QHideEvent* e) {
     QWidget::hideEvent(e);
     if (e->spontaneous()) return;
     TSettings places = Places();
-    if (!isMaximized()) {
+    if (!IsOn(*screen())) {
+        setAttribute(Qt::WA_Resized, false);  // the desktop may have squeezed it, so the stored place holds
+    } else if (!isMaximized()) {
         // Not saveGeometry: what that restores is off by the title bar until the window has been shown.
         places.SetInt(u"Left", x());
         places.SetInt(u"Top", y());
