@@ -91,6 +91,9 @@ private:
     void Look() {
         const QScreen* screen = QGuiApplication::primaryScreen();
         if (!screen) return;
+        // While no monitor is on, only a new window is placed. Others would be squeezed, and openbox may leave them so:
+        // they are placed anew when one is on again.
+        if (!IsOn(*screen) && !seen.second.isEmpty()) return void(seen.first = {});
         const QRect free = FreeRoom(*screen), now(free.topLeft(), free.size() - (window.frameSize() - window.size()));
         const auto before = std::exchange(seen, {now, QGuiApplication::screens()});
         const bool changed = before != seen;
