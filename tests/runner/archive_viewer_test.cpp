@@ -332,6 +332,16 @@ TEST_F(ArchiveViewer, StepsShiftByShiftAlsoThroughAGap) {
     EXPECT_EQ(Shown(), u"20|21"_s);
 }
 
+TEST_F(ArchiveViewer, AStepForwardFromItsLastHourShowsThePresentShift) {
+    Load(plantText + shiftsText);
+    PutHours(43, 46);
+    EXPECT_EQ(Shown(), u"45|46"_s);
+    Do("ActionMoveForward");
+    EXPECT_EQ(Shown(), u"44|45|46"_s);
+    Do("ActionMoveForward");
+    EXPECT_TRUE(asked.last().endsWith(u"находится за границами архива."));
+}
+
 TEST_F(ArchiveViewer, WhatCannotBeReadIsToldAndLeavesTheWindowUsable) {
     Wait();
     EXPECT_TRUE(asked.value(0).startsWith(u"Архив по указанному пути"));

@@ -245,7 +245,11 @@ void TFormArchGrid::Step(TDirection direction) {
         return ReadIfInArchive({interval.From + step, interval.To + step});
     }
     shifts.UpdateCurrent(lastRead.To - oneMsec);  // an interval that ends with a shift ends in that one
-    direction == drForward ? shifts.NextShift() : shifts.PrevShift();
+    // From a part of a shift, like the hour that is shown at first, a step forward leads to the whole of it.
+    if (direction == drBack)
+        shifts.PrevShift();
+    else if (shifts.CurrentInterval().To <= lastRead.To + oneMsec)
+        shifts.NextShift();
     ReadIfInArchive(shifts.CurrentInterval());
 }
 
