@@ -14,12 +14,14 @@ namespace {
 
 using TBlocks = std::vector<const TFB*>;
 
-QHash<const TFB*, TBlocks> ByOwner(TProject& project) {  // nobody owns the controllers
+const TFB* OwnerOf(const TFB& fb) {
+    if (fb.Kind == fkController) return nullptr;
+    return fb.Kind == fkAggregate ? static_cast<const TFB*>(fb.Device()) : fb.Aggregate();
+}
+
+QHash<const TFB*, TBlocks> ByOwner(TProject& project) {
     QHash<const TFB*, TBlocks> parts;
-    project.ForEachFB([&parts](const TFB& fb) {
-        const TFB* owner = fb.Kind == fkAggregate ? static_cast<const TFB*>(fb.Device()) : fb.Aggregate();
-        parts[fb.Kind == fkController ? nullptr : owner].push_back(&fb);
-    });
+    project.ForEachFB([&parts](const TFB& fb) { parts[OwnerOf(fb)].push_back(&fb); });
     return parts;
 }
 
@@ -56,6 +58,10 @@ TFormerNumbers::TFormerNumbers(const QString& imageName) : listName(imageName.ch
     if (!former || !QFile::exists(listName)) return;
     for (const QString& line : QString::fromUtf8(ReadWholeFile(listName)).split(u'\n', Qt::SkipEmptyParts)) {
         const int number = line.section(u' ', 0, 0).toInt();
+        if (number == 0) {
+            for (const QString& written : line.split(u' ')) stoodInText.insert(written.toInt());
+            continue;
+        }
         // An image that was built elsewhere and copied here may have given it to another block.
         if (!former->FBByGlobalId(number)) gone.insert(line.section(u' ', 1), number);
     }
@@ -63,35 +69,27 @@ TFormerNumbers::TFormerNumbers(const QString& imageName) : listName(imageName.ch
 
 void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,
                             const std::function<bool(const TFB&, const TFB&)>& canBe) const {
+    inText = written;
     if (!former) return;
-    const int highestWritten = written.empty() ? 0 : *written.rbegin();
     const auto numberOfGone = [&](const TFB& fb) { return gone.value(next.GetFullFBName(&fb).toCaseFolded()); };
-    bool areAllWritten = true;
     const auto isRenamed = [&](const TFB& fb, const TFB& was) {
         if (was.Kind != fb.Kind || was.Type != fb.Type) return false;
         if (written.contains(fb.GlobalId())) return was.GlobalId() == fb.GlobalId();
-        const bool stoodInText =
-            areAllWritten && was.GlobalId() <= highestWritten && written.contains(fb.Device()->GlobalId());
-        return !stoodInText && !numberOfGone(fb) && canBe(fb, was);
+        // Who renames a block leaves its number beside it, so one that stood in the text has gone with its block. But
+        // who begins with a numbered example may take the numbers out, that of the aggregate too.
+        const TFB* owner = OwnerOf(fb);
+        const bool hasGone = stoodInText.contains(was.GlobalId()) && owner && written.contains(owner->GlobalId());
+        return !hasGone && !numberOfGone(fb) && canBe(fb, was);
     };
     const auto before = ByOwner(*former), now = ByOwner(next);
     QHash<const TFB*, const TFB*> formerOf;
-    const auto pairAll = [&] {
-        Pair(before.value(nullptr), now.value(nullptr), isRenamed, formerOf);
-        next.ForEachFB([&](const TFB& owner) {
-            if (const TFB* was = formerOf.value(&owner))
-                Pair(before.value(was), now.value(&owner), isRenamed, formerOf);
-        });
-    };
-    pairAll();
-    // Only where all are written has a number gone with its block. Who begins with a numbered example goes on without.
-    for (const auto& [fb, was] : formerOf.asKeyValueRange())
-        if (was->GlobalId() <= highestWritten && !written.contains(fb->GlobalId()) && !IsBuiltInMember(*fb))
-            areAllWritten = false;
-    if (!areAllWritten) pairAll();
+    Pair(before.value(nullptr), now.value(nullptr), isRenamed, formerOf);
+    next.ForEachFB([&](const TFB& owner) {
+        if (const TFB* was = formerOf.value(&owner)) Pair(before.value(was), now.value(&owner), isRenamed, formerOf);
+    });
 
     std::set<int> taken = written;
-    int highest = std::max(highestWritten, former->MaxGlobalId());
+    int highest = std::max(written.empty() ? 0 : *written.rbegin(), former->MaxGlobalId());
     for (const int number : gone) highest = std::max(highest, number);
     next.ForEachFB([&](TFB& fb) {
         if (!written.contains(fb.GlobalId())) {
@@ -105,10 +103,11 @@ void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,
 }
 
 void TFormerNumbers::NoteGone(const TProject& next) {
-    if (!former) return;
-    former->ForEachFB([this](const TFB& fb) { gone.insert(former->GetFullFBName(&fb).toCaseFolded(), fb.GlobalId()); });
-    QStringList lines;
+    const auto note = [this](const TFB& fb) { gone.insert(former->GetFullFBName(&fb).toCaseFolded(), fb.GlobalId()); };
+    if (former) former->ForEachFB(note);
+    QStringList lines(u"0"_s);  // what stands in the text, and then who has gone
+    for (const int number : inText) lines[0] += Format(u" %d", number);
     for (const auto& [name, number] : gone.asKeyValueRange())
         if (!next.FBByGlobalId(number)) lines << Format(u"%d %s", number, name);
-    if (!lines.isEmpty() || QFile::exists(listName)) WriteWholeFile(listName, lines.join(u'\n').toUtf8());
+    WriteWholeFile(listName, lines.join(u'\n').toUtf8());
 }

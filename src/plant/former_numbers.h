@@ -1,6 +1,6 @@
 // Frames, sets of trends and archives name a block by its number. So one that has none in the text keeps the number
 // that it has in the image which a build replaces. That of a block that has gone waits in a list beside the image for
-// the name to come back, and goes to nobody else.
+// the name to come back, and goes to nobody else. The list also tells which numbers stood in the text.
 #pragma once
 
 #include <functional>
@@ -23,5 +23,7 @@ public:
 private:
     const QString listName;
     std::shared_ptr<TProject> former;
-    QMap<QString, int> gone;  // by full name
+    QMap<QString, int> gone;       // by full name
+    std::set<int> stoodInText;     // of the numbers in the image
+    mutable std::set<int> inText;  // of those in the next one
 };

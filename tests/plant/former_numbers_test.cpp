@@ -16,8 +16,6 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
     RegisterBlocks();
     const QTemporaryDir folder;
     const QString image = folder.filePath(u"Works.QXP"_s);
-    // As beside an image that was built elsewhere, where M3 has this number.
-    WriteWholeFile(folder.filePath(u"Works.numbers"_s), "7 k1.mill.new");
     // An aggregate, then its motors, each with its output. The numbers follow.
     const struct {
         const char* What;
@@ -34,16 +32,20 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
         {"the aggregate has a new name, and one more", u"Line Extra/8 New/5 M1/1 M2/2 M3/3 Last/7"_s,
          u"4 12 9 5 6 7 11"_s},
         {"one gets a number in the text", u"Line New/5 M1/1 M2/2(20) Last/7"_s, u"4 9 5 20 11"_s},
-        {"a new name keeps its own beside one that is written", u"Line New/5 M1/1 Other/2 Last/7(30)"_s,
+        {"a new name keeps its own beside one that is written", u"Line New/5 Other/1 M2/2 Last/7(30)"_s,
          u"4 9 5 20 30"_s},
-        {"so do all when their controller gets another", u"Line New/5 M1/1 Other/2 Last/7(30)"_s, u"4 9 5 20 30"_s, 0,
+        {"so do all when their controller gets another", u"Line New/5 Other/1 M2/2 Last/7(30)"_s, u"4 9 5 20 30"_s, 0,
          u"K2"_s},
-        {"so it does in a text that was begun with numbers", u"Hall New/5 M1/1 Belt/2 Last/7(30)"_s, u"4 9 5 20 30"_s,
-         1, u"K3"_s},
-        {"where all are written, one that has gone from the text is nobody's",
-         u"Line/(4) New/5(9) M1/1(5) Fan/2 Last/7(30)"_s, u"4 9 5 31 30"_s, 2},
-        {"another line in its place has its own, whatever its drives are called", u"Dust New/1 M1/2 Fan/3 Last/4(40)"_s,
-         u"41 42 43 44 40"_s, 2},
+        {"so do all in an aggregate that alone goes without", u"Hall New/5 Belt/1 M2/2 Last/7(30)"_s, u"4 9 5 20 30"_s,
+         2, u"K2"_s},
+        {"one gets the numbers that it has", u"Hall/(4) New/5(9) Belt/1(5) M2/2(20) Last/7(30)"_s, u"4 9 5 20 30"_s, 2,
+         u"K2"_s},
+        {"one whose number has gone from the text is another", u"Hall/(4) New/5(9) Belt/1(5) Fan/2 Last/7(30)"_s,
+         u"4 9 5 31 30"_s, 2, u"K2"_s},
+        {"another line in its place has its own, whatever its drives are called", u"Dust New/3 M1/4 Fan/6 Last/8(40)"_s,
+         u"41 42 43 44 40"_s, 2, u"K2"_s},
+        {"a new name keeps its own where the numbers go from the text", u"Dust New/3 M1/4 Fan/6 Pump/8"_s,
+         u"41 42 43 44 40"_s, 1, u"K2"_s},
     };
     for (const auto& build : builds) {
         const auto written = [&](int since, const QString& number) {
@@ -72,6 +74,8 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
         EXPECT_EQ(numbers.join(u' '), build.Numbers) << build.What;
         former.NoteGone(project);
         WriteDiskFile(image, project.Save());
+        // As beside an image that was built elsewhere, where M3 has this number.
+        if (&build == builds) WriteWholeFile(folder.filePath(u"Works.numbers"_s), "7 k1.mill.new");
 
         // The text has the numbers of the plant that runs, also when the disk has damaged the image.
         if (&build == std::end(builds) - 1) {
