@@ -34,6 +34,7 @@ public:
 
 private:
     void Attach(const TClientDataCache::TSessionPtr& session) {
+        Look();  // what came just before the end
         seen.clear();
         input.setEnabled(session != nullptr);
         if (!session) return Print(u"disconnected"_s);
@@ -48,10 +49,9 @@ private:
     }
 
     void Look() {
-        const auto& session = cache.Session();
         for (int tag = 0; tag < int(seen.size()); ++tag) {
-            const quint32 version = session->Version(tag);
-            if (std::exchange(seen[size_t(tag)], version) != version) Print(Line(*session, tag));
+            const quint32 version = before->Version(tag);
+            if (std::exchange(seen[size_t(tag)], version) != version) Print(Line(*before, tag));
         }
     }
 
@@ -100,7 +100,7 @@ private:
     QSocketNotifier input{STDIN_FILENO, QSocketNotifier::Read};
     QByteArray typed;
     std::vector<quint32> seen;
-    TClientDataCache::TSessionPtr before;  // the last one, also after its end
+    TClientDataCache::TSessionPtr before;  // the present one, or the last
 };
 
 }  // namespace
