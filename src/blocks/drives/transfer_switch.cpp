@@ -277,16 +277,13 @@ void TABP::BeginChange(bool toSecond) {
     Phase = phOverlap;
     target = toSecond;
     Tmr.Start();
-    runTimer.Start();  // or a unit that does not start would be tried again and again
 }
 
 void TABP::ChangeOver() {
     if (!Tmr.Running()) Tmr.Start();  // a change of mode has stopped it
     if (Phase == phOverlap) {
-        const TUlu& next = target ? *LU2 : *LU1;  // it may not start, so what runs goes on until it does
-        Order(OnOffSeq && (!target || LU1->Dir), OnOffSeq && (target || LU2->Dir));
-        if (MovedFor(OnOffSeq ? CTm : RegTime) || (OnOffSeq ? !Pending(next) : !runs1 && !runs2)) {
-            if (OnOffSeq && !next.SSF) target = !target;
+        Order(OnOffSeq, OnOffSeq);
+        if (MovedFor(RegTime) || (OnOffSeq ? runs1 && runs2 : !runs1 && !runs2)) {
             Phase = phSettle;
             Tmr.Start();
         }
