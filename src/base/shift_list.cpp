@@ -21,6 +21,11 @@ struct TBounds {
 
 }  // namespace
 
+// People write the midnight at which a day ends as 24:00.
+void TShiftList::Add(const TShift& shift) {
+    shifts.push_back({shift.Begin - std::floor(shift.Begin), shift.End - std::floor(shift.End)});
+}
+
 bool TShiftList::InShift(const TShift& shift, TDateTime t) {
     const TBounds s(shift);
     const int a = TimeOfDay(t);

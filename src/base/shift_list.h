@@ -13,7 +13,7 @@ struct TShift {
 
 class TShiftList {
 public:
-    void Add(const TShift& shift) { shifts.push_back(shift); }
+    void Add(const TShift& shift);
     int Count() const { return int(shifts.size()); }
     const TShift& GetShift(int i) const { return shifts.at(size_t(i)); }
 

@@ -57,6 +57,12 @@ TEST(ShiftList, StepsFromShiftToShift) {
         list.UpdateCurrent();
         EXPECT_EQ(text(list), u"15 20-16 08");
     }
+    TShiftList three = Shifts({{24, 8}, {8, 16}, {16, 24}});
+    three.UpdateCurrent(At(17));
+    for (const auto& expected : {u"15 16-16 00", u"16 00-16 08"}) {
+        EXPECT_EQ(text(three), expected);
+        three.NextShift();
+    }
     TickSource = before;
 }
 
