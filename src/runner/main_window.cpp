@@ -269,7 +269,9 @@ void TProto_RunTime::AskForEmployee() {
     // A shift is known by its day too, so that a plant with one shift is asked again every day.
     const auto presentShift = [&shifts] { return ShiftAround(shifts, PlantNow()); };
     const TDateTime begin = presentShift().From;
-    const bool isNewShift = std::exchange(askedShift, begin) != begin;
+    // Between shifts the whole day stands for one, and only who starts the workstation then is asked.
+    const bool isBetween = askedShift != 0 && !shifts.FindShift(PlantNow());
+    const bool isNewShift = !isBetween && std::exchange(askedShift, begin) != begin;
     if (isNewShift) bar->ShowEmployee({});
     if (isNewShift || database.IsBack()) {
         database.Await(SelectShiftEmployee(employee, presentShift, this) == dbUnreachable);

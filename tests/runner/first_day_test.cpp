@@ -15,6 +15,7 @@
 
 #include "base/folders.h"
 #include "frames/elements/equipment/motor.h"
+#include "frames/kernel/live_project.h"
 #include "frames/kernel/order.h"
 #include "frames/window/frame_window.h"
 #include "reports/database/data_clients.h"
@@ -127,6 +128,11 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
     answering.start(50);
     const QLabel* employee = strip.findChild<QLabel*>(u"lbl_Employee"_s);
     ASSERT_TRUE(WaitFor([&] { return employee->text() == u"Иванов А. П."; }));
+    {
+        const TProjectDataLock locked(*LiveProject());  // his shift ends, and the next is hours away
+        *LiveProject()->Shifts = {};
+        LiveProject()->Shifts->Add({Now() + 0.3, Now() + 0.4});
+    }
     ASSERT_TRUE(WaitFor(
         [] { return IsConnected() && Number(u"K1.Mill.NotReady.XT") == 0 && Number(u"K1.Mill.Lube.SSF") == 1; }));
     EXPECT_TRUE(WaitFor([&] { return strip.windowTitle().endsWith(u"оператор"); }));
@@ -157,6 +163,7 @@ TEST(FirstDay, StartAlarmAnswerAndALinkThatHeals) {
         TPlantOrder(*Window<TForm_TechKadr>()->Frame().Find(u"StartLine")).Set(u"K1.Line.Orders.Run"_s, 1).Send());
     EXPECT_TRUE(WaitFor([] { return Number(u"K1.Line.Work.Active") == 1 && Number(u"K1.Feed.Rate.XI") > 100; }, 120));
     EXPECT_EQ(viewer->Grid->ItemCount(), 0) << "a start that goes well tells of nothing";
+    EXPECT_EQ(questions, 1) << "nobody is asked when his shift ends";
 
     server.Stop();
     EXPECT_TRUE(WaitFor([&] { return strip.windowTitle().endsWith(u"НЕТ СВЯЗИ С СЕРВЕРОМ"); }));
