@@ -232,6 +232,10 @@ void TMessViewer::Settle() {
         if (!fixedAt) setAttribute(Qt::WA_Resized, false);
         return settled.start();
     }
+    // Some desktops tell the border only after the list has been placed, and Qt asks for it anew with the next move.
+    // Until then pos() lacks the title bar, and the list would come up lower by it each time.
+    QMoveEvent told(pos(), pos());
+    QCoreApplication::sendEvent(windowHandle(), &told);
     if (!testAttribute(Qt::WA_Resized)) {
         LoadPlace();
         return settled.start();
