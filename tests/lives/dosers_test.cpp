@@ -21,13 +21,13 @@ public:
     TTime Now() override { return TSteppedClock::Tick * tick + ahead; }
     bool Pause(TTime time, const std::stop_token& stop) override {
         if (stop.stop_requested()) return false;
-        if (time < tick) return Wait({}, stop);  // only for its turn
+        if (time < tick) return Wait(0, stop);  // only for its turn
         ahead += time;
         if (time == TInstrumentLimits().Look && random() % 8 != 0) {
             talk();
             return true;
         }
-        return Wait(std::exchange(ahead, {}), stop);
+        return Wait(TSteppedClock::Tick + quint32(std::exchange(ahead, {}) / tick), stop);
     }
     // Until the thread waits for a later moment or has nothing to do: then no request holds the clock.
     static void LetWork(const std::shared_ptr<TLifeClock>& clock) {
@@ -35,16 +35,17 @@ public:
         while (clock.use_count() > owners) {
             const std::optional<quint32> wakesAt = clock->WakesAt();
             if (wakesAt > TSteppedClock::Tick) return;
-            if (wakesAt) clock->Resume({});
+            if (wakesAt) clock->Resume();
             std::this_thread::yield();
         }
     }
 
 private:
-    bool Wait(TTime time, const std::stop_token& stop) {
-        Resume(TSteppedClock::Tick + quint32(time / tick));
-        const std::stop_callback ends(stop, [this] { Resume({}); });
+    // A request that is cancelled leaves no moment behind, or the clock would go on without the next one.
+    bool Wait(quint32 until, const std::stop_token& stop) {
+        const std::stop_callback ends(stop, [this] { Resume(); });
         std::unique_lock locked(lock);
+        if (!stop.stop_requested()) wakesAt = until;
         turn.wait(locked, [this] { return !wakesAt; });
         return !stop.stop_requested();
     }
@@ -52,9 +53,9 @@ private:
         const std::scoped_lock locked(lock);
         return wakesAt;
     }
-    void Resume(std::optional<quint32> at) {
+    void Resume() {
         const std::scoped_lock locked(lock);
-        wakesAt = at;
+        wakesAt.reset();
         turn.notify_all();
     }
 
