@@ -67,19 +67,19 @@ TFormerNumbers::TFormerNumbers(const QString& imageName) : listName(imageName.ch
     }
 }
 
-void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written,
-                            const std::function<bool(const TFB&, const TFB&)>& canBe) const {
+void TFormerNumbers::GiveTo(TProject& next, const std::set<int>& written, const TWorksAs& worksAs) const {
     inText = written;
     if (!former) return;
     const auto numberOfGone = [&](const TFB& fb) { return gone.value(next.GetFullFBName(&fb).toCaseFolded()); };
     const auto isRenamed = [&](const TFB& fb, const TFB& was) {
         if (was.Kind != fb.Kind || was.Type != fb.Type) return false;
         if (written.contains(fb.GlobalId())) return was.GlobalId() == fb.GlobalId();
-        // Who renames a block leaves its number beside it, so one that stood in the text has gone with its block. But
-        // who begins with a numbered example may take the numbers out, that of the aggregate too.
+        // On the same output there is the same machine. For all else: who renames a block leaves its number beside it,
+        // so one that stood in the text has gone with its block. But who begins with a numbered example may take the
+        // numbers out, that of the aggregate too.
         const TFB* owner = OwnerOf(fb);
         const bool hasGone = stoodInText.contains(was.GlobalId()) && owner && written.contains(owner->GlobalId());
-        return !hasGone && !numberOfGone(fb) && canBe(fb, was);
+        return !numberOfGone(fb) && worksAs(fb, was).value_or(!hasGone);
     };
     const auto before = ByOwner(*former), now = ByOwner(next);
     QHash<const TFB*, const TFB*> formerOf;

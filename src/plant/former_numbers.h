@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include <QMap>
@@ -15,9 +16,10 @@ class TProject;
 class TFormerNumbers {
 public:
     explicit TFormerNumbers(const QString& imageName);  // without that file all keep the numbers that they got
-    // The numbers written in the text stay. canBe: whether a block with a new name can be the one of before.
-    void GiveTo(TProject& next, const std::set<int>& written,
-                const std::function<bool(const TFB& now, const TFB& before)>& canBe) const;
+    // Whether a block works the outputs that another one worked before; none where that does not tell.
+    using TWorksAs = std::function<std::optional<bool>(const TFB& now, const TFB& before)>;
+    // The numbers written in the text stay.
+    void GiveTo(TProject& next, const std::set<int>& written, const TWorksAs& worksAs) const;
     void NoteGone(const TProject& next);  // before that replaces the image, or a full disk could cost the list
 
 private:

@@ -346,15 +346,19 @@ private:
         } while (!left.empty());
     }
 
-    // Who works another output is another machine, also in the place of one that has gone.
-    bool WorksAs(const TFB& fb, const TFB& was) const {
-        return std::ranges::all_of(references, [&](const TPlaced& r) {
+    // Who works another output is another machine, also in the place of one that has gone. And a drive on its old
+    // output is the same one; the flag of an aggregate or the link of a program may be anybody's.
+    std::optional<bool> WorksAs(const TFB& fb, const TFB& was) const {
+        std::optional<bool> same;
+        for (const TPlaced& r : references)
             for (int n = 1; r.FB == &fb && n <= was.RefCount(); ++n)
                 if (const TRefInfo* info = was.RefInfo(n);
-                    info && IsWritingRef(info->Access) && SameText(info->Name, r.What))
-                    return was.RefAt(n) == was.Project()->TextToFieldRef(was.Device(), r.Text);
-            return true;
-        });
+                    info && IsWritingRef(info->Access) && SameText(info->Name, r.What)) {
+                    const TFBAddr output = was.Project()->TextToFieldRef(was.Device(), r.Text);
+                    if (was.RefAt(n) != output) return false;
+                    if (output && fb.Kind == fkUlu) same = true;
+                }
+        return same;
     }
 
     bool SetReference(const TPlaced& r) const {

@@ -16,7 +16,7 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
     RegisterBlocks();
     const QTemporaryDir folder;
     const QString image = folder.filePath(u"Works.QXP"_s);
-    // An aggregate, then its motors, each with its output. The numbers follow.
+    // An aggregate, then its motors, each with its output or none (0). The numbers follow.
     const struct {
         const char* What;
         QString Blocks, Numbers;
@@ -38,10 +38,10 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
          u"K2"_s},
         {"so do all in an aggregate that alone goes without", u"Hall New/5 Belt/1 M2/2 Last/7(30)"_s, u"4 9 5 20 30"_s,
          2, u"K2"_s},
-        {"one gets the numbers that it has", u"Hall/(4) New/5(9) Belt/1(5) M2/2(20) Last/7(30)"_s, u"4 9 5 20 30"_s, 2,
+        {"one gets the numbers that it has", u"Hall/(4) New/0(9) Belt/1(5) M2/2(20) Last/7(30)"_s, u"4 9 5 20 30"_s, 2,
          u"K2"_s},
-        {"one whose number has gone from the text is another", u"Hall/(4) New/5(9) Belt/1(5) Fan/2 Last/7(30)"_s,
-         u"4 9 5 31 30"_s, 2, u"K2"_s},
+        {"where the number goes with the name, a drive is known by its output, and one without is another",
+         u"Hall/(4) Gate/0 Belt/1(5) Fan/2 Last/7(30)"_s, u"4 31 5 20 30"_s, 2, u"K2"_s},
         {"another line in its place has its own, whatever its drives are called", u"Dust New/3 M1/4 Fan/6 Last/8(40)"_s,
          u"41 42 43 44 40"_s, 2, u"K2"_s},
         {"a new name keeps its own where the numbers go from the text", u"Dust New/3 M1/4 Fan/6 Pump/8"_s,
@@ -56,11 +56,12 @@ TEST(FormerNumbers, StayWithTheirBlocksAndGoToNobodyElse) {
         for (int n = 1; n < 9; ++n) text += Format(u"      @field O%d Bool\n", n);
         const QStringList blocks = build.Blocks.split(u' ');
         const QString aggregate = blocks[0].section(u'/', 0, 0);
-        text += Format(u"  aggregate %s %s\n", aggregate, blocks[0].section(u'/', 1));
+        text += Format(u"  aggregate %s %s\n    .ClearCond = True\n    >Cond = IO.Out.O1\n", aggregate,
+                       blocks[0].section(u'/', 1));
         for (const QString& block : blocks.mid(1)) {
             const QString output = block.section(u'/', 1);
-            text += Format(u"    %s : PMotor %s\n      >DO0 = IO.Out.O%s\n", block.section(u'/', 0, 0), output.mid(1),
-                           output.left(1));
+            text += Format(u"    %s : PMotor %s\n      >DO0 = %s\n", block.section(u'/', 0, 0), output.mid(1),
+                           output[0] == u'0' ? u"!False"_s : u"IO.Out.O"_s + output[0]);
         }
         TProject project;
         const TProjectScope bound(&project);
